@@ -1,0 +1,97 @@
+# The engine is built in layers. A layer is the static library of one folder below src/; its tests are the folder
+# of the same name below tests/.
+
+set(DUNEX_LAYERS "")
+
+# dunex_layer(<name> FOLDER <below src/> [USES <layers>...] [LIBRARIES <libraries>...] [NEEDS_BACK_ENDS])
+#
+# NEEDS_BACK_ENDS: whoever links the layer defines CreateBackEnds().
+function(dunex_layer name)
+    cmake_parse_arguments(LAYER "NEEDS_BACK_ENDS" "FOLDER" "USES;LIBRARIES" ${ARGN})
+    list(TRANSFORM LAYER_USES PREPEND dunex_)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${LAYER_FOLDER}/*.cpp)
+    if(NOT sources)
+        add_library(dunex_${name} INTERFACE)
+        target_link_libraries(dunex_${name} INTERFACE ${LAYER_USES} ${LAYER_LIBRARIES})
+        return()
+    endif()
+
+    add_library(dunex_${name} STATIC ${sources})
+    target_include_directories(dunex_${name} PUBLIC ${CMAKE_SOURCE_DIR}/include ${CMAKE_SOURCE_DIR}/src)
+    target_link_libraries(dunex_${name} PUBLIC ${LAYER_USES} ${LAYER_LIBRARIES})
+    set(DUNEX_LAYERS ${DUNEX_LAYERS} dunex_${name} PARENT_SCOPE)
+
+    # A static library may call anything. Linked alone, a call into a layer that is not listed shows.
+    if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND NOT LAYER_NEEDS_BACK_ENDS)
+        add_library(check_${name} MODULE $<TARGET_OBJECTS:dunex_${name}>)
+        target_link_libraries(check_${name} PRIVATE ${LAYER_USES} ${LAYER_LIBRARIES})
+        target_link_options(check_${name} PRIVATE -Wl,-z,defs)
+        set_target_properties(check_${name} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/checks)
+    endif()
+
+    dunex_tests(${name} FOLDER ${LAYER_FOLDER} USES dunex_${name})
+endfunction()
+
+# One test program for a folder below tests/. Every test case runs in a process of its own.
+function(dunex_tests name)
+    cmake_parse_arguments(TEST "" "FOLDER" "USES" ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${TEST_FOLDER}/*.cpp)
+    if(NOT BUILD_TESTING OR NOT sources)
+        return()
+    endif()
+    find_package(GTest REQUIRED)
+    include(GoogleTest)
+    add_executable(${name}_tests ${sources})
+    target_include_directories(${name}_tests PRIVATE ${CMAKE_SOURCE_DIR}/tests)
+    target_compile_definitions(${name}_tests PRIVATE DUNEX_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+    target_link_libraries(${name}_tests PRIVATE ${TEST_USES} GTest::gmock GTest::gtest_main)
+    gtest_discover_tests(${name}_tests TEST_PREFIX "${name}: " DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+endfunction()
+
+# libdunexEngine.so out of the objects of all layers: functions that only hosts call would stay behind in an archive.
+function(dunex_engine)
+    set(objects "")
+    foreach(layer ${DUNEX_LAYERS})
+        list(APPEND objects $<TARGET_OBJECTS:${layer}>)
+    endforeach()
+    add_library(dunexEngine SHARED ${CMAKE_SOURCE_DIR}/src/api/back_ends.cpp ${objects})
+    add_library(Dunex::Engine ALIAS dunexEngine)
+    set_target_properties(dunexEngine PROPERTIES
+        LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/engine EXPORT_NAME Engine)
+    target_include_directories(dunexEngine
+        PUBLIC $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}/include> $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}>
+        PRIVATE ${CMAKE_SOURCE_DIR}/src)
+    target_compile_features(dunexEngine INTERFACE cxx_std_17)
+    target_link_libraries(dunexEngine
+        PUBLIC Boost::headers Boost::filesystem
+        PRIVATE Boost::regex LibXml2::LibXml2 LibXslt::LibXslt ICU::uc ICU::i18n ZLIB::ZLIB Threads::Threads
+                gmpxx gmp xxhash ${CMAKE_DL_LIBS})
+    target_link_options(dunexEngine PRIVATE -Wl,--exclude-libs,ALL)
+endfunction()
+
+# The settings plug-in and "configuration.txt", beside the engine.
+function(dunex_config_plugin)
+    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/config_plugin/*.cpp)
+    if(sources)
+        add_library(DunexFileConfig MODULE ${sources})
+        target_include_directories(DunexFileConfig PRIVATE ${CMAKE_SOURCE_DIR}/include)
+        set_target_properties(DunexFileConfig PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/engine)
+        add_dependencies(dunexEngine DunexFileConfig)
+        configure_file(${CMAKE_SOURCE_DIR}/share/configuration.txt ${CMAKE_BINARY_DIR}/engine/configuration.txt COPYONLY)
+    endif()
+endfunction()
+
+# Tests through the exported functions, and the benchmarks.
+function(dunex_programs)
+    dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine)
+    find_package(benchmark QUIET)
+    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/benchmarks/*.cpp)
+    if(benchmark_FOUND AND CMAKE_BUILD_TYPE STREQUAL Release)
+        foreach(source ${sources})
+            get_filename_component(name ${source} NAME_WE)
+            add_executable(${name}_benchmark ${source})
+            target_compile_definitions(${name}_benchmark PRIVATE DUNEX_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+            target_link_libraries(${name}_benchmark PRIVATE dunexEngine LibXml2::LibXml2 benchmark::benchmark)
+        endforeach()
+    endif()
+endfunction()

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <memory>
+
+#include "api/back_end/delegate.h"
+
+namespace Dunex::Engine {
+
+/// The two kinds of catalogues that the dispatcher asks.
+struct BackEnds {
+    std::shared_ptr<Delegate> legacy;     ///< 'A': catalogues whose id begins with a digit
+    std::shared_ptr<Delegate> standards;  ///< 'B': message standards
+};
+
+/// Loads the settings, starts the log and makes the back-ends. Test programs define their own.
+BackEnds CreateBackEnds();
+
+}  // namespace Dunex::Engine

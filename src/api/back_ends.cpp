@@ -1,0 +1,20 @@
+#include "api/back_end/back_ends.h"
+
+#include "legacy/delegate/legacy_delegate.h"
+#include "runtime/configuration.h"
+#include "runtime/log.h"
+#include "zireru4/delegate/zireru4_delegate.h"
+
+namespace Dunex::Engine {
+
+BackEnds CreateBackEnds() {
+    LoadConfiguration();
+    Config& config = GetConfiguration();
+    Log_Init("Dunex Engine", GetConfigPath(config, ConfigKeys::kLogFile, "").c_str(),
+             static_cast<unsigned>(GetConfigInt(config, ConfigKeys::kLogFileMaxSize, 5000000)),
+             GetConfigInt(config, ConfigKeys::kLogFileMaxNumber, 5));
+    auto legacy = std::make_shared<LegacyDelegate>();
+    return {std::move(legacy), std::make_shared<Zireru4Delegate>()};
+}
+
+}  // namespace Dunex::Engine

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "api/back_end/empty_delegate.h"
+
+namespace Dunex::Engine {
+
+/// The back-end of legacy catalogues. Not built yet: all operations.
+class LegacyDelegate final : public EmptyDelegate {};
+
+}  // namespace Dunex::Engine

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+
+#include <dunex/mtf_node.h>
+
+// Big-endian numbers and texts in a CS_BUFFER_T, whose position moves on. Decoding beyond the capacity gives
+// -99010 and reads nothing.
+
+int CS_Reserve(CS_BUFFER_T* buffer, std::uint32_t bytes);
+int CS_Encode_U32(CS_BUFFER_T* buffer, std::uint32_t number);
+int CS_Encode_String(CS_BUFFER_T* buffer, const char* text);  ///< null is kept apart from the empty text
+
+int CS_Decode_U8(CS_BUFFER_T* buffer, std::uint8_t* number);
+int CS_Decode_U32(CS_BUFFER_T* buffer, std::uint32_t* number);
+int CS_Decode_String(CS_BUFFER_T* buffer, char** text);  ///< allocated with malloc

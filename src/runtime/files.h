@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include <boost/filesystem/path.hpp>
+
+// Whole files.
+
+/// The content, allocated with malloc and ended by NUL. Returns 0 or -12000.
+int ReadBinaryFile(const char* path, char** buffer, unsigned* length);
+
+/// Replaces the file by a finished one: a crash leaves the old or the new content. Returns 0 or -12001.
+int WriteBinaryFile(const char* path, const char* buffer, std::size_t size);
+
+/// WriteBinaryFile that throws ZOLT::Exception.
+void WriteWholeFile(const boost::filesystem::path& file, std::string_view content);
+
+/// Replaces `target` by a finished copy of `source`. Throws ZOLT::Exception.
+void ReplaceWithCopy(const boost::filesystem::path& source, const boost::filesystem::path& target);
+
+/// Puts a finished file in the place of another and flushes the folder. Throws ZOLT::Exception.
+void ReplaceFile(const boost::filesystem::path& finished, const boost::filesystem::path& target);
+
+/// Throws ZOLT::Exception when the file cannot be read.
+std::string ReadFileContents(const boost::filesystem::path& file);
+
+enum class TextEncoding { Utf32BigEndian, Utf32LittleEndian, Utf16BigEndian, Utf16LittleEndian, Utf8, None };
+
+/// The content without its byte-order mark, and what that mark says. The content is not converted.
+TextEncoding ReadTextFile(const boost::filesystem::path& file, std::string& content);
+
+/// True for a text from outside that may become the name of a file or folder: not empty, not "." or "..",
+/// without separators and control characters.
+bool IsPlainFileName(std::string_view name);

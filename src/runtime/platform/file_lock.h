@@ -1,0 +1,41 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include <boost/filesystem/path.hpp>
+
+/// Locks single bytes of one file, between processes and between objects of one process.
+///
+/// An object is one open file. Its locks end with it, and with the process, however that ends. A forked child
+/// shares them.
+class FileLock {
+public:
+    enum class Mode { Shared, Exclusive };
+
+    /// Opens the file, made when it is missing. Throws boost::interprocess::interprocess_exception, with
+    /// errno as native error.
+    explicit FileLock(boost::filesystem::path file);
+    FileLock(const FileLock&) = delete;
+    FileLock& operator=(const FileLock&) = delete;
+    ~FileLock();
+
+    /// Takes a lock, or turns a held one into the other mode. False when another object holds the byte.
+    bool TryLock(std::int64_t byte, Mode mode);
+    bool LockWithin(std::int64_t byte, Mode mode, std::chrono::milliseconds patience);
+    void Lock(std::int64_t byte, Mode mode);  ///< waits
+    void Unlock(std::int64_t byte);
+
+    const boost::filesystem::path& Path() const { return file_; }
+    bool IsCurrent() const;  ///< the path still names the open file
+    std::uint64_t Size() const;
+
+    /// Appends with one write call; 0, or the error number.
+    int Append(std::string_view text);
+
+private:
+    boost::filesystem::path file_;
+    int descriptor_;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Texts in other encodings, and escapes of URIs. Failures are std::runtime_error.
+
+/// An empty name means the default code page, which is UTF-8.
+std::string CPToUTF8(std::string_view text, const std::string& codePage = {});
+std::string UTF8ToCP(std::string_view text);
+
+/// The same for procedural code; free the result with free.
+char* CPToUTF8str(const char* text);
+char* UTF8ToCPstr(const char* text);
+
+std::string UriUnescape(std::string_view text);
+std::string UriEscape(std::string_view text);
+
+/// The longest beginning of the text that has at most `length` bytes and does not cut a character.
+std::string_view CutUtf8(std::string_view text, std::size_t length);
+
+/// Fills a record's text of fixed width: cut at the start of a character, always ended by NUL.
+template <std::size_t width> void CopyText(char (&member)[width], std::string_view text) {
+    const std::string_view fitting = CutUtf8(text, width - 1);
+    fitting.copy(member, fitting.size());
+    member[fitting.size()] = '\0';
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include <boost/filesystem/path.hpp>
+
+/// Reads an XML document node by node. Passes over comments, and over white space unless xml:space preserves
+/// it. Never loads anything that the document refers to.
+///
+/// Names and values are UTF-8; a text that does not exist is empty.
+class XmlReader {
+public:
+    explicit XmlReader(std::string_view text);                ///< the text must outlive the reader
+    explicit XmlReader(const boost::filesystem::path& file);  ///< CDATA arrives as text
+    XmlReader(const XmlReader&) = delete;
+    XmlReader& operator=(const XmlReader&) = delete;
+    virtual ~XmlReader();
+
+    bool IsOpen() const;    ///< false after a document that is no XML, or no file
+    bool HadError() const;  ///< libxml2 reported something, perhaps only a warning
+
+    /// Moves to the next node; false at the end and after an error.
+    bool Read();
+
+    std::string GetLocalName() const;  ///< "#text" for text
+    std::string GetValue() const;
+    std::string GetNamespaceUri() const;  ///< with URI escapes undone
+    std::string GetAttribute(const std::string& name) const;
+    std::string GetAttributeNs(const std::string& localName, const std::string& namespaceUri) const;
+    bool HasAttribute(const std::string& name) const;  ///< false for an empty value
+    int GetAttributeCount() const;
+
+    bool IsNil() const;  ///< xsi:nil="true"
+    bool IsStartElement() const;
+    bool IsStartElementNamed(std::string_view name) const;
+    bool IsEndElementNamed(std::string_view name) const;
+    bool IsEmptyElement() const;
+    bool IsProcessingInstruction() const;
+    bool IsText() const;
+    bool IsWhiteSpaceText() const;
+
+    /// Reads past texts; the type of the first other node, 0 at the end of the document.
+    int SkipText();
+
+protected:
+    /// Called for everything that libxml2 reports.
+    virtual void OnError(const char* message);
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};

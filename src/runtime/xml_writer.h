@@ -1,0 +1,25 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+/// Writes an XML document into memory. Texts are UTF-8; characters that XML cannot hold become U+FFFD.
+class XmlWriter {
+public:
+    XmlWriter();
+    XmlWriter(const XmlWriter&) = delete;
+    XmlWriter& operator=(const XmlWriter&) = delete;
+    ~XmlWriter();
+
+    void StartElement(const std::string& name);  ///< "FreeText" gets xml:space="preserve" first
+    void WriteAttribute(const std::string& name, const std::string& value);
+    void WriteString(const std::string& text);
+    void EndElement();
+
+    /// Closes all open elements and answers the document.
+    std::string Finish();
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};

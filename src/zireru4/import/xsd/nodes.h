@@ -1,0 +1,150 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include <gmpxx.h>
+
+// What a schema file of a message standard says, as a tree. A complexType is no node of its own: its content,
+// a sequence, choice, simple content or extension, carries its name, attributes and annotation.
+
+namespace XSD {
+
+/// "maxOccurs" of "unbounded".
+constexpr std::int32_t kUnbounded = 2147483646;
+
+struct Choice;
+struct Decimal;
+struct Element;
+struct Enumeration;
+struct Extension;
+struct Import;
+struct Integer;
+struct Schema;
+struct Sequence;
+struct SimpleContent;
+struct String;
+
+/// Sees one node; whoever wants the children calls Accept on them.
+class IVisitor {
+public:
+    virtual void Visit(Extension& node) = 0;
+    virtual void Visit(Element& node) = 0;
+    virtual void Visit(Choice& node) = 0;
+    virtual void Visit(Sequence& node) = 0;
+    virtual void Visit(SimpleContent& node) = 0;
+    virtual void Visit(Integer& node) = 0;
+    virtual void Visit(Decimal& node) = 0;
+    virtual void Visit(Enumeration& node) = 0;
+    virtual void Visit(String& node) = 0;
+    virtual void Visit(Import& node) = 0;
+    virtual void Visit(Schema& node) = 0;
+
+protected:
+    ~IVisitor() = default;
+};
+
+/// The texts of one appinfo element, by the names of the elements that hold them.
+using AppInfo = std::multimap<std::string, std::string>;
+
+struct Annotation {
+    std::vector<AppInfo> appInfos;
+};
+
+struct IElement {
+    virtual ~IElement() = default;
+    virtual void Accept(IVisitor& visitor) = 0;
+
+    /// Adds the appinfos behind those that the node has; nothing for null.
+    void AddAnnotation(const std::shared_ptr<Annotation>& added);
+
+    std::shared_ptr<Annotation> annotation;  ///< null when the schema has none
+};
+
+struct Collection : IElement {
+    std::vector<std::shared_ptr<IElement>> children;
+};
+
+struct LessIgnoringCase {
+    bool operator()(const std::string& left, const std::string& right) const;
+};
+
+struct IComplexType : Collection {
+    /// A name that differs only in case is the same one, and keeps its first spelling.
+    void SetAttribute(const std::string& attribute, const std::string& value) {
+        attributes[attribute] = value;
+    }
+
+    std::map<std::string, std::string, LessIgnoringCase> attributes;  ///< fixed values
+    std::string name;
+};
+
+/// Gives a node its Accept.
+template <class Node, class Base> struct Visitable : Base {
+    void Accept(IVisitor& visitor) override { visitor.Visit(static_cast<Node&>(*this)); }
+};
+
+struct Element : Visitable<Element, IComplexType> {
+    std::int32_t minOccurs = -1;
+    std::int32_t maxOccurs = -1;
+    std::string type;      ///< as written, with its prefix
+    std::string nillable;  ///< as written; "false" when absent
+};
+
+struct Sequence : Visitable<Sequence, IComplexType> {};
+
+struct Choice : Visitable<Choice, IComplexType> {
+    std::int32_t minOccurs = -1;
+    std::int32_t maxOccurs = -1;
+};
+
+struct Extension : Visitable<Extension, IComplexType> {
+    std::string base;
+};
+
+struct SimpleContent : Visitable<SimpleContent, IComplexType> {
+    std::string typeName;
+    std::string base;
+};
+
+struct String : Visitable<String, Collection> {
+    std::vector<std::string> patterns;
+    std::int32_t length = -1;  ///< -1 when the schema does not say
+    std::int32_t minLength = -1;
+    std::int32_t maxLength = -1;
+    std::string name;
+};
+
+struct Base : IElement {
+    std::vector<std::string> patterns;
+    std::string name;
+};
+
+struct Integer : Visitable<Integer, Base> {
+    mpz_class minInclusive;
+    mpz_class maxInclusive;
+};
+
+struct Decimal : Visitable<Decimal, Base> {
+    std::string maxInclusive;  ///< as written
+    std::string minInclusive;
+};
+
+struct Enumeration : Visitable<Enumeration, Base> {};  ///< the value is its name
+
+struct Import : Visitable<Import, IElement> {
+    std::string namespaceUri;
+    std::string schemaLocation;
+};
+
+struct Schema : Visitable<Schema, Collection> {
+    std::string targetNamespace;
+    std::string xmlLang;
+    std::string ismNamespace;  ///< of security markings
+    std::vector<std::shared_ptr<Import>> imports;
+};
+
+}  // namespace XSD

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include <gmpxx.h>
+
+#include "zireru4/store/heap.h"
+
+namespace Zireru4::Definition {
+
+/// What a value check found; the numbers are the codes of message errors.
+enum class ValueResult : int {
+    Valid = 0,
+    NoMatch = 18,
+    CompositeTooLong = 20,
+    CompositeTooShort = 21,
+    NoFormat = 23,
+    OutOfRange = 44,
+    NotInList = 45,
+    LengthOutOfBounds = 46,
+    WrongFixedLength = 47,
+    OnlyUpperCaseMatches = 48,
+    IllegalCharacters = 49,
+};
+
+namespace Entry {
+
+struct Individual {
+    Individual(Heap* heap, std::string_view dataCode, std::string_view dataItem);
+
+    Text dataCode;  ///< the legal value
+    Text dataItem, explanation, inputAssistance;
+};
+
+struct ListEntry {
+    explicit ListEntry(Heap* heap) : individuals(heap) {}
+    ValueResult Check(std::string_view value) const;
+    bool ContainsValue(std::string_view value) const;
+
+    List<Individual> individuals;  ///< in the order of the schema
+};
+
+/// Patterns are XSD patterns as the schema writes them, each matched against the whole value.
+struct Instructive {
+    explicit Instructive(Heap* heap) : patterns(heap), inputAssistance(heap) {}
+
+    List<Text> patterns;
+    Text inputAssistance;
+};
+
+namespace Range {
+
+struct Integer {
+    explicit Integer(Heap* heap);
+    ValueResult Check(std::string_view value) const;
+    void SetLowerBound(const mpz_class& bound);
+    void SetUpperBound(const mpz_class& bound);
+
+    List<Text> patterns;
+    Text lowerBound, upperBound;  ///< decimal; empty reads as 0
+    Text inputAssistance;
+};
+
+struct Decimal {
+    explicit Decimal(Heap* heap);
+    ValueResult Check(std::string_view value) const;
+
+    std::uint32_t minimumDecimalPlaces = 0, maximumDecimalPlaces = 0;
+    List<Text> patterns;
+    Text lowerBound, upperBound;  ///< as the schema writes them; empty or unreadable reads as 0
+    Text inputAssistance;
+};
+
+struct AlphaNumeric {
+    explicit AlphaNumeric(Heap* heap);
+
+    List<Text> patterns;  ///< all that the check reads
+    List<Text> startValues, nextValues, finishValues, omittedValues;
+    Text dataType;  ///< "Literal" or "String"
+};
+
+}  // namespace Range
+
+/// The pattern check of instructive entries and alphanumeric ranges. `illegal` receives the characters that
+/// no character pattern allows.
+ValueResult CheckPatterns(std::string_view value, const List<Text>& patterns,
+                          const List<Text>& characterPatterns, std::string* illegal);
+
+}  // namespace Entry
+}  // namespace Zireru4::Definition

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <deque>
+#include <vector>
+
+#include "zireru4/store/definition/message_format.h"
+
+namespace Zireru4::Definition {
+
+/// Accepts the sequences of sets and segments that a message format allows. Lives in process memory.
+class MessageAutomata {
+public:
+    struct State;
+
+    struct Transition {
+        const SegmentComponent* label = nullptr;  ///< null: an empty move
+        const State* target = nullptr;
+        bool isSegmentEnd = false;  ///< leaves one occurrence of the segment that is its label
+        bool isSkip = false;        ///< an empty move past an optional piece
+
+        bool IsEpsilon() const { return !label; }
+        bool Accepts(const SegmentComponent* component) const;
+    };
+
+    struct State {
+        int serial;                           ///< its place in GetStates(); decides ties
+        std::vector<Transition> transitions;  ///< in the order of construction, on which users rely
+
+        bool IsFinal() const { return transitions.empty(); }
+    };
+
+    explicit MessageAutomata(const MessageFormat& format);
+
+    const State& GetStartState() const { return *start_; }
+    const std::deque<State>& GetStates() const { return states_; }
+
+private:
+    std::deque<State> states_;
+    const State* start_ = nullptr;
+};
+
+}  // namespace Zireru4::Definition

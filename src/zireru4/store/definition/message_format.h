@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+#include "runtime/error_handler.h"
+#include "zireru4/store/definition/segment_structure.h"
+#include "zireru4/store/heap.h"
+
+namespace Zireru4::Definition {
+
+class MessageAutomata;
+struct Standard;
+
+/// The definition of one message. Read-only once BuildIndexes has run.
+struct MessageFormat {
+    MessageFormat(Heap* heap, Standard* standard);
+
+    void AddSetFormat(SetFormat* setFormat);  ///< under its format identifier
+    void RegisterSetFormatPosition(SetFormatPosition* position);
+    /// Numbers the structure, fills the maps and takes the assigned values out of the rules. Fatal when there
+    /// are more components than numbers.
+    void BuildIndexes(ErrorHandler::IErrorHandler& errorHandler);
+
+    const SegmentComponent* FindSegmentComponent(int automatNumber) const;  ///< null for 995
+    const SetFormatPosition* FindComponentSetFormatPosition(int automatNumber) const;
+    const SetFormatPosition* FindSetFormatPosition(int setSequenceNumber) const;
+    const SegmentStructure* FindSegmentStructure(int setSequenceNumber) const;
+    const SetFormat* FindSetFormatById(std::string_view identifier) const;
+    std::span<const Ref<SetFormatPosition>> FindSetFormatPositions(const SetFormat& setFormat) const;
+    int GetLastAutomatNumber() const;
+    int GetLastSetSequenceNumber() const;
+    const MessageAutomata& GetAutomaton() const;  ///< built once per process
+
+    Ref<Standard> standard;
+    Text name;        ///< "MtfIdentifier": the MTF id by which hosts name the message
+    Text identifier;  ///< "MtfName"
+    Text xmlName;
+    List<Text> rules;
+    Ref<SegmentStructure> mainStructure;
+    Ref<SegmentStructure> specialStructure;  ///< positions 995, 996 and 997 at message level
+
+    TextMap<Ref<SetFormat>> setFormats;                   ///< by identifier and by format identifier
+    Map<std::int32_t, Ref<SegmentComponent>> components;  ///< by automaton number
+    Map<std::int32_t, Ref<SetFormatPosition>> positionsBySequence;
+    Map<std::int32_t, Ref<SegmentStructure>> segmentsBySequence;  ///< by the numbers of their first sets
+    Map<Ref<const SetFormat>, List<Ref<SetFormatPosition>>> positionsOfSetFormat;
+};
+
+}  // namespace Zireru4::Definition

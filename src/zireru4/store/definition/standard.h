@@ -1,0 +1,59 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "zireru4/store/definition/message_format.h"
+#include "zireru4/store/heap.h"
+
+namespace Zireru4::Definition {
+
+enum class Report : bool { No, Yes };
+
+/// The root of one imported message standard.
+struct Standard {
+    static constexpr std::string_view kFieldSeparator = "/", kNoDataMarker = "-", kDescriptorSeparator = ":",
+                                      kSetTerminator = "//", kUnrecognisedSetName = "UNRECOG",
+                                      kUnrecognisedSetDescription = "Unrecognised";
+    static constexpr int kMaximumLineLength = 69;
+
+    explicit Standard(Heap* heap);
+
+    void AddElementalFieldFormat(ElementalFieldFormat* format);
+    void AddCompositeFieldFormat(CompositeFieldFormat* format);
+    void AddSetFormat(SetFormat* format);
+
+    // Null when there is none; Report::Yes writes a line to the log.
+    MessageFormat* FindMessageFormat(std::string_view name, Report report) const;
+    ElementalFieldFormat* FindElementalFieldFormatByFirnFudn(std::string_view key, Report report) const;
+    CompositeFieldFormat* FindCompositeFieldFormatByFirnFudn(std::string_view key, Report report) const;
+    CompositeFieldFormat* FindCompositeFieldFormatByName(std::string_view name, Report report) const;
+    SetFormat* FindSetFormatByXsdName(std::string_view name, Report report) const;
+    // Throws ZOLT::Exception when it reports.
+    ElementalFieldFormat* FindElementalFieldFormatByName(std::string_view name, Report report) const;
+    // Throw std::runtime_error when there is none, whether they report or not.
+    SetFormat* FindSetFormatByName(std::string_view name, Report report) const;
+    SetFormat* FindSetFormatById(std::string_view identifier, Report report) const;
+    SetFormat* FindSetFormatByXmlName(std::string_view xsdName, Report report) const;
+
+    std::string_view GetAmplificationName() const;  ///< "Amplification" while none is set
+    std::string_view GetNarrativeName() const;      ///< "Narrative" while none is set
+    std::string GetNamespaceComponent() const;      ///< the BaseNamespace, which hosts pass as catalogue id
+
+    Text name;   ///< of the standard, without version
+    Text title;  ///< name, blank, version: the class name in message ids
+    Text organization, messageType, targetNamespace, version, messageName;
+    Text ismNamespace;  ///< of security markings; empty when the standard has none
+    Text xmlLang, amplificationName, narrativeName;
+
+    List<Ref<MessageFormat>> messageFormats;
+    List<Ref<ElementalFieldFormat>> elementalFieldFormats;
+    List<Ref<CompositeFieldFormat>> compositeFieldFormats;
+    List<Ref<SetFormat>> setFormats;
+
+    TextMap<Ref<ElementalFieldFormat>> elementalByKey, elementalByName;
+    TextMap<Ref<CompositeFieldFormat>> compositeByKey, compositeByName;
+    TextMap<Ref<SetFormat>> setsByXsdName, setsByName, setsById;
+};
+
+}  // namespace Zireru4::Definition

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+#include <boost/container/map.hpp>
+#include <boost/container/string.hpp>
+#include <boost/container/vector.hpp>
+#include <boost/interprocess/indexes/iset_index.hpp>
+#include <boost/interprocess/managed_external_buffer.hpp>
+#include <boost/interprocess/mem_algo/rbtree_best_fit.hpp>
+#include <boost/interprocess/offset_ptr.hpp>
+#include <boost/interprocess/sync/mutex_family.hpp>
+
+namespace Zireru4 {
+
+namespace bip = boost::interprocess;
+
+using HeapBuffer =
+    bip::basic_managed_external_buffer<char, bip::rbtree_best_fit<bip::null_mutex_family>, bip::iset_index>;
+/// The heap inside a store file. Every object of a store gets it as the first argument of its constructor.
+using Heap = HeapBuffer::segment_manager;
+
+/// Memory of a heap. The heap of a store that is open for writing grows when it is full, also while a list
+/// grows.
+void* Allocate(Heap* heap, std::size_t bytes);
+void Free(Heap* heap, void* memory);
+
+/// Not bip::allocator: that one compiles Boost's whole memory management into every source file.
+template <class T> class HeapAllocator {
+public:
+    using value_type = T;
+    using pointer = bip::offset_ptr<T>;
+
+    HeapAllocator(Heap* heap) : heap_(heap) {}
+    template <class U> HeapAllocator(const HeapAllocator<U>& other) : heap_(other.get_segment_manager()) {}
+
+    pointer allocate(std::size_t count) { return static_cast<T*>(Allocate(heap_.get(), count * sizeof(T))); }
+    void deallocate(const pointer& memory, std::size_t) { Free(heap_.get(), memory.get()); }
+    Heap* get_segment_manager() const { return heap_.get(); }
+
+    friend bool operator==(const HeapAllocator& a, const HeapAllocator& b) { return a.heap_ == b.heap_; }
+    friend bool operator!=(const HeapAllocator& a, const HeapAllocator& b) { return a.heap_ != b.heap_; }
+
+private:
+    bip::offset_ptr<Heap> heap_;
+};
+
+/// A link between two objects of one store; holds in every process, at every address.
+template <class T> using Ref = bip::offset_ptr<T>;
+template <class T> using List = boost::container::vector<T, HeapAllocator<T>>;
+
+/// A text in a store: written from std::string_view, read as std::string_view.
+class Text {
+public:
+    explicit Text(Heap* heap, std::string_view text = {}) : characters_(text.data(), text.size(), heap) {}
+    Text& operator=(std::string_view text) {
+        characters_.assign(text.data(), text.size());
+        return *this;
+    }
+    std::string_view View() const { return {characters_.data(), characters_.size()}; }
+    operator std::string_view() const { return View(); }
+    bool empty() const { return characters_.empty(); }
+    friend bool operator==(const Text& text, std::string_view other) { return text.View() == other; }
+
+private:
+    boost::container::basic_string<char, std::char_traits<char>, HeapAllocator<char>> characters_;
+};
+
+/// Orders keys by their bytes; finds them by std::string_view, without making a text in the store.
+struct TextLess {
+    using is_transparent = void;
+    bool operator()(std::string_view left, std::string_view right) const { return left < right; }
+};
+template <class K, class V, class Less = std::less<K>>
+using Map = boost::container::map<K, V, Less, HeapAllocator<std::pair<const K, V>>>;
+template <class V> using TextMap = Map<Text, V, TextLess>;
+
+/// The heap in which a container lies, for adding to it.
+template <class Container> Heap* HeapOf(const Container& container) {
+    return container.get_allocator().get_segment_manager();
+}
+
+}  // namespace Zireru4

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <cstdint>
+
+#include "zireru4/store/heap.h"
+
+namespace Zireru4 {
+
+enum class RecordState : std::int32_t { Active = 1, SetAside = 2, Deleted = 3 };
+
+struct TemplateData {
+    explicit TemplateData(Heap* heap) : name(heap), description(heap), book(heap), fileName(heap) {}
+
+    char type = 'M';  ///< 'M' made by the import, 'I' a user's customisation
+    std::int32_t number = 0;
+    std::int32_t usageCount = 0;
+    std::int32_t lastUsed = 0;  ///< seconds since 1970
+    Text name;                  ///< of type 'M': the message's MTF id
+    Text description;           ///< of type 'M': the message's identifier
+    Text book;                  ///< "shared" for type 'M'; empty for a user's own
+    Text fileName;              ///< empty until a template has been saved
+};
+
+struct MessageData {
+    explicit MessageData(Heap* heap);
+
+    bool IsActive() const;  ///< state and validity dates
+    bool RemoveTemplate(const TemplateData& record);
+    void PruneTemplates();  ///< drops those of type 'I'
+
+    RecordState state = RecordState::Active;
+    std::int32_t validFrom = 0;  ///< seconds since 1970; 0: no limit
+    std::int32_t validTo = 0;
+    bool enabled = true;
+    bool standardCommitted = false;
+    Text name;  ///< the MTF id by which hosts name the message
+    Text identifier;
+    Text xmlName;
+    Text standardFolder;  ///< as the importing machine wrote it; ask SchemaManager::StandardFolder
+    List<Ref<TemplateData>> templates;
+};
+
+/// Which fields of an identifying set carry what; each a list of field numbers from 1.
+struct IdentifyingFields {
+    explicit IdentifyingFields(Heap* heap);
+
+    List<std::int32_t> messageName, standardName, version, freeText;
+};
+
+/// The root of a schema data store: one imported baseline.
+struct SchemaData {
+    explicit SchemaData(Heap* heap);
+
+    MessageData* FindMessage(std::string_view name) const;  ///< ignores case; null when none
+    const IdentifyingFields* FindIntLists(std::string_view setIdentifier) const;
+
+    RecordState kind{};  ///< 0 until an import has filled the record
+    bool committed = false;
+    std::int32_t templateCounter = 0;  ///< the last template number given out
+    Text zoroId;  ///< the BaseNamespace: the catalogue id by which hosts name the baseline
+    Text title;   ///< standard, blank, version: the class name in message ids
+    Text organization, standard, version, description, targetNamespace, xmlLang;
+    List<Ref<MessageData>> messages;
+    TextMap<IdentifyingFields> identifyingFields;  ///< by set identifier
+};
+
+}  // namespace Zireru4

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <boost/filesystem/path.hpp>
+
+#include "runtime/error_handler.h"
+#include "zireru4/store/records.h"
+
+namespace Zireru4 {
+
+/// One open schema data store.
+class SchemaManager {
+public:
+    /// Waits up to 5 seconds for the right to update the baseline; then Dunex::Engine::Exception 40057.
+    /// A missing file is created with 10000000 bytes.
+    SchemaManager(ErrorHandler::IErrorHandler& errorHandler, const boost::filesystem::path& storeFile);
+    ~SchemaManager();
+
+    /// A new store gets its root, and the engine's version, here. Throws when the file cannot be read.
+    SchemaData& Root();
+    std::string DataVersion() const;  ///< "" when there is none that this engine can read
+    const boost::filesystem::path& Path() const;
+    boost::filesystem::path BaselineFolder() const;
+    boost::filesystem::path StandardFolder(const MessageData& message) const;  ///< holds "standard.bin2"
+    /// That of the message with exactly this name; empty when there is none.
+    boost::filesystem::path FindStandardFolder(std::string_view messageName) const;
+
+    MessageData& CreateMessageData();                        ///< appended to the root's messages
+    TemplateData& CreateTemplateData(MessageData& message);  ///< appended to it, with the next number
+
+    void Unlock();   ///< lets others update; the baseline stays in use
+    bool Refresh();  ///< maps the store that the path names now; true when it is another one
+    void ShrinkToFit();
+
+    bool IsUncommitted() const;  ///< the store is an ".unc2" file
+    void Commit();
+    bool CommitUncommitted();  ///< goes back to the committed store, when there is one
+    void CleanupUncommitted();
+
+    class WriteScope;
+};
+
+/// A change of a store that is in use. What is written through the manager between construction and Commit
+/// reaches the file at once; without Commit nothing does. Look records up after the scope has begun.
+class SchemaManager::WriteScope {
+public:
+    explicit WriteScope(SchemaManager& manager);  ///< waits like the constructor of SchemaManager
+    ~WriteScope();
+    void Commit();
+};
+
+using OpenStores = std::vector<std::unique_ptr<SchemaManager>>;
+
+}  // namespace Zireru4
