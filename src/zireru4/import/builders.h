@@ -1,0 +1,22 @@
+#pragma once
+
+#include <boost/filesystem/path.hpp>
+
+#include "runtime/error_handler.h"
+#include "zireru4/store/standard_manager.h"
+
+namespace Zireru4::Storage {
+
+// Each reads one schema file into the standard that `store` holds. The order is that below, since each file
+// refers to the ones before. The first refusal ends the import with an exception.
+
+void ImportElementalFields(const boost::filesystem::path& file, StandardManager& store,
+                           ErrorHandler::IErrorHandler& errors);
+void ImportCompositeFields(const boost::filesystem::path& file, StandardManager& store,
+                           ErrorHandler::IErrorHandler& errors);
+void ImportSets(const boost::filesystem::path& file, StandardManager& store,
+                ErrorHandler::IErrorHandler& errors);
+void ImportMessages(const boost::filesystem::path& file, StandardManager& store,
+                    ErrorHandler::IErrorHandler& errors);
+
+}  // namespace Zireru4::Storage

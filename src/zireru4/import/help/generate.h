@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+#include <boost/filesystem/path.hpp>
+
+#include <dunex/results.h>
+
+#include "runtime/error_handler.h"
+
+namespace Zireru4 {
+
+/// Makes the help pages of the standard whose schemas are kept in `messageFolder`: into `pages` when it holds
+/// a map, else as files in that folder.
+bool generateHelp(const boost::filesystem::path& messageFolder,
+                  const boost::filesystem::path& stylesheetFolder, ErrorHandler::IErrorHandler& errors,
+                  const Dunex::Engine::HelpPages& pages, const std::string& language);
+
+}  // namespace Zireru4
