@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "zireru4/message/state_sets.h"
+#include "zireru4/store/definition/message_automata.h"
+
+namespace Zireru4 {
+
+/// How the line of a set is read and checked.
+enum class SetShape { Linear, FreeText, Columnar, Gentext };
+
+/// A field position of a set.
+struct FieldEntry {
+    const Definition::FieldFormatPosition* position;
+    bool required;
+    bool inGroup;
+    bool freeText;         ///< its first format is free text
+    bool singleElemental;  ///< one elemental format without justification: no check is needed to find it
+};
+
+struct PlaceEntry;
+
+/// A set format as a message uses it.
+struct SetEntry {
+    const Definition::SetFormat* format;
+    SetShape shape;
+    bool unrecognised;                      ///< holds lines that no set of the message fits
+    std::vector<FieldEntry> fields;         ///< by position
+    std::vector<const PlaceEntry*> places;  ///< where the set may stand, in the order of the definition
+};
+
+/// A place of the message: a set position or a segment.
+struct PlaceEntry {
+    const Definition::SegmentComponent* component;
+    const Definition::SetFormatPosition* setPosition;  ///< null for a segment
+    const SetEntry* set;                               ///< null for a segment
+    int automatonNumber;
+    int setSequenceNumber;  ///< 0 for a segment
+};
+
+/// What a message format says, laid out for reading messages. One for each format and process, kept beside
+/// its automaton: AutomatonCache::Instance().Get<MessageIndex>(format). Only the remembered moves grow once
+/// it is made.
+class MessageIndex {
+public:
+    explicit MessageIndex(const Definition::MessageFormat& format);
+    MessageIndex(const MessageIndex&) = delete;
+    MessageIndex& operator=(const MessageIndex&) = delete;
+
+    const Definition::MessageFormat& Format() const { return format_; }
+    const SetEntry* FindSet(std::string_view identifier) const;  ///< the word that opens a set line
+    const SetEntry* Unrecognised() const;                        ///< null when the standard has no such set
+    const PlaceEntry* PlaceAt(int automatonNumber) const;        ///< a set or segment; 995 to 997 too
+    const PlaceEntry* PlaceOf(const Definition::SegmentComponent& component) const;
+
+    StateSets& NodeStates() const { return nodeStates_; }  ///< moves for trees: segments are nodes
+    StateSets& SetStates() const { return setStates_; }    ///< moves for flat lists of sets
+
+private:
+    const Definition::MessageFormat& format_;
+    std::vector<SetEntry> sets_;
+    std::vector<PlaceEntry> places_;
+    std::unordered_map<std::string_view, const SetEntry*> setsByIdentifier_;
+    std::unordered_map<int, const PlaceEntry*> placesByNumber_;
+    std::unordered_map<const Definition::SegmentComponent*, const PlaceEntry*> placesByComponent_;
+    mutable StateSets nodeStates_;
+    mutable StateSets setStates_;
+};
+
+}  // namespace Zireru4

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <dunex/identifiers.h>
+#include <dunex/plain_types.h>
+
+#include "runtime/error_handler.h"
+#include "zireru4/message/validation_error.h"
+#include "zireru4/store/schema_manager.h"
+
+// All that the back-end asks of message processing.
+
+namespace Zireru4 {
+
+/// The messages that the text may be, exact matches alone when there are any. True for every text that is
+/// XML, and when there are candidates.
+bool IdentifyMessage(std::string_view text, const OpenStores& baselines,
+                     std::vector<Dunex::Engine::MsgId>& candidates);
+
+enum class MessageForm { Text = 0, Xml = 1 };
+
+struct ParseResult {
+    /// Empty when the text cannot be read.
+    std::unique_ptr<Dunex::Engine::MtfNode, void (*)(Dunex::Engine::MtfNode*)> tree{
+        nullptr, &Dunex::Engine::MtfNode::DeleteMtfNode};
+    MessageForm form = MessageForm::Text;
+    std::unique_ptr<NodeLocations> locations;  ///< null for XML
+};
+
+/// Reads the places `first` to `last` of a message, by automaton numbers, or all of it for 0 and 0. The text
+/// must outlive the result.
+ParseResult ParseMessage(std::string_view text, const Definition::MessageFormat& format,
+                         ValidationErrors& errors, int first, int last, bool acceptUnrecognised);
+ParseResult ParseMessageAs(MessageForm form, std::string_view text, const Definition::MessageFormat& format,
+                           ValidationErrors& errors, int first, int last, bool acceptUnrecognised);
+
+/// The words of rule texts, by their numbers.
+using PhraseTable = std::map<int, std::string>;
+
+struct ValidationOptions {
+    int first =
+        0;  ///< automaton numbers; with a last one only that part of the message, and no rule, is checked
+    int last = 0;
+    bool reportEmptyRequiredFields = false;
+    bool longNames = false;
+    bool upperCaseNames = false;
+};
+
+/// True when neither the checks of the tree nor, for a right tree, the rules of the message found a problem.
+bool validateZireru4Message(const Definition::MessageFormat& format,
+                            ErrorHandler::IErrorHandler& errorHandler, const Dunex::Engine::MtfNode* tree,
+                            ValidationErrors& errors, const PhraseTable& phrases,
+                            const ValidationOptions& options, NodeLocations* locations);
+
+/// What could be inserted into the tree, or into an empty message for null. Release it with F_GHOST_ITEM_T.
+GHOST_ITEM_T* ListGhosts(const Definition::MessageFormat& format, const Dunex::Engine::MtfNode* tree);
+
+/// Finds a message in a longer text: 0, or 22 when there is none.
+int ExtractZireru4Buffer(std::string_view text, std::string& before, std::string& content,
+                         std::string& after);
+
+/// The characters that a field of this format may hold, for people.
+std::string Zireru4LegalChars(const Definition::FieldFormat& format);
+
+/// The same characters one by one.
+std::string GetLegalCharacterSet(const Definition::FieldFormat& format);
+
+}  // namespace Zireru4

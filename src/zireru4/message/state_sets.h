@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "zireru4/store/definition/message_automata.h"
+
+namespace Zireru4 {
+
+/// Sets of automaton states as numbers. A move is worked out once and looked up from then on, so a walker is
+/// a few numbers, and copying, undoing and comparing one costs nothing.
+class StateSets {
+public:
+    using Id = std::uint32_t;  ///< 0 is the set without states
+    using Component = Definition::SegmentComponent;
+    using Transition = Definition::MessageAutomata::Transition;
+    using Path = std::vector<const Transition*>;
+
+    /// Which moves consume nothing: a segment has a node in a tree, and none in a list of sets.
+    enum class Walk { Nodes, Sets };
+
+    StateSets(const Definition::MessageAutomata& automaton, Walk walk);
+    ~StateSets();
+
+    /// Starts anew when too much is remembered. Call it between two operations: numbers handed out before are
+    /// void.
+    void LimitMemory();
+
+    bool IsPassable(const Transition& transition) const;
+
+    Id Start();
+    Id Closure(Id set);  ///< with all that is reached without consuming anything
+    Id Step(Id set, const Component& component);
+    Id Resync(const Component& component);  ///< all states from which the component may come next
+    Id WithoutFirst(Id set);                ///< without the lowest serial number
+
+    /// The shortest way to where `target` is next, for null to the end of the message. Null when there is
+    /// none.
+    const Path* FindPath(Id set, const Component* target, bool noSkip);
+
+    const std::vector<const Definition::MessageAutomata::State*>& StatesOf(Id set) const;
+
+private:
+    struct Memory;
+    const Definition::MessageAutomata& automaton_;
+    Walk walk_;
+    std::unique_ptr<Memory> memory_;
+};
+
+}  // namespace Zireru4

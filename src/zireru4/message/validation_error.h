@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include <dunex/mtf_node.h>
+
+#include "zireru4/message/parsed_message.h"
+
+namespace Zireru4 {
+
+/// What a finding says besides its place. Most findings have none of it.
+struct ErrorDetail {
+    std::string rule;        ///< the English text of a violated rule
+    std::string text;        ///< what the message has at the place
+    std::string descriptor;  ///< of a field
+    std::uint32_t minimumLength = 0;
+    std::uint32_t maximumLength = 0;
+    std::string maximum;
+    std::string minimum;
+    std::string illegalCharacters;
+};
+
+/// A problem of a message.
+struct ValidationError {
+    std::uint32_t code = 0;
+    NodeLocation location;
+    std::uint32_t setOrdinal = 0;    ///< counts the sets of the message
+    std::uint32_t segmentStart = 0;  ///< ordinal of the set that opens the segment
+    std::uint32_t productionNumber = 0;
+    std::uint32_t fieldOrdinal = 0;
+    std::uint32_t componentNumber = 0;
+    const Dunex::Engine::MtfNode* node = nullptr;
+    std::shared_ptr<const ErrorDetail> detail;  ///< null: nothing to add
+};
+
+using ValidationErrors = std::vector<ValidationError>;
+
+// For findings of the text alone.
+void AddLineError(ValidationErrors& errors, std::uint32_t code, NodeLocation location);
+void AddTextError(ValidationErrors& errors, std::uint32_t code, NodeLocation location, std::string text);
+
+}  // namespace Zireru4
