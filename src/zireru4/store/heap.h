@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -26,6 +27,10 @@ using Heap = HeapBuffer::segment_manager;
 /// grows.
 void* Allocate(Heap* heap, std::size_t bytes);
 void Free(Heap* heap, void* memory);
+
+/// How Allocate gets more room for a heap: `grow` makes it larger by that many bytes at least, at its place.
+/// An empty function ends that.
+void SetGrowth(Heap* heap, std::function<void(std::size_t bytes)> grow);
 
 /// Not bip::allocator: that one compiles Boost's whole memory management into every source file.
 template <class T> class HeapAllocator {
