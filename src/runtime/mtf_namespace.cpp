@@ -1,0 +1,77 @@
+#include "runtime/mtf_namespace.h"
+
+#include <boost/algorithm/string/classification.hpp>
+#include <boost/algorithm/string/join.hpp>
+#include <boost/algorithm/string/split.hpp>
+#include <boost/regex.hpp>
+
+namespace {
+
+/// Which part of a namespace says what.
+struct Layout {
+    std::size_t version, name, organization, messageType, standard;
+    std::size_t notInBase;
+};
+
+constexpr Layout kMilitary{4, 5, 2, 1, 3, 5};
+constexpr Layout kMilitaryNameFirst{5, 4, 2, 1, 3, 4};
+constexpr Layout kSixParts{4, 5, 1, 2, 3, 5};
+constexpr Layout kSevenParts{5, 6, 2, 3, 4, 6};
+constexpr Layout kEightParts{5, 7, 2, 3, 4, 7};
+
+bool IsBaseline(const std::string& part) {
+    static const boost::regex pattern(R"([Bb]\.[0-9]\.[0-9]{2}\.[0-9]{2})");
+    return boost::regex_match(part, pattern);
+}
+
+const Layout* FindLayout(const std::vector<std::string>& parts) {
+    switch (parts.size()) {
+    case 6:
+        if (parts[2] != "mil") return &kSixParts;
+        return IsBaseline(parts[4]) ? &kMilitary : &kMilitaryNameFirst;
+    case 7:
+        return &kSevenParts;
+    case 8:
+        return &kEightParts;
+    default:
+        return nullptr;
+    }
+}
+
+}  // namespace
+
+bool ParseMtfNamespace(const std::string& text, MtfNamespace& parts) {
+    std::vector<std::string> split;
+    boost::split(split, text, boost::is_any_of(":"));
+    const Layout* const layout = FindLayout(split);
+    if (!layout) return false;
+
+    parts.base = JoinStringsExcept(split, layout->notInBase, ":");
+    parts.version = split[layout->version];
+    parts.name = split[layout->name];
+    parts.organization = split[layout->organization];
+    parts.messageType = split[layout->messageType];
+    parts.standard = split[layout->standard];
+    return true;
+}
+
+bool NamespaceMatchesStandard(const std::string& text, const std::string& candidate, const std::string& name,
+                              const std::string& organization, const std::string& version,
+                              const std::string& standard) {
+    if (candidate.find("urn:mtf:") != std::string::npos) return candidate == text;
+
+    MtfNamespace parts;
+    ParseMtfNamespace(text + ":" + name, parts);
+    return parts.organization == organization && parts.version == version && parts.standard == standard;
+}
+
+std::string JoinStrings(const std::vector<std::string>& parts, const std::string& separator) {
+    return boost::join(parts, separator);
+}
+
+std::string JoinStringsExcept(const std::vector<std::string>& parts, std::size_t index,
+                              const std::string& separator) {
+    std::vector<std::string> others = parts;
+    if (index < others.size()) others.erase(others.begin() + static_cast<std::ptrdiff_t>(index));
+    return JoinStrings(others, separator);
+}
