@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstddef>
+
+#include <boost/filesystem/path.hpp>
+
+/// A file in memory. Its addresses hold until the object goes, also when the file grows; what is written
+/// there is in the file for every process.
+///
+/// Failures throw ZOLT::Exception, a missing file its not-found kind.
+class FileMapping {
+public:
+    enum class Access { Read, Write };
+
+    FileMapping(const boost::filesystem::path& file, Access access);
+    /// A new file of `size` zero bytes, all of them taken on the disk; an old one of that name is removed
+    /// first.
+    FileMapping(const boost::filesystem::path& file, std::size_t size);
+    FileMapping(const FileMapping&) = delete;
+    FileMapping& operator=(const FileMapping&) = delete;
+    ~FileMapping();
+
+    char* Data() const { return data_; }
+    std::size_t Size() const { return size_; }
+
+    /// Lengthens or cuts a file that is open for writing. New bytes are taken on the disk; when it is full,
+    /// the file stays as it was.
+    void Resize(std::size_t size);
+    void EndWriting();                                        ///< from here on a write ends the process
+    void Flush();                                             ///< returns when the content is on the disk
+    bool IsNamed(const boost::filesystem::path& file) const;  ///< the path leads to this file
+
+private:
+    char* data_ = nullptr;
+    std::size_t size_ = 0;
+    int descriptor_ = -1;
+};
