@@ -3,17 +3,18 @@
 #include <boost/filesystem/path.hpp>
 
 /// While one lives, XML that this thread reads through libxml2 cannot load other documents: no external
-/// entity, no DTD, nothing from the network. Other threads, and the host before and after, are not touched.
+/// entity, no DTD, nothing from the network. A refused document counts as empty, and the reading goes on.
+/// Other threads, and the host before and after, are not touched. Of several guards the innermost decides.
 class XmlGuard {
 public:
     XmlGuard();
-    /// Admits files that lie directly in this folder.
-    explicit XmlGuard(boost::filesystem::path folder);
+    /// Admits files that lie directly in this folder. A link to a file elsewhere is not admitted.
+    explicit XmlGuard(const boost::filesystem::path& folder);
     XmlGuard(const XmlGuard&) = delete;
     XmlGuard& operator=(const XmlGuard&) = delete;
     ~XmlGuard();
 
 private:
-    const XmlGuard* outer_;
-    boost::filesystem::path folder_;
+    boost::filesystem::path folder_;        // empty: nothing is admitted
+    const boost::filesystem::path* outer_;  // that of the guard around this one
 };

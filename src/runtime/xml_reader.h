@@ -12,7 +12,9 @@
 /// Names and values are UTF-8; a text that does not exist is empty.
 class XmlReader {
 public:
-    explicit XmlReader(std::string_view text);                ///< the text must outlive the reader
+    explicit XmlReader(std::string_view text);  ///< the text must outlive the reader
+    explicit XmlReader(const std::string& text) : XmlReader(std::string_view(text)) {}
+    explicit XmlReader(const char* text) : XmlReader(std::string_view(text)) {}
     explicit XmlReader(const boost::filesystem::path& file);  ///< CDATA arrives as text
     XmlReader(const XmlReader&) = delete;
     XmlReader& operator=(const XmlReader&) = delete;
@@ -26,26 +28,28 @@ public:
 
     std::string GetLocalName() const;  ///< "#text" for text
     std::string GetValue() const;
-    std::string GetNamespaceUri() const;  ///< with URI escapes undone
+    std::string_view LocalNameView() const;  ///< valid until the next Read
+    std::string_view ValueView() const;      ///< valid until the next Read
+    std::string GetNamespaceUri() const;     ///< with URI escapes undone
     std::string GetAttribute(const std::string& name) const;
     std::string GetAttributeNs(const std::string& localName, const std::string& namespaceUri) const;
     bool HasAttribute(const std::string& name) const;  ///< false for an empty value
     int GetAttributeCount() const;
 
-    bool IsNil() const;  ///< xsi:nil="true"
+    bool IsNil() const;  ///< xsi:nil="true"; "1" does not count
     bool IsStartElement() const;
     bool IsStartElementNamed(std::string_view name) const;
     bool IsEndElementNamed(std::string_view name) const;
     bool IsEmptyElement() const;
     bool IsProcessingInstruction() const;
     bool IsText() const;
-    bool IsWhiteSpaceText() const;
+    bool IsWhiteSpaceText() const;  ///< only blanks, tabs and line feeds
 
     /// Reads past texts; the type of the first other node, 0 at the end of the document.
     int SkipText();
 
 protected:
-    /// Called for everything that libxml2 reports.
+    /// Called for everything that libxml2 reports; sets what HadError answers.
     virtual void OnError(const char* message);
 
 private:

@@ -1,0 +1,112 @@
+#include "runtime/text_codec.h"
+
+#include <charconv>
+#include <cstdint>
+#include <cstring>
+#include <limits>
+#include <new>
+#include <stdexcept>
+
+#include <unicode/ucnv.h>
+#include <unicode/unistr.h>
+#include <unicode/utf8.h>
+
+namespace {
+
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wconversion"  // U8_NEXT narrows
+
+/// A copy, in which U+FFFD stands for whatever is not UTF-8.
+std::string ValidUtf8(std::string_view text) {
+    std::string result;
+    result.reserve(text.size());
+    std::size_t copied = 0;
+    for (std::size_t position = 0; position < text.size();) {
+        const std::size_t start = position;
+        UChar32 character;
+        U8_NEXT(text.data(), position, text.size(), character);
+        if (character >= 0) continue;
+        result += text.substr(copied, start - copied);
+        result += "\uFFFD";
+        copied = position;
+    }
+    return result += text.substr(copied);
+}
+
+#pragma GCC diagnostic pop
+
+char* MallocCopy(const std::string& text) {
+    char* const copy = strdup(text.c_str());
+    if (!copy) throw std::bad_alloc();
+    return copy;
+}
+
+}  // namespace
+
+std::string CPToUTF8(std::string_view text, const std::string& codePage) {
+    if (codePage.empty()) return ValidUtf8(text);
+
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::LocalUConverterPointer converter(ucnv_open(codePage.c_str(), &status));
+    if (U_FAILURE(status)) throw std::runtime_error("Create CodePage Converter failed.");
+
+    if (text.size() > std::numeric_limits<std::int32_t>::max()) status = U_INDEX_OUTOFBOUNDS_ERROR;
+    const icu::UnicodeString unicode(text.data(), static_cast<std::int32_t>(text.size()),
+                                     converter.getAlias(), status);
+    if (U_FAILURE(status)) throw std::runtime_error("Conversion to unicode failed.");
+
+    std::string result;
+    return unicode.toUTF8String(result);
+}
+
+std::string UTF8ToCP(std::string_view text) {
+    return ValidUtf8(text);
+}
+
+char* CPToUTF8str(const char* text) {
+    return MallocCopy(CPToUTF8(text));
+}
+
+char* UTF8ToCPstr(const char* text) {
+    return MallocCopy(UTF8ToCP(text));
+}
+
+std::string UriUnescape(std::string_view text) {
+    std::string result;
+    result.reserve(text.size());
+    while (true) {
+        const std::size_t escape = text.find('%');
+        result += text.substr(0, escape);
+        if (escape == text.npos) return result;
+
+        const std::string_view digits = text.substr(escape + 1, 2);
+        unsigned byte = 0;
+        const char* const end = digits.data() + digits.size();
+        if (digits.size() != 2 || std::from_chars(digits.data(), end, byte, 16).ptr != end) {
+            throw std::runtime_error("Malformed URI.");
+        }
+        result += static_cast<char>(byte);
+        text.remove_prefix(escape + 3);
+    }
+}
+
+std::string UriEscape(std::string_view text) {
+    constexpr std::string_view kDigits = "0123456789abcdef";
+    std::string result;
+    for (const char c : text) {
+        const auto byte = static_cast<unsigned char>(c);
+        if (byte > 127 || std::string_view(" !#%*?+").find(c) != std::string_view::npos) {
+            result += {'%', kDigits[byte >> 4], kDigits[byte & 15]};
+        } else {
+            result += c;
+        }
+    }
+    return result;
+}
+
+std::string_view CutUtf8(std::string_view text, std::size_t length) {
+    if (length >= text.size()) return text;
+    std::size_t end = length;
+    while (end > 0 && length - end < 3 && U8_IS_TRAIL(text[end])) --end;
+    return text.substr(0, end);
+}

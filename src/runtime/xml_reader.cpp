@@ -1,0 +1,181 @@
+#include "runtime/xml_reader.h"
+
+#include <limits>
+
+#include <boost/filesystem/operations.hpp>
+#include <libxml/tree.h>
+#include <libxml/xmlreader.h>
+
+#include "runtime/text_codec.h"
+#include "runtime/xml_guard.h"
+
+struct XmlReader::State {
+    explicit State(xmlTextReaderPtr newReader) : reader(newReader), open(newReader != nullptr) {}
+    ~State() { xmlFreeTextReader(reader); }
+
+    static void Report(void* reader, const char* message, xmlParserSeverities, xmlTextReaderLocatorPtr) {
+        static_cast<XmlReader*>(reader)->OnError(message);
+    }
+
+    const xmlTextReaderPtr reader;
+    bool open;  // false again after a read error
+    bool error = false;
+};
+
+namespace {
+
+// libxml2 delivers valid UTF-8 whatever the encoding of the document, so that its texts are only copied.
+
+std::string_view View(const xmlChar* text) {
+    return text ? std::string_view(reinterpret_cast<const char*>(text)) : std::string_view();
+}
+
+const xmlChar* XmlText(const std::string& text) {
+    return reinterpret_cast<const xmlChar*>(text.c_str());
+}
+
+std::string TakeText(xmlChar* text) {
+    const std::unique_ptr<xmlChar, decltype(xmlFree)> owner(text, xmlFree);
+    return std::string(View(text));
+}
+
+xmlTextReaderPtr ReaderOfText(std::string_view text) {
+    if (text.size() > std::numeric_limits<int>::max()) return nullptr;
+    return xmlReaderForMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr, 0);
+}
+
+xmlTextReaderPtr ReaderOfFile(const boost::filesystem::path& file) {
+    boost::system::error_code error;
+    if (is_directory(file, error))
+        return nullptr;  // libxml2 would open it and complain to the host's terminal
+    return xmlReaderForFile(file.c_str(), nullptr, XML_PARSE_NOENT | XML_PARSE_NOBLANKS | XML_PARSE_NOCDATA);
+}
+
+const xmlNode* TextNode(xmlTextReaderPtr reader) {
+    const xmlNode* const node = xmlTextReaderCurrentNode(reader);
+    return node && node->type == XML_TEXT_NODE ? node : nullptr;
+}
+
+bool IsBlank(const xmlNode& text) {
+    return View(text.content).find_first_not_of(" \t\n") == std::string_view::npos;
+}
+
+/// Comments, and white space unless xml:space preserves it: only elements know that setting.
+bool IsPassedOver(xmlTextReaderPtr reader) {
+    const xmlNode* const node = xmlTextReaderCurrentNode(reader);
+    if (node->type == XML_COMMENT_NODE) return true;
+    return node->type == XML_TEXT_NODE && IsBlank(*node) && xmlNodeGetSpacePreserve(node->parent) != 1;
+}
+
+}  // namespace
+
+XmlReader::XmlReader(std::string_view text) : state_(std::make_unique<State>(ReaderOfText(text))) {
+    if (state_->open) xmlTextReaderSetErrorHandler(state_->reader, &State::Report, this);
+}
+
+XmlReader::XmlReader(const boost::filesystem::path& file)
+    : state_(std::make_unique<State>(ReaderOfFile(file))) {
+    if (state_->open) xmlTextReaderSetErrorHandler(state_->reader, &State::Report, this);
+}
+
+XmlReader::~XmlReader() = default;
+
+bool XmlReader::IsOpen() const {
+    return state_->open;
+}
+
+bool XmlReader::HadError() const {
+    return state_->error;
+}
+
+void XmlReader::OnError(const char*) {
+    state_->error = true;
+}
+
+bool XmlReader::Read() {
+    if (!state_->open) return false;
+
+    const XmlGuard guard;
+    int result;
+    do {
+        result = xmlTextReaderRead(state_->reader);
+    } while (result == 1 && IsPassedOver(state_->reader));
+    if (result < 0) state_->open = false;
+    return result == 1;
+}
+
+std::string_view XmlReader::LocalNameView() const {
+    return View(xmlTextReaderConstLocalName(state_->reader));
+}
+
+std::string_view XmlReader::ValueView() const {
+    return View(xmlTextReaderConstValue(state_->reader));
+}
+
+std::string XmlReader::GetLocalName() const {
+    return std::string(LocalNameView());
+}
+
+std::string XmlReader::GetValue() const {
+    return std::string(ValueView());
+}
+
+std::string XmlReader::GetNamespaceUri() const {
+    return UTF8ToCP(UriUnescape(View(xmlTextReaderConstNamespaceUri(state_->reader))));
+}
+
+std::string XmlReader::GetAttribute(const std::string& name) const {
+    return TakeText(xmlTextReaderGetAttribute(state_->reader, XmlText(name)));
+}
+
+std::string XmlReader::GetAttributeNs(const std::string& localName, const std::string& namespaceUri) const {
+    return TakeText(xmlTextReaderGetAttributeNs(state_->reader, XmlText(localName), XmlText(namespaceUri)));
+}
+
+bool XmlReader::HasAttribute(const std::string& name) const {
+    return !GetAttribute(name).empty();
+}
+
+int XmlReader::GetAttributeCount() const {
+    return xmlTextReaderAttributeCount(state_->reader);
+}
+
+bool XmlReader::IsNil() const {
+    return GetAttributeNs("nil", "http://www.w3.org/2001/XMLSchema-instance") == "true";
+}
+
+bool XmlReader::IsStartElement() const {
+    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_ELEMENT;
+}
+
+bool XmlReader::IsStartElementNamed(std::string_view name) const {
+    return IsStartElement() && LocalNameView() == name;
+}
+
+bool XmlReader::IsEndElementNamed(std::string_view name) const {
+    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_END_ELEMENT && LocalNameView() == name;
+}
+
+bool XmlReader::IsEmptyElement() const {
+    return xmlTextReaderIsEmptyElement(state_->reader) == 1;
+}
+
+bool XmlReader::IsProcessingInstruction() const {
+    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_PROCESSING_INSTRUCTION;
+}
+
+bool XmlReader::IsText() const {
+    return TextNode(state_->reader) != nullptr;
+}
+
+bool XmlReader::IsWhiteSpaceText() const {
+    const xmlNode* const text = TextNode(state_->reader);
+    return text && IsBlank(*text);
+}
+
+int XmlReader::SkipText() {
+    while (IsText()) {
+        if (!Read()) return 0;
+    }
+    return xmlTextReaderNodeType(state_->reader);
+}

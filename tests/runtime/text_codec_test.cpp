@@ -1,0 +1,70 @@
+#include "runtime/text_codec.h"
+
+#include <cstdlib>
+#include <memory>
+#include <stdexcept>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+using testing::ThrowsMessage;
+
+TEST(TextCodec, TextsOfOtherCodePagesBecomeUtf8) {
+    const struct {
+        std::string text, codePage, utf8;
+    } cases[] = {
+        {"Gr\xfc\xdf"
+         "e",
+         "ISO-8859-1", "Grüße"},
+        {"\x80 5", "windows-1252", "€ 5"},
+        {std::string("\0A\0B", 4), "UTF-16BE", "AB"},
+        {"Grüße €\U0001F600", "", "Grüße €\U0001F600"},
+        {std::string("a\0b", 3), "", std::string("a\0b", 3)},
+        // What is no UTF-8 becomes U+FFFD: a Latin letter, a cut character, an overlong form, a surrogate.
+        {"Gr\xfc"
+         "n \xe2\x82",
+         "", "Gr\uFFFDn \uFFFD"},
+        {"\xc0\xaf|\xed\xa0\x80|", "", "\uFFFD\uFFFD|\uFFFD\uFFFD\uFFFD|"},
+    };
+    for (const auto& test : cases) EXPECT_EQ(CPToUTF8(test.text, test.codePage), test.utf8);
+
+    EXPECT_THAT([] { CPToUTF8("text", "no such page"); },
+                ThrowsMessage<std::runtime_error>("Create CodePage Converter failed."));
+    EXPECT_EQ(UTF8ToCP("Grüße \xff"), "Grüße \uFFFD");
+
+    const std::unique_ptr<char, decltype(&std::free)> copy(CPToUTF8str("\xff!"), &std::free);
+    EXPECT_STREQ(copy.get(), "\uFFFD!");
+}
+
+TEST(TextCodec, UriEscapesAreMadeAndUndone) {
+    EXPECT_EQ(UriEscape("urn:mtf:a b+c*d?e#f!100%/é~"), "urn:mtf:a%20b%2bc%2ad%3fe%23f%21100%25/%c3%a9~");
+    EXPECT_EQ(UriUnescape("a%20b%2B%2b%c3%a9%00"), std::string("a b++é\0", 8));
+
+    for (const char* malformed : {"%", "abc%2", "%zz", "%2x", "%-1", "% 1", "%0x"}) {
+        EXPECT_THAT([=] { UriUnescape(malformed); }, ThrowsMessage<std::runtime_error>("Malformed URI."))
+            << malformed;
+    }
+}
+
+TEST(TextCodec, RecordsOfFixedWidthNeverHoldHalfACharacter) {
+    const struct {
+        std::string text, member;
+    } cases[] = {
+        {"abc", "abc"},
+        {"abcdefgh", "abcde"},
+        {"abcdé", "abcd"},
+        {"ab€€", "ab€"},
+        {"abc€", "abc"},
+        {"ab\U0001F600", "ab"},
+        {"\x80\x80\x80\x80\x80\x80\x80", "\x80\x80"},
+    };
+    for (const auto& test : cases) {
+        char member[6];
+        CopyText(member, test.text);
+        EXPECT_EQ(member, test.member);
+    }
+}
+
+}  // namespace
