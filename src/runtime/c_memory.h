@@ -26,3 +26,8 @@ inline char* NewText(std::string_view text) {
 inline char* NewTextOrNull(std::string_view text) {
     return text.empty() ? nullptr : NewText(text);
 }
+
+/// The text of a member, which may be null.
+inline std::string_view TextOf(const char* member) {
+    return member ? std::string_view(member) : std::string_view();
+}
