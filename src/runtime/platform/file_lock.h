@@ -2,7 +2,6 @@
 
 #include <chrono>
 #include <cstdint>
-#include <optional>
 #include <string_view>
 
 #include <boost/filesystem/path.hpp>
@@ -10,7 +9,7 @@
 /// Locks single bytes of one file, between processes and between objects of one process.
 ///
 /// An object is one open file. Its locks end with it, and with the process, however that ends. A forked child
-/// shares them.
+/// shares them, but does not end them when its copy of the object goes.
 class FileLock {
 public:
     enum class Mode { Shared, Exclusive };
@@ -32,10 +31,14 @@ public:
     bool IsCurrent() const;  ///< the path still names the open file
     std::uint64_t Size() const;
 
-    /// Appends with one write call; 0, or the error number.
+    /// Appends the whole text with one write call, or nothing of it; 0, or the error number.
     int Append(std::string_view text);
+
+    /// Ends the locks and closes the file before the object goes; 0, or the error number.
+    int Close();
 
 private:
     boost::filesystem::path file_;
     int descriptor_;
+    int process_;  ///< that opened the file
 };

@@ -12,6 +12,9 @@ class FileMapping {
 public:
     enum class Access { Read, Write };
 
+    /// How large a file that is open for writing can grow.
+    static constexpr std::size_t kMaximumSize = std::size_t{4} << 30;
+
     FileMapping(const boost::filesystem::path& file, Access access);
     /// A new file of `size` zero bytes, all of them taken on the disk; an old one of that name is removed
     /// first.
@@ -31,7 +34,13 @@ public:
     bool IsNamed(const boost::filesystem::path& file) const;  ///< the path leads to this file
 
 private:
+    FileMapping(int descriptor, Access access) : descriptor_(descriptor), access_(access) {}
+    void Reserve(std::size_t range);
+    void Map(std::size_t size);
+
+    int descriptor_;
+    Access access_;
     char* data_ = nullptr;
     std::size_t size_ = 0;
-    int descriptor_ = -1;
+    std::size_t range_ = 0;  ///< how many addresses are reserved
 };

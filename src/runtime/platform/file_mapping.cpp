@@ -1,0 +1,119 @@
+#include "runtime/platform/file_mapping.h"
+
+#include <algorithm>
+#include <cerrno>
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "runtime/error_source.h"
+#include "runtime/platform/same_file.h"
+#include "runtime/source_location.h"
+
+// Addresses are reserved first, without memory behind them. The file lies at their beginning, so that there
+// is room for it to grow in place.
+
+namespace {
+
+int Open(const boost::filesystem::path& file, int flags) {
+    const int descriptor = open(file.c_str(), flags | O_CLOEXEC, 0666);
+    if (descriptor == -1) ThrowSystemError(Here(), "Cannot open '" + file.string() + "'", errno);
+    return descriptor;
+}
+
+/// Removing the old file first leaves it to those who have it in memory.
+int OpenNew(const boost::filesystem::path& file) {
+    unlink(file.c_str());
+    return Open(file, O_RDWR | O_CREAT | O_EXCL);
+}
+
+std::size_t FileSize(int descriptor) {
+    struct stat status {};
+    if (fstat(descriptor, &status) != 0) ThrowSystemError(Here(), "Cannot read the size of a file", errno);
+    return static_cast<std::size_t>(status.st_size);
+}
+
+/// Takes the bytes on the disk now: a page that finds no place later would end the process with a signal.
+void Lengthen(int descriptor, std::size_t from, std::size_t to) {
+    int error;
+    do {
+        error = posix_fallocate(descriptor, static_cast<off_t>(from), static_cast<off_t>(to - from));
+    } while (error == EINTR);
+    if (error == 0) return;
+    if (ftruncate(descriptor, static_cast<off_t>(from)) != 0) error = errno;
+    ThrowSystemError(Here(), "Cannot lengthen a file to " + std::to_string(to) + " bytes", error);
+}
+
+}  // namespace
+
+FileMapping::FileMapping(const boost::filesystem::path& file, Access access)
+    : FileMapping(Open(file, access == Access::Write ? O_RDWR : O_RDONLY), access) {
+    const std::size_t size = FileSize(descriptor_);
+    Reserve(access == Access::Write ? std::max(size, kMaximumSize) : size);
+    Map(size);
+}
+
+FileMapping::FileMapping(const boost::filesystem::path& file, std::size_t size)
+    : FileMapping(OpenNew(file), Access::Write) {
+    try {
+        Reserve(kMaximumSize);
+        Resize(size);
+    } catch (...) {
+        unlink(file.c_str());
+        throw;
+    }
+}
+
+FileMapping::~FileMapping() {
+    if (data_) munmap(data_, range_);
+    close(descriptor_);
+}
+
+void FileMapping::Reserve(std::size_t range) {
+    if (range == 0) return;
+    void* const start = mmap(nullptr, range, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (start == MAP_FAILED) ThrowSystemError(Here(), "No addresses for a file in memory", errno);
+    data_ = static_cast<char*>(start);
+    range_ = range;
+}
+
+void FileMapping::Resize(std::size_t size) {
+    if (size > size_) {
+        if (size > range_) ThrowSystemError(Here(), "A file in memory cannot grow further", EFBIG);
+        Lengthen(descriptor_, size_, size);
+        Map(size);
+    } else {
+        if (ftruncate(descriptor_, static_cast<off_t>(size)) != 0)
+            ThrowSystemError(Here(), "Cannot cut a file", errno);
+        size_ = size;
+    }
+}
+
+/// Puts what is new of the file behind what is mapped already.
+void FileMapping::Map(std::size_t size) {
+    if (size == 0) return;
+    const std::size_t pageSize = static_cast<std::size_t>(sysconf(_SC_PAGESIZE));
+    const std::size_t start = size_ / pageSize * pageSize;
+    const int protection = access_ == Access::Write ? PROT_READ | PROT_WRITE : PROT_READ;
+    if (mmap(data_ + start, size - start, protection, MAP_SHARED | MAP_FIXED, descriptor_,
+             static_cast<off_t>(start)) == MAP_FAILED)
+        ThrowSystemError(Here(), "Cannot bring a file into memory", errno);
+    size_ = size;
+}
+
+void FileMapping::EndWriting() {
+    if (mprotect(data_, size_, PROT_READ) != 0)
+        ThrowSystemError(Here(), "Cannot protect a file in memory", errno);
+    access_ = Access::Read;
+}
+
+void FileMapping::Flush() {
+    if (msync(data_, size_, MS_SYNC) != 0 || fsync(descriptor_) != 0)
+        ThrowSystemError(Here(), "Cannot write a file to the disk", errno);
+}
+
+bool FileMapping::IsNamed(const boost::filesystem::path& file) const {
+    return IsSameFile(file, descriptor_);
+}
