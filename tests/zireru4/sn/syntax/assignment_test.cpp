@@ -1,0 +1,63 @@
+#include "zireru4/sn/syntax/assignment.h"
+
+#include <string>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+namespace Zireru4::SN {
+namespace {
+
+class Reports final : public ErrorHandler::IErrorHandler {
+public:
+    void Error(const SourceLocation&, const std::string& message) override { messages.push_back(message); }
+    void ErrorAt(const std::string&, const std::string&, int, const std::string& message) override {
+        messages.push_back(message);
+    }
+    [[noreturn]] void Fatal(const SourceLocation&, const std::string& message) override {
+        throw std::runtime_error(message);
+    }
+    [[noreturn]] void FatalAt(const std::string&, const std::string&, int,
+                              const std::string& message) override {
+        throw std::runtime_error(message);
+    }
+
+    std::vector<std::string> messages;
+};
+
+TEST(ExtractAssignments, FindsValuesThatHoldInEveryCase) {
+    const struct {
+        std::string rule, assignment;  ///< set, field and value; empty: none
+    } cases[] = {
+        {"[5]F2A/ABC/", "5 2 ABC"},
+        {"\n [5]F2 A/ A B /\n", "5 2  A B "},
+        {"[^]F2A/X/", "-1 2 X"},
+        {"[3S],Z[5],ZFG,ZF2A/X/", "5 2 X"},
+        {"[5]F2A/X/([1]@)", ""},
+        {"[5],1F2A/X/", ""},
+        {"[5],P,AF2A/X/", ""},
+        {"[5]FG,LF2A/X/", ""},
+        {"[2S],Z[3S],N[5]F2A/X/", ""},
+        {"[5]F2EQ/X/", ""},
+        {"[5]F2R", ""},
+    };
+    for (const auto& c : cases) {
+        Reports reports;
+        const auto found = ExtractAssignments(c.rule, reports);
+        EXPECT_EQ(found ? std::to_string(found->setNumber) + " " + std::to_string(found->fieldNumber) + " " +
+                              found->value
+                        : "",
+                  c.assignment)
+            << c.rule;
+        EXPECT_TRUE(reports.messages.empty()) << c.rule;
+    }
+}
+
+TEST(ExtractAssignments, ReportsATextThatIsNoRule) {
+    Reports reports;
+    EXPECT_FALSE(ExtractAssignments("[5]F2A/X/ %s", reports));
+    EXPECT_EQ(reports.messages, std::vector<std::string>{"Error parsing SN rule: [5]F2A/X/ %s"});
+}
+
+}  // namespace
+}  // namespace Zireru4::SN
