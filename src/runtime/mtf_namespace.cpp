@@ -5,19 +5,23 @@
 #include <boost/algorithm/string/split.hpp>
 #include <boost/regex.hpp>
 
+#include <dunex/identifiers.h>
+#include <dunex/internal_exception.h>
+
+#include "runtime/source_location.h"
+
 namespace {
 
 /// Which part of a namespace says what.
 struct Layout {
     std::size_t version, name, organization, messageType, standard;
-    std::size_t notInBase;
 };
 
-constexpr Layout kMilitary{4, 5, 2, 1, 3, 5};
-constexpr Layout kMilitaryNameFirst{5, 4, 2, 1, 3, 4};
-constexpr Layout kSixParts{4, 5, 1, 2, 3, 5};
-constexpr Layout kSevenParts{5, 6, 2, 3, 4, 6};
-constexpr Layout kEightParts{5, 7, 2, 3, 4, 7};
+constexpr Layout kMilitary{4, 5, 2, 1, 3};
+constexpr Layout kMilitaryNameFirst{5, 4, 2, 1, 3};
+constexpr Layout kSixParts{4, 5, 1, 2, 3};
+constexpr Layout kSevenParts{5, 6, 2, 3, 4};
+constexpr Layout kEightParts{5, 7, 2, 3, 4};
 
 bool IsBaseline(const std::string& part) {
     static const boost::regex pattern(R"([Bb]\.[0-9]\.[0-9]{2}\.[0-9]{2})");
@@ -46,7 +50,7 @@ bool ParseMtfNamespace(const std::string& text, MtfNamespace& parts) {
     const Layout* const layout = FindLayout(split);
     if (!layout) return false;
 
-    parts.base = JoinStringsExcept(split, layout->notInBase, ":");
+    parts.base = JoinStringsExcept(split, layout->name, ":");
     parts.version = split[layout->version];
     parts.name = split[layout->name];
     parts.organization = split[layout->organization];
@@ -75,3 +79,20 @@ std::string JoinStringsExcept(const std::vector<std::string>& parts, std::size_t
     if (index < others.size()) others.erase(others.begin() + static_cast<std::ptrdiff_t>(index));
     return JoinStrings(others, separator);
 }
+
+namespace Dunex::Engine {
+
+SchemaReference::SchemaReference(const std::string& xmlNamespace) : targetNamespace(xmlNamespace) {
+    MtfNamespace parts;
+    if (!ParseMtfNamespace(xmlNamespace, parts)) {
+        throw ZOLT::Exception(Here(), "Unrecognized target namespace format: " + xmlNamespace);
+    }
+    baseNamespace = parts.base;
+    organization = parts.organization;
+    messageType = parts.messageType;
+    standard = parts.standard;
+    version = parts.version;
+    messageName = parts.name;
+}
+
+}  // namespace Dunex::Engine

@@ -1,5 +1,7 @@
 #include "runtime/mtf_namespace.h"
 
+#include <dunex/identifiers.h>
+#include <dunex/internal_exception.h>
 #include <gtest/gtest.h>
 
 namespace {
@@ -48,6 +50,22 @@ TEST(MtfNamespace, MatchesAStandardByItsIdentityOrExactly) {
     EXPECT_TRUE(NamespaceMatchesStandard("urn:mtf:x", "urn:mtf:x", "", "mil", "", ""));
     EXPECT_FALSE(NamespaceMatchesStandard(standard, "urn:mtf:x", "ack", "mil", "B.1.01.12", "app-11"));
     EXPECT_TRUE(NamespaceMatchesStandard("unknown", "", "ack", "", "", ""));
+}
+
+TEST(MtfNamespace, DescribesAStandard) {
+    const Dunex::Engine::SchemaReference standard("urn:xml:mil:app-11:B.1.01.12:ack");
+    EXPECT_EQ(standard.targetNamespace, "urn:xml:mil:app-11:B.1.01.12:ack");
+    EXPECT_EQ(standard.baseNamespace, "urn:xml:mil:app-11:B.1.01.12");
+    EXPECT_EQ(standard.version, "B.1.01.12");
+    EXPECT_EQ(standard.messageName, "ack");
+    EXPECT_EQ(standard.standard, "app-11");
+
+    try {
+        Dunex::Engine::SchemaReference("a:b");
+        FAIL();
+    } catch (const ZOLT::Exception& e) {
+        EXPECT_STREQ(e.what(), "Unrecognized target namespace format: a:b");
+    }
 }
 
 }  // namespace
