@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -19,8 +20,13 @@ void WriteWholeFile(const boost::filesystem::path& file, std::string_view conten
 /// Replaces `target` by a finished copy of `source`. Throws ZOLT::Exception.
 void ReplaceWithCopy(const boost::filesystem::path& source, const boost::filesystem::path& target);
 
-/// Puts a finished file in the place of another and flushes the folder. Throws ZOLT::Exception.
+/// Puts a finished file in the place of another, on the disk when it returns. Throws ZOLT::Exception.
 void ReplaceFile(const boost::filesystem::path& finished, const boost::filesystem::path& target);
+
+/// Replaces `target` by the file that `write` makes: it gets the path of a new one beside it. When it throws,
+/// `target` stays as it was.
+void WriteSafely(const boost::filesystem::path& target,
+                 const std::function<void(const boost::filesystem::path&)>& write);
 
 /// Throws ZOLT::Exception when the file cannot be read.
 std::string ReadFileContents(const boost::filesystem::path& file);

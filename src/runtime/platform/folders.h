@@ -13,8 +13,11 @@ std::vector<std::string> ListFolder(const boost::filesystem::path& folder);
 /// is none.
 boost::filesystem::path FindFileIgnoringCase(const boost::filesystem::path& folder, const std::string& name);
 
-/// Gives the owner the right to write the file.
+/// Gives the owner the right to write the file. Throws ZOLT::Exception.
 void MakeWritable(const boost::filesystem::path& file);
+
+/// Returns when the content of a file, or the names in a folder, are on the disk. Throws ZOLT::Exception.
+void FlushToDisk(const boost::filesystem::path& fileOrFolder);
 
 /// The host program, and the folder of the library that holds the engine.
 boost::filesystem::path ExecutablePath();

@@ -1,0 +1,152 @@
+#include "runtime/files.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <limits>
+#include <memory>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "runtime/c_memory.h"
+#include "runtime/error_source.h"
+#include "runtime/log.h"
+#include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
+
+namespace fs = boost::filesystem;
+
+namespace {
+
+constexpr int kCannotRead = -12000;
+constexpr int kCannotWrite = -12001;
+
+struct CloseFile {
+    void operator()(std::FILE* file) const { std::fclose(file); }
+};
+using OpenFile = std::unique_ptr<std::FILE, CloseFile>;
+
+/// For a failed function of the C library: "fopen() failed <name>. Permission denied".
+ZOLT::Exception FileError(const SourceLocation& place, const std::string& function, const fs::path& file) {
+    return {place, function + " failed <" + file.string() + ">. " + ErrorSource::FromErrno().text};
+}
+
+std::string ReadAll(const fs::path& path) {
+    const OpenFile file(std::fopen(path.c_str(), "rb"));
+    if (!file) throw FileError(Here(), "fopen()", path);
+    std::string content;
+    std::array<char, 1 << 16> part;
+    while (const std::size_t length = std::fread(part.data(), 1, part.size(), file.get()))
+        content.append(part.data(), length);
+    if (std::ferror(file.get())) throw FileError(Here(), "fread()", path);
+    return content;
+}
+
+/// Errors name the file that the caller knows.
+void WriteNew(const fs::path& path, std::string_view content, const fs::path& name) {
+    OpenFile file(std::fopen(path.c_str(), "wb"));
+    if (!file) throw FileError(Here(), "fopen()", name);
+    const bool written = std::fwrite(content.data(), 1, content.size(), file.get()) == content.size();
+    if (!written || std::fflush(file.get()) != 0) throw FileError(Here(), "fwrite()", name);
+}
+
+/// What a link leads to is replaced, never the link.
+fs::path FollowLink(const fs::path& file) {
+    boost::system::error_code error;
+    const fs::path found = fs::canonical(file, error);
+    return error ? file : found;
+}
+
+}  // namespace
+
+int ReadBinaryFile(const char* path, char** buffer, unsigned* length) try {
+    const std::string content = ReadAll(path);
+    if (content.size() > std::numeric_limits<unsigned>::max()) throw std::bad_alloc();
+    *buffer = NewText(content);
+    *length = static_cast<unsigned>(content.size());
+    return 0;
+} catch (const ZOLT::Exception& error) {
+    error.Log();
+    return kCannotRead;
+} catch (const std::bad_alloc&) {
+    Log_WriteAt(Here(), "calloc() failed");
+    return kCannotRead;
+}
+
+int WriteBinaryFile(const char* path, const char* buffer, std::size_t size) try {
+    WriteWholeFile(path, {buffer, size});
+    return 0;
+} catch (const ZOLT::Exception& error) {
+    error.Log();
+    return kCannotWrite;
+}
+
+void WriteWholeFile(const fs::path& file, std::string_view content) {
+    WriteSafely(file, [&](const fs::path& beside) { WriteNew(beside, content, file); });
+}
+
+void ReplaceWithCopy(const fs::path& source, const fs::path& target) {
+    WriteSafely(target, [&](const fs::path& beside) {
+        boost::system::error_code error;
+        fs::copy_file(source, beside, error);
+        if (error) ThrowSystemError(Here(), "Cannot copy '" + source.string() + "'", error.value());
+    });
+}
+
+void WriteSafely(const fs::path& target, const std::function<void(const fs::path&)>& write) {
+    const fs::path file = FollowLink(target);
+    boost::system::error_code ignored;
+    const fs::file_status old = fs::status(file, ignored);
+    if (exists(old) && !is_regular_file(old)) return write(file);  // A device or a pipe is not replaced.
+
+    const fs::path beside = file.parent_path() / fs::unique_path("%%%%%%%%%%%%.new");
+    try {
+        write(beside);
+        if (exists(old)) fs::permissions(beside, old.permissions(), ignored);
+        ReplaceFile(beside, file);
+    } catch (...) {
+        fs::remove(beside, ignored);
+        throw;
+    }
+}
+
+void ReplaceFile(const fs::path& finished, const fs::path& target) {
+    FlushToDisk(finished);
+    boost::system::error_code error;
+    fs::rename(finished, target, error);
+    if (error) ThrowSystemError(Here(), "Cannot replace '" + target.string() + "'", error.value());
+    FlushToDisk(target.has_parent_path() ? target.parent_path() : ".");
+}
+
+std::string ReadFileContents(const fs::path& file) try {
+    return ReadAll(file);
+} catch (const ZOLT::Exception& error) {
+    throw ZOLT::Exception(Here(), "Unable to read from file '" + file.string() + "'.", error);
+}
+
+TextEncoding ReadTextFile(const fs::path& file, std::string& content) {
+    using namespace std::string_view_literals;
+    // The mark of UTF-32 little-endian begins with that of UTF-16.
+    static constexpr std::pair<std::string_view, TextEncoding> kMarks[] = {
+        {"\x00\x00\xFE\xFF"sv, TextEncoding::Utf32BigEndian},
+        {"\xFF\xFE\x00\x00"sv, TextEncoding::Utf32LittleEndian},
+        {"\xEF\xBB\xBF"sv, TextEncoding::Utf8},
+        {"\xFE\xFF"sv, TextEncoding::Utf16BigEndian},
+        {"\xFF\xFE"sv, TextEncoding::Utf16LittleEndian},
+    };
+    content = ReadFileContents(file);
+    for (const auto& [mark, encoding] : kMarks) {
+        if (!content.starts_with(mark)) continue;
+        content.erase(0, mark.size());
+        return encoding;
+    }
+    return TextEncoding::None;
+}
+
+bool IsPlainFileName(std::string_view name) {
+    const auto isForbidden = [](char c) {
+        return c == '/' || c == '\\' || static_cast<unsigned char>(c) < ' ' || c == '\x7F';
+    };
+    return !name.empty() && name != "." && name != ".." &&
+           std::none_of(name.begin(), name.end(), isForbidden);
+}

@@ -1,0 +1,60 @@
+#include "runtime/gzip_file.h"
+
+#include <array>
+#include <cerrno>
+#include <memory>
+
+#include <zlib.h>
+
+#include "runtime/error_source.h"
+#include "runtime/files.h"
+#include "runtime/source_location.h"
+
+namespace fs = boost::filesystem;
+
+namespace {
+
+struct CloseGzip {
+    void operator()(gzFile file) const { gzclose(file); }
+};
+using OpenGzip = std::unique_ptr<gzFile_s, CloseGzip>;
+
+OpenGzip Open(const fs::path& file, const char* mode) {
+    OpenGzip opened(gzopen(file.c_str(), mode));
+    if (!opened) ThrowSystemError(Here(), "Cannot open '" + file.string() + "'", errno);
+    return opened;
+}
+
+/// What was written is complete, and what was read had an end, only when closing succeeds.
+bool Close(OpenGzip file) {
+    return gzclose(file.release()) == Z_OK;
+}
+
+std::string ReadGzip(const fs::path& source) {
+    OpenGzip file = Open(source, "rb");
+    std::string content;
+    std::array<char, 1 << 16> part;
+    int length;
+    while ((length = gzread(file.get(), part.data(), part.size())) > 0)
+        content.append(part.data(), static_cast<std::size_t>(length));
+    const bool isPlain = gzdirect(file.get());  // Such a file is passed through as it is.
+    if (!Close(std::move(file)) || length < 0 || isPlain)
+        throw ZOLT::Exception(Here(), "'" + source.string() + "' is no gzip file or a damaged one");
+    return content;
+}
+
+}  // namespace
+
+void GzipFile(const fs::path& source, const fs::path& target) {
+    const std::string content = ReadFileContents(source);
+    WriteSafely(target, [&](const fs::path& beside) {
+        OpenGzip file = Open(beside, "wb");
+        const bool written = gzfwrite(content.data(), 1, content.size(), file.get()) == content.size();
+        if (!Close(std::move(file)) || !written)
+            throw ZOLT::Exception(Here(), "Cannot write '" + target.string() + "'");
+    });
+}
+
+void GunzipFile(const fs::path& source, const fs::path& target) {
+    WriteWholeFile(target, ReadGzip(source));
+}

@@ -1,0 +1,76 @@
+#include "runtime/platform/folders.h"
+
+#include <algorithm>
+#include <cerrno>
+
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "runtime/ascii.h"
+#include "runtime/error_source.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+
+namespace fs = boost::filesystem;
+
+namespace {
+
+std::vector<std::string> ReadNames(const fs::path& folder, boost::system::error_code& error) {
+    std::vector<std::string> names;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        names.push_back(entry->path().filename().string());
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+}  // namespace
+
+std::vector<std::string> ListFolder(const fs::path& folder) {
+    boost::system::error_code error;
+    std::vector<std::string> names = ReadNames(folder, error);
+    if (!error) return names;
+    Log_WriteAt(Here(), "Cannot read folder '%s'. %s", folder.c_str(), error.message().c_str());
+    return {};
+}
+
+fs::path FindFileIgnoringCase(const fs::path& folder, const std::string& name) {
+    boost::system::error_code error;
+    if (fs::exists(folder / name, error)) return folder / name;
+    const std::vector<std::string> names = ReadNames(folder, error);
+    const auto found = std::find_if(names.begin(), names.end(), [&](const std::string& candidate) {
+        return Ascii::EqualIgnoringCase(candidate, name);
+    });
+    return found == names.end() ? fs::path() : folder / *found;
+}
+
+void MakeWritable(const fs::path& file) {
+    boost::system::error_code error;
+    fs::permissions(file, fs::add_perms | fs::owner_write, error);
+    if (error) ThrowSystemError(Here(), "Cannot make '" + file.string() + "' writable", error.value());
+}
+
+void FlushToDisk(const fs::path& fileOrFolder) {
+    const int descriptor = open(fileOrFolder.c_str(), O_RDONLY | O_CLOEXEC);
+    int error = descriptor == -1 || fsync(descriptor) != 0 ? errno : 0;
+    if (descriptor != -1) close(descriptor);
+    if (error == EINVAL) error = 0;  // A file system that has nothing to flush.
+    if (error != 0)
+        ThrowSystemError(Here(), "Cannot write '" + fileOrFolder.string() + "' to the disk", error);
+}
+
+fs::path ExecutablePath() {
+    boost::system::error_code error;
+    return fs::read_symlink("/proc/self/exe", error);
+}
+
+fs::path EngineFolder() {
+    Dl_info library{};
+    dladdr(reinterpret_cast<const void*>(&EngineFolder), &library);
+    const fs::path file = library.dli_fname ? library.dli_fname : "";
+    // Linked into the host program, the engine has its name, and that as the user typed it.
+    if (!file.has_parent_path()) return ExecutablePath().parent_path();
+    return fs::absolute(file).lexically_normal().parent_path();
+}
