@@ -28,6 +28,12 @@ using Heap = HeapBuffer::segment_manager;
 void* Allocate(Heap* heap, std::size_t bytes);
 void Free(Heap* heap, void* memory);
 
+/// Ends an object that lies in a heap by itself, as those that Make makes.
+template <class T> void Destroy(Heap* heap, T* object) {
+    object->~T();
+    Free(heap, object);
+}
+
 /// How Allocate gets more room for a heap: `grow` makes it larger by that many bytes at least, at its place.
 /// An empty function ends that.
 void SetGrowth(Heap* heap, std::function<void(std::size_t bytes)> grow);

@@ -24,9 +24,9 @@ struct TemplateData {
 struct MessageData {
     explicit MessageData(Heap* heap);
 
-    bool IsActive() const;  ///< state and validity dates
-    bool RemoveTemplate(const TemplateData& record);
-    void PruneTemplates();  ///< drops those of type 'I'
+    bool IsActive() const;                            ///< state and validity dates
+    bool RemoveTemplate(const TemplateData& record);  ///< ends the record; false when it is another message's
+    void PruneTemplates();                            ///< ends those of type 'I'
 
     RecordState state = RecordState::Active;
     std::int32_t validFrom = 0;  ///< seconds since 1970; 0: no limit
@@ -49,6 +49,8 @@ struct IdentifyingFields {
 
 /// The root of a schema data store: one imported baseline.
 struct SchemaData {
+    static constexpr char kStoredAs[] = "SchemaData";
+
     explicit SchemaData(Heap* heap);
 
     MessageData* FindMessage(std::string_view name) const;  ///< ignores case; null when none

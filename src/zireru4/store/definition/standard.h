@@ -12,6 +12,7 @@ enum class Report : bool { No, Yes };
 
 /// The root of one imported message standard.
 struct Standard {
+    static constexpr char kStoredAs[] = "ROOT";
     static constexpr std::string_view kFieldSeparator = "/", kNoDataMarker = "-", kDescriptorSeparator = ":",
                                       kSetTerminator = "//", kUnrecognisedSetName = "UNRECOG",
                                       kUnrecognisedSetDescription = "Unrecognised";

@@ -1,0 +1,71 @@
+#include "zireru4/store/records.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include "runtime/ascii.h"
+
+namespace Zireru4 {
+namespace {
+
+/// That time of the local day to which `time` belongs.
+std::time_t OnLocalDayOf(std::time_t time, int hour, int minute, int second) {
+    std::tm day{};
+    localtime_r(&time, &day);
+    day.tm_hour = hour;
+    day.tm_min = minute;
+    day.tm_sec = second;
+    day.tm_isdst = -1;  // the clock may change within the day
+    return std::mktime(&day);
+}
+
+}  // namespace
+
+MessageData::MessageData(Heap* heap)
+    : name(heap), identifier(heap), xmlName(heap), standardFolder(heap), templates(heap) {}
+
+bool MessageData::IsActive() const {
+    const std::time_t now = std::time(nullptr);
+    return state == RecordState::Active && (validFrom == 0 || OnLocalDayOf(validFrom, 0, 0, 0) <= now) &&
+           (validTo == 0 || now < OnLocalDayOf(validTo, 23, 59, 59));
+}
+
+bool MessageData::RemoveTemplate(const TemplateData& record) {
+    const auto entry = std::find_if(templates.begin(), templates.end(),
+                                    [&](const auto& candidate) { return candidate.get() == &record; });
+    if (entry == templates.end()) return false;
+    TemplateData* removed = entry->get();
+    templates.erase(entry);
+    Destroy(HeapOf(templates), removed);
+    return true;
+}
+
+void MessageData::PruneTemplates() {
+    const auto firstOfUser = std::stable_partition(templates.begin(), templates.end(),
+                                                   [](const auto& record) { return record->type != 'I'; });
+    for (auto record = firstOfUser; record != templates.end(); ++record) {
+        Destroy(HeapOf(templates), record->get());
+    }
+    templates.erase(firstOfUser, templates.end());
+}
+
+IdentifyingFields::IdentifyingFields(Heap* heap)
+    : messageName(heap), standardName(heap), version(heap), freeText(heap) {}
+
+SchemaData::SchemaData(Heap* heap)
+    : zoroId(heap), title(heap), organization(heap), standard(heap), version(heap), description(heap),
+      targetNamespace(heap), xmlLang(heap), messages(heap), identifyingFields(heap) {}
+
+MessageData* SchemaData::FindMessage(std::string_view name) const {
+    const auto message = std::find_if(messages.begin(), messages.end(), [&](const auto& candidate) {
+        return Ascii::EqualIgnoringCase(candidate->name, name);
+    });
+    return message == messages.end() ? nullptr : message->get();
+}
+
+const IdentifyingFields* SchemaData::FindIntLists(std::string_view setIdentifier) const {
+    const auto fields = identifyingFields.find(setIdentifier);
+    return fields == identifyingFields.end() ? nullptr : &fields->second;
+}
+
+}  // namespace Zireru4
