@@ -26,6 +26,7 @@ struct Bits {
     unsigned count;
 
     constexpr std::uint32_t Mask() const { return ((1u << count) - 1) << first; }
+    constexpr int Largest() const { return static_cast<int>(Mask() >> first); }
     constexpr int Get(std::uint32_t id) const { return static_cast<int>((id & Mask()) >> first); }
     constexpr std::uint32_t Put(std::uint32_t id, int number) const {
         return (id & ~Mask()) | (static_cast<std::uint32_t>(number) << first & Mask());
@@ -49,8 +50,8 @@ constexpr std::array kKinds{MtfNodeKind::Segment,        MtfNodeKind::Set,
 
 int KindCode(MtfNodeKind kind) {
     const auto found = std::find(kKinds.begin(), kKinds.end(), kind);
-    return found == kKinds.end() || kind == MtfNodeKind::Unknown ? 0
-                                                                 : static_cast<int>(found - kKinds.begin());
+    const bool known = found != kKinds.end() && kind != MtfNodeKind::Unknown;
+    return known ? static_cast<int>(found - kKinds.begin()) : 0;
 }
 
 MtfNode* LastOf(MtfNode* first) {
@@ -69,7 +70,7 @@ void Replace(char*& member, const char* text) {
 // ---- Numbers of a node
 
 void Mtf_SetParseTreeId(std::uint32_t* id, int production, int position, int component) {
-    if (position <= kPosition.Get(~0u) && component <= kComponent.Get(~0u)) {
+    if (position <= kPosition.Largest() && component <= kComponent.Largest()) {
         *id = kLongForm.Put(*id, 0);
         *id = kProduction.Put(*id, production);
         *id = kPosition.Put(*id, position);

@@ -1,0 +1,54 @@
+#include "runtime/character_classes.h"
+
+#include <algorithm>
+
+#include "runtime/ascii.h"
+
+namespace {
+
+/// True for a character that separates or continues the parts of a message.
+bool IsMarker(const CLASS_DEFINITION_T& definition, char c) {
+    return c == definition.descriptor_marker || c == definition.field_marker ||
+           std::string_view(definition.end_of_set_marker).find(c) != std::string_view::npos ||
+           std::string_view(definition.set_continuation).find(c) != std::string_view::npos ||
+           std::string_view(definition.free_text_continuation).find(c) != std::string_view::npos;
+}
+
+}  // namespace
+
+std::string CharsOfMask(const CLASS_DEFINITION_T& definition, std::uint32_t mask) {
+    std::string characters;
+    for (const char letter : definition.characters.letters) {
+        if ((mask & 1) && letter) characters += letter;
+        mask >>= 1;
+    }
+    return characters;
+}
+
+bool TextFitsMask(const CLASS_DEFINITION_T& definition, std::uint32_t mask, std::string_view text,
+                  bool allowEquivalents, bool allowMarkers) {
+    const CLASS_CHARACTERS_T& characters = definition.characters;
+    const auto fits = [&](char c) {
+        const auto code = static_cast<unsigned char>(c);
+        return (characters.masks[code] & mask) || c == definition.no_data_marker || code < ' ' ||
+               (allowMarkers && IsMarker(definition, c)) ||
+               (allowEquivalents && (characters.masks[characters.equivalents[code]] & mask));
+    };
+    text = text.substr(0, text.find('\0'));
+    return std::all_of(text.begin(), text.end(), fits);
+}
+
+std::string CapitalizeWords(std::string_view text, bool capitalize, bool everyWord) {
+    std::string result(text);
+    if (!capitalize) return result;
+
+    bool atStart = true;
+    for (char& c : result) {
+        const bool beyondAscii =
+            static_cast<unsigned char>(c) > 127;  // part of a letter, which stays as it is
+        const bool isLetter = beyondAscii || Ascii::IsLetter(c);
+        c = atStart ? Ascii::ToUpper(c) : Ascii::ToLower(c);
+        atStart = !isLetter && everyWord;
+    }
+    return result;
+}

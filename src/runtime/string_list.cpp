@@ -1,0 +1,47 @@
+#include "runtime/string_list.h"
+
+#include <algorithm>
+
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+
+namespace {
+
+std::optional<std::string_view> CutOff(std::string_view& rest, char separator) {
+    if (rest.empty()) return std::nullopt;
+    const std::string_view piece = rest.substr(0, rest.find(separator));
+    rest.remove_prefix(std::min(piece.size() + 1, rest.size()));
+    return piece;
+}
+
+}  // namespace
+
+std::optional<std::string_view> Get_Next_Field(std::string_view& rest) {
+    return CutOff(rest, '/');
+}
+
+std::optional<std::string_view> Mtf_Get_Next_Line_From_String(std::string_view& rest) {
+    return CutOff(rest, '\n');
+}
+
+std::optional<std::string_view> Mtf_Get_Next_Non_Empty_Line(std::string_view& rest, int& emptyLines) {
+    for (; rest.starts_with('\n'); rest.remove_prefix(1)) ++emptyLines;
+    return Mtf_Get_Next_Line_From_String(rest);
+}
+
+std::vector<std::string> Mtf_Create_String_List_From_String(std::string_view text) {
+    std::vector<std::string> lines;
+    while (const auto line = Mtf_Get_Next_Line_From_String(text)) lines.emplace_back(*line);
+    return lines;
+}
+
+int Extract_Columnar_Header(std::string_view line, std::vector<std::string>& headings) {
+    headings.clear();
+    if (line.empty()) {
+        Log_WriteAt(Here(), "Extract_Columnar_Header(): Validation failed due to missing Columnar Header");
+        return -20019;
+    }
+    line.remove_prefix(1);
+    while (const auto heading = Get_Next_Field(line)) headings.emplace_back(*heading);
+    return 0;
+}

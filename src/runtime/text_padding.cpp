@@ -1,0 +1,26 @@
+#include "runtime/text_padding.h"
+
+namespace {
+
+std::string Fill(std::size_t width, std::string_view text, char fill) {
+    return std::string(text.size() < width ? width - text.size() : 0, fill);
+}
+
+}  // namespace
+
+std::string PadLeft(std::size_t width, std::string_view text, char fill) {
+    return Fill(width, text, fill).append(text);
+}
+
+std::string PadLeftWithZeros(std::size_t width, std::string_view text) {
+    const std::string_view sign = text.substr(0, text.starts_with('-') ? 1 : 0);
+    return std::string(sign) + Fill(width, text, '0').append(text.substr(sign.size()));
+}
+
+std::string PadLeftWithBlanks(std::size_t width, std::string_view text) {
+    return PadLeft(width, text, ' ');
+}
+
+std::string PadRightWithBlanks(std::size_t width, std::string_view text) {
+    return std::string(text) + Fill(width, text, ' ');
+}

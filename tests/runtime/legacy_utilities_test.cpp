@@ -1,0 +1,93 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "runtime/legacy_text.h"
+#include "runtime/log.h"
+#include "runtime/positional_format.h"
+#include "runtime/string_list.h"
+#include "runtime/text_padding.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+TEST(StringList, FieldsAndLinesEndAtTheirSeparatorOrAtTheEnd) {
+    const struct {
+        std::string text, pieces;
+    } cases[] = {{"", ""}, {"A//B", "(A)()(B)"}, {"A/B/", "(A)(B)"}, {"/", "()"}};
+    for (const auto& c : cases) {
+        std::string_view rest = c.text;
+        std::string pieces;
+        while (const auto field = Get_Next_Field(rest)) pieces += '(' + std::string(*field) + ')';
+        EXPECT_EQ(pieces, c.pieces) << c.text;
+    }
+    EXPECT_THAT(Mtf_Create_String_List_From_String("A\n\nB/C\n"), ElementsAre("A", "", "B/C"));
+    EXPECT_THAT(Mtf_Create_String_List_From_String(""), IsEmpty());
+}
+
+TEST(StringList, CountsTheEmptyLinesThatItPassesOver) {
+    std::string_view rest = "\n\nA\nB\n\n";
+    int emptyLines = 1;
+    EXPECT_EQ(Mtf_Get_Next_Non_Empty_Line(rest, emptyLines), "A");
+    EXPECT_EQ(emptyLines, 3);
+    EXPECT_EQ(Mtf_Get_Next_Non_Empty_Line(rest, emptyLines), "B");
+    EXPECT_EQ(Mtf_Get_Next_Non_Empty_Line(rest, emptyLines), std::nullopt);
+    EXPECT_EQ(emptyLines, 4);
+}
+
+TEST(StringList, ColumnHeadingsStandBehindTheFirstCharacter) {
+    std::vector<std::string> headings;
+    EXPECT_EQ(Extract_Columnar_Header("/FROM/TO  /", headings), 0);
+    EXPECT_THAT(headings, ElementsAre("FROM", "TO  "));
+    Log_Suspend();
+    EXPECT_EQ(Extract_Columnar_Header("", headings), -20019);
+    EXPECT_THAT(headings, IsEmpty());
+}
+
+TEST(LegacyText, TrimmingKeepsTheFirstCharacterOfSomeBlankTexts) {
+    const struct {
+        std::string text, backStriped, withoutBlanks;
+    } cases[] = {{"", "", ""}, {" A B \t", " A B", " A B"}, {"   ", " ", ""}, {"\t  ", "\t", "\t"}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(Mtf_Get_Back_Striped_String(c.text), c.backStriped) << c.text;
+        EXPECT_EQ(Mtf_Strip_Trailing_Blanks(c.text), c.withoutBlanks) << c.text;
+    }
+}
+
+TEST(LegacyText, DeclAndEndatEndTheMessagesOfTheirClasses) {
+    std::string accepted;
+    for (const std::string setId : {"DECL", "ENDAT", "EXER"}) {
+        for (const int classType : {1, 2, 4, 8, 16, 32, 64}) {
+            if (Mtf_Is_Decl_Or_Endat_Set(classType, setId))
+                accepted += setId + std::to_string(classType) + ' ';
+        }
+    }
+    EXPECT_EQ(accepted, "DECL4 DECL32 ENDAT32 ");
+}
+
+TEST(TextPadding, FillsUpToTheWidthAndCutsNothing) {
+    EXPECT_EQ(PadLeftWithZeros(4, "-5"), "-005");
+    EXPECT_EQ(PadLeftWithZeros(2, "123"), "123");
+    EXPECT_EQ(PadLeftWithZeros(3, ""), "000");
+    EXPECT_EQ(PadLeft(3, "a", '*'), "**a");
+    EXPECT_EQ(PadLeftWithBlanks(3, "a"), "  a");
+    EXPECT_EQ(PadRightWithBlanks(3, "a"), "a  ");
+    EXPECT_EQ(PadRightWithBlanks(3, "abcd"), "abcd");
+}
+
+TEST(FormatPositional, PutsArgumentsAtTheirPlaces) {
+    EXPECT_EQ(FormatPositional("%2$s %1$s", "A", std::string("B")), "B A");
+    EXPECT_EQ(FormatPositional("%1$d %1$i %1$u %1$x %1$X %1$s", -1), "-1 -1 4294967295 ffffffff FFFFFFFF -1");
+    EXPECT_EQ(FormatPositional("<%1$c%2$d%3$s>", 'c', "text", static_cast<const char*>(nullptr)), "<ctext>");
+    EXPECT_EQ(FormatPositional("100% of %1$s%", "A"), "100% of A%");
+}
+
+TEST(FormatPositional, LeavesAllElseAsText) {
+    for (const std::string format : {"%1$n", "%0$s", "%2$s", "%257$s", "%99999999999999999999$s", "%-1$s",
+                                     "%1$", "%1", "%", "%s", "%%1$f"}) {
+        EXPECT_EQ(FormatPositional(format, "A"), format);
+    }
+}
+
+}  // namespace
