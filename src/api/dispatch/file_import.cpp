@@ -1,0 +1,120 @@
+#include <algorithm>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "api/dispatch/delegator.h"
+#include "runtime/ascii.h"
+#include "runtime/log.h"
+#include "runtime/platform/folders.h"
+
+// Importing a file, or the files of a folder tree that can be imported alone: mission files, the
+// "messages.xsd" of a complete schema set, and the store file of a prepared standard.
+
+namespace Dunex::Engine {
+
+namespace {
+
+using Path = boost::filesystem::path;
+
+enum Status { kNotImportable = 1, kCatalogueExists = 24, kStopped = 20008 };
+
+std::string Extension(const Path& file) {
+    return Ascii::ToLower(file.extension().string());
+}
+
+Path StoreFile(const Path& folder) {
+    return FindFileIgnoringCase(folder, "schemadata.bin2");
+}
+
+bool IsMissionFile(const Path& file) {
+    const std::string extension = Extension(file);
+    return extension == ".id" || extension == ".mf";
+}
+
+bool IsSchemaSet(const Path& file) {
+    if (Ascii::ToLower(file.filename().string()) != "messages.xsd") return false;
+    const char* const others[] = {"fields.xsd", "composites.xsd", "sets.xsd"};
+    return std::all_of(std::begin(others), std::end(others), [&](const char* name) {
+        return !FindFileIgnoringCase(file.parent_path(), name).empty();
+    });
+}
+
+/// Every folder between the top one and the file reports why its import ended.
+void LogFailedFolders(const Path& top, const Path& file, int status, bool commit) {
+    for (Path folder = file.parent_path(); folder.size() > top.size(); folder = folder.parent_path()) {
+        Log_Write(
+            "Import directory returned status different from 0 on '%s' (status: %d, commit:%d, count:0)",
+            folder.c_str(), status, commit);
+    }
+}
+
+}  // namespace
+
+int Delegator::ImportFile(MtfProgress* progress, const char* path, bool commit, CatalogueList& imported) {
+    if (!*path) return kNotImportable;
+
+    const DefinitionChange change(*this);
+    const Path file = boost::filesystem::absolute(path);
+    return boost::filesystem::is_directory(file) ? ImportDirectory(progress, file, commit, imported)
+                                                 : ImportSingleFile(progress, file, commit, imported);
+}
+
+int Delegator::ImportSingleFile(MtfProgress* progress, const Path& file, bool commit,
+                                CatalogueList& imported) {
+    if (IsMissionFile(file)) return backEnds_.legacy->ImportFile(progress, file.c_str(), commit, imported);
+    const std::string extension = Extension(file);
+    if (extension == ".xsd" || extension == ".bin2") {
+        return backEnds_.standards->ImportFile(progress, file.c_str(), commit, imported);
+    }
+    return kNotImportable;
+}
+
+int Delegator::ImportDirectory(MtfProgress* progress, const Path& folder, bool commit,
+                               CatalogueList& imported) {
+    if (const Path store = StoreFile(folder); !store.empty()) {
+        return ImportSingleFile(progress, store, commit, imported);
+    }
+
+    std::vector<Path> files;
+    FindImportableFiles(folder, files);
+    for (const Path& file : files) {
+        int status = ImportSingleFile(progress, file, commit, imported);
+        if (status == kCatalogueExists) status = 0;
+        if (status != 0) {
+            Log_Write("Import file returned status different from 0 on '%s' (status: %d, commit:%d)",
+                      file.c_str(), status, commit);
+        } else if (progress && !progress->Report(0, nullptr)) {
+            status = kStopped;
+        }
+        if (status != 0) {
+            LogFailedFolders(folder, file, status, commit);
+            return status;
+        }
+    }
+    return 0;
+}
+
+void Delegator::FindImportableFiles(const Path& folder, std::vector<Path>& files) {
+    if (const Path store = StoreFile(folder); !store.empty()) {
+        files.push_back(store);
+        return;
+    }
+    for (const std::string& name : ListFolder(folder)) {
+        const Path entry = folder / name;
+        // Links to folders are not followed: a ring of them would never end.
+        if (boost::filesystem::symlink_status(entry).type() == boost::filesystem::directory_file) {
+            FindImportableFiles(entry, files);
+        } else if (boost::filesystem::is_directory(entry)) {
+            continue;
+        } else if (IsSchemaSet(entry)) {
+            // A broken set throws here, before anything is imported.
+            std::string identity;
+            backEnds_.standards->GetSchemaIdentity(entry.c_str(), identity);
+            files.push_back(entry);
+        } else if (IsMissionFile(entry)) {
+            files.push_back(entry);
+        }
+    }
+}
+
+}  // namespace Dunex::Engine

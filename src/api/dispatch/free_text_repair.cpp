@@ -1,0 +1,123 @@
+#include "api/dispatch/free_text_repair.h"
+
+#include "runtime/ascii.h"
+#include "runtime/mtf_tokenizer.h"
+
+// One pass over the tokens of the text. What becomes of a line end depends on the place: in the fields of a
+// set it joins two lines, in free text it belongs to the value, behind a set it separates.
+//
+// Columns and free-text sets keep their lines from the set identifier on. The set "GENTEXT" does so only
+// behind its second field marker: before it stands a subject, which is an ordinary field.
+//
+// Texts of the class OTHGOLD have no end-of-set markers: there, the next set identifier at the start of a
+// line ends a set.
+
+namespace Dunex::Engine {
+
+namespace {
+
+class FreeTextRepair {
+public:
+    FreeTextRepair(const SetTypes& types, const CLASS_DEFINITION_T& messageClass)
+        : types_(types), fieldMarker_(1, messageClass.field_marker),
+          endOfSetMarker_(messageClass.end_of_set_marker), othGold_(messageClass.class_type == 32) {}
+
+    std::string Repair(std::string_view text) {
+        out_.reserve(text.size());
+        MtfTokenizer tokens(text, fieldMarker_, endOfSetMarker_);
+        while (tokens.Next() && tokens.Kind() != Kind::End) {
+            const std::string_view token = tokens.TokenText();
+            switch (tokens.Kind()) {
+            case Kind::EndOfSet:
+                TakeEndOfSet(token);
+                break;
+            case Kind::FieldMarker:
+                TakeFieldMarker(token);
+                break;
+            case Kind::LineEnd:
+                TakeLineEnd(token);
+                break;
+            default:
+                TakeText(token);
+            }
+        }
+        return std::move(out_);
+    }
+
+private:
+    using Kind = MtfTokenizer::TokenKind;
+
+    void TakeEndOfSet(std::string_view marker) {
+        // "HTTP://..." does not end a set.
+        if (inFreeText_ && !marker.empty() && out_.ends_with(':')) return Write(Kind::Text, marker);
+        if (othGold_) return;
+        if (previous_ == Kind::EndOfSet) out_ += '\n';
+        inFreeText_ = false;
+        Write(Kind::EndOfSet, marker);
+    }
+
+    void TakeFieldMarker(std::string_view marker) {
+        if (previous_ == Kind::EndOfSet) return;  // one marker too many
+        if (inGentext_ && ++gentextMarkers_ == 2) {
+            gentextMarkers_ = 0;
+            inGentext_ = false;
+            inFreeText_ = true;
+        }
+        Write(Kind::FieldMarker, marker);
+    }
+
+    void TakeLineEnd(std::string_view lineEnd) {
+        if (inFreeText_ || previous_ == Kind::EndOfSet) return Write(Kind::LineEnd, lineEnd);
+        if (!othGold_) {
+            if (previous_ == Kind::LineEnd) return;  // an empty line
+            if (inGentext_) return;
+        }
+        Write(Kind::LineEnd, {&kJoint, 1});
+    }
+
+    void TakeText(std::string_view text) {
+        if (previous_ == Kind::EndOfSet) {
+            // The next set follows on the same line.
+            Write(Kind::LineEnd, "\n");
+            if (Ascii::Trim(text).empty()) return;
+        }
+        if (text == "GENTEXT") inGentext_ = true;
+        if (previous_ == Kind::LineEnd) {
+            const auto set = types_.find(text);
+            if (set != types_.end()) BeginSet(set->second);
+        }
+        Write(Kind::Text, text);
+    }
+
+    void BeginSet(char type) {
+        const bool keepsLines = !inGentext_ && (type == 'C' || type == 'F');
+        if (keepsLines || othGold_) inFreeText_ = keepsLines;
+        // The set before has no end-of-set marker.
+        if (out_.ends_with(kJoint)) out_.back() = '\n';
+    }
+
+    void Write(Kind kind, std::string_view text) {
+        out_ += text;
+        previous_ = kind;
+    }
+
+    const SetTypes& types_;
+    const std::string fieldMarker_;
+    const std::string endOfSetMarker_;
+    const bool othGold_;
+
+    Kind previous_ = Kind::LineEnd;  // the text begins at the start of a line
+    bool inFreeText_ = false;        // line ends belong to the value
+    bool inGentext_ = false;         // between "GENTEXT" and its free text
+    int gentextMarkers_ = 0;
+    std::string out_;
+};
+
+}  // namespace
+
+std::string RepairFreeText(std::string_view text, const SetTypes& types,
+                           const CLASS_DEFINITION_T& messageClass) {
+    return FreeTextRepair(types, messageClass).Repair(Ascii::Trim(text));
+}
+
+}  // namespace Dunex::Engine

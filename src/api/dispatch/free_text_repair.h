@@ -1,0 +1,24 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+
+#include <dunex/plain_types.h>
+
+namespace Dunex::Engine {
+
+/// The sets of a message by their identifiers: 'L' linear, 'C' columnar, 'F' free text.
+using SetTypes = std::map<std::string, char, std::less<>>;
+
+/// Stands where a set was written over a line end.
+inline constexpr char kJoint = 0x7F;
+
+/// Brings a message text into the form that the parsers expect: each set begins on a line of its own, a set
+/// of fields stands on one line, with a joint for each of its line ends, and free text and columns keep their
+/// lines.
+std::string RepairFreeText(std::string_view text, const SetTypes& types,
+                           const CLASS_DEFINITION_T& messageClass);
+
+}  // namespace Dunex::Engine

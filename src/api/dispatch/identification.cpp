@@ -1,0 +1,137 @@
+#include "api/dispatch/identification.h"
+
+#include <optional>
+#include <utility>
+
+#include <boost/algorithm/string/replace.hpp>
+#include <boost/regex.hpp>
+
+#include "api/dispatch/delegator.h"
+#include "api/dispatch/entry_lists.h"
+#include "runtime/ascii.h"
+#include "runtime/xml_reader.h"
+
+namespace Dunex::Engine {
+
+namespace {
+
+enum Status {
+    kDone = 0,
+    kNoAnswer = 20001,
+    kKeptUnlessBetter = 20003,
+    kNotIdentified = 20005,
+    kSeveral = 20006
+};
+
+/// The back-end that alone knows the messages of standards.
+constexpr std::string_view kStandards = "B";
+
+void Describe(SchemaReference& standard, std::string messageName, std::string name, std::string version) {
+    standard.targetNamespace = std::move(messageName);
+    standard.baseNamespace = std::move(name);
+    standard.organization = std::move(version);
+}
+
+/// The namespace of the root element; none for a document of a legacy catalogue.
+std::optional<std::string> NamespaceOfStandard(std::string_view document) {
+    XmlReader reader(document);
+    while (reader.Read()) {
+        if (reader.IsProcessingInstruction() && reader.GetLocalName() == "zolt") return std::nullopt;
+        if (!reader.IsStartElement()) continue;
+
+        std::string result = reader.GetNamespaceUri();
+        if (result.starts_with("urn:mtf:xqv:")) return std::nullopt;
+        return result;
+    }
+    return "";
+}
+
+bool IdentifyXml(const std::string& document, SchemaReference& standard) {
+    const std::optional<std::string> xmlNamespace = NamespaceOfStandard(document);
+    if (!xmlNamespace) return false;
+
+    const SchemaReference parts(*xmlNamespace);
+    Describe(standard, boost::replace_all_copy(parts.messageName, "_", " "), parts.standard, parts.version);
+    return true;
+}
+
+bool IdentifyMsgidSet(const std::string& text, SchemaReference& standard) {
+    static const boost::regex msgidSet("^MSGID/([^/]+)/([^/]+)/([^/]+)/");
+    static const boost::regex standards(R"(MIL-STD-6040\(SERIES\)|APP-11\(.\)|LEDGERS AND LOGBOOK|RARUVUZO)");
+
+    boost::smatch match;
+    if (!boost::regex_search(text, match, msgidSet)) return false;
+    const auto field = [&](int number) { return std::string(Ascii::Trim(match[number].str())); };
+    if (!boost::regex_match(field(2), standards)) return false;
+
+    Describe(standard, field(1), field(2), field(3));
+    return true;
+}
+
+int CountErrors(const ErrorListHandle& errors) {
+    int count = 0;
+    for (const MSG_ERRORCODE_LIST_T* error = errors.get(); error; error = error->next) ++count;
+    return count;
+}
+
+/// Whether an answer takes the place of the best one so far, which has no identity when there is none yet.
+bool IsBetter(const MessageAnswer& answer, const MessageAnswer& best) {
+    if (answer.status == best.status) {
+        return !best.id || CountErrors(answer.errors) <= CountErrors(best.errors);
+    }
+    if (answer.status == kDone) return true;
+    return best.status != kDone && best.status != kKeptUnlessBetter && answer.status > best.status;
+}
+
+}  // namespace
+
+bool Delegator::IdentifyText(const std::string& text, SchemaReference& standard) {
+    Describe(standard, "", "", "");
+    return IsXmlText(text) ? IdentifyXml(text, standard) : IdentifyMsgidSet(text, standard);
+}
+
+int Delegator::IdentifyMsg(RAW_T hostText, MessageIdListHandle& candidates, SchemaReference& standard) {
+    std::string text = TextOf(hostText);
+    for (const char key : IdentifyText(text, standard) ? kStandards : kAllBackEnds) {
+        MessageIdListHandle answer;
+        if (BackEnd(key).IdentifyMsg(AsRaw(text), answer.slot()) != kNotIdentified)
+            MoveBehind(candidates, answer);
+    }
+    if (!candidates) return kNotIdentified;
+    return candidates->next ? kSeveral : kDone;
+}
+
+MessageAnswer Delegator::IdentifyAndValidateMsg(RAW_T hostText, int options, SchemaReference& standard,
+                                                bool identifyOnly) {
+    std::string text = TextOf(hostText);
+    const auto ask = [&](char key) {
+        MessageAnswer answer;
+        answer.status = BackEnd(key).IdentifyAndValidateMsg(AsRaw(text), options, answer.id.slot(),
+                                                            answer.errors.slot(), answer.tree, identifyOnly);
+        return answer;
+    };
+
+    MessageAnswer best;
+    best.status = kNoAnswer;
+    bool first = true;
+    for (const char key : IdentifyText(text, standard) ? kStandards : kAllBackEnds) {
+        MessageAnswer answer = ask(key);
+        if (answer.status != kDone && answer.id && HasError(answer, kNoFieldMarker) && !IsXmlText(text)) {
+            // The back-ends behind this one get the repaired text too.
+            std::string repaired = RepairText(*answer.id, ClassOf(answer.id.get()), text);
+            if (repaired != text) {
+                text = std::move(repaired);
+                answer = ask(key);
+            }
+        }
+
+        const bool isFirst = std::exchange(first, false);
+        if (!answer.id || answer.id->zoroId.empty()) continue;
+        if (!isFirst && !IsBetter(answer, best)) continue;
+        best = answer;
+        if (best.status == kDone && !best.errors) break;
+    }
+    return best;
+}
+
+}  // namespace Dunex::Engine

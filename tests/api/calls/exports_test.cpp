@@ -1,0 +1,417 @@
+#include <algorithm>
+#include <iterator>
+#include <map>
+#include <string>
+#include <type_traits>
+
+#include <boost/make_shared.hpp>
+#include <gtest/gtest.h>
+
+#include <dunex/engine.h>
+
+#include "api/back_end/back_ends.h"
+#include "api/back_end/empty_delegate.h"
+#include "runtime/c_memory.h"
+#include "runtime/log.h"
+
+// Every exported function against back-ends that answer what the test wants and remember who was asked.
+
+namespace Dunex::Engine {
+namespace {
+
+/// What the back-ends answer, and what they were asked.
+struct Script {
+    int status = 0;
+    bool withResult = true;
+    std::string asked;      // the keys of the back-ends, each once
+    std::string operation;  // the last one that was asked for
+} script;
+
+class FakeBackEnd final : public EmptyDelegate {
+public:
+    explicit FakeBackEnd(char key) : key_(key) {}
+
+    int GenerateHelp(const std::string&, const MsgId&, const HelpPages&, const std::string&) override {
+        return Answer();
+    }
+    int GetHelpPath(const MsgId*, const SetId*, const FieldId*, std::string& path) override {
+        return Answer(path);
+    }
+    int GetTemplatePath(const TemplateId&, Path& path) override { return Answer(path); }
+    int GetClsDef(const std::string&, const std::string&, CLASS_DEFINITION_T*& definition) override {
+        return Answer(definition);
+    }
+    int GetZoroIDList(TEXT_LIST_T*& ids) override { return Answer(ids); }
+    int GetCmpFldDef(const FieldId&, CMP_FLD_LIST_T*& elements) override { return Answer(elements); }
+    int GetSetDef(const SetId&, SET_DEFINITION_T*& definition) override { return Answer(definition); }
+    int ParseMsg(const MsgId*, int, int, int, RAW_T, char& form, TreeHandle& tree, SET_LINE_LIST_T*& lines,
+                 MSG_ERRORCODE_LIST_T*& errors, bool, const MsgId*) override {
+        form = 't';
+        tree = TreeHandle(CreateSegmentNode(1));
+        lines = NewZeroed<SET_LINE_LIST_T>();
+        return Answer(errors);
+    }
+    int MsgGhost(const MsgId&, const MtfNode*, GHOST_ITEM_T*& ghosts) override { return Answer(ghosts); }
+    int ReformatMsg(const MsgId*, RAW_T, char, RAW_T& out) override { return Answer(out); }
+    int FormatMsg(const MsgId*, const MtfNode*, int, bool, char, RAW_T& out, bool& lineTooLong,
+                  bool) override {
+        lineTooLong = true;
+        return Answer(out);
+    }
+    int ValidateMsg(const MsgId*, int, int, int, int, const MtfNode*, MSG_ERRORCODE_LIST_T*& errors, bool,
+                    bool) override {
+        return Answer(errors);
+    }
+    int ValidateBuffer(const MsgId*, int, int, int, RAW_T, MSG_ERRORCODE_LIST_T*& errors, bool, bool,
+                       RAW_T&) override {
+        return Answer(errors);
+    }
+    int ValidateField(const MsgId*, const MtfNode*, MSG_ERRORCODE_LIST_T*& errors, bool) override {
+        return Answer(errors);
+    }
+    int ValidateElmField(const MsgId*, const FieldId*, int, int, const char*, char,
+                         MSG_ERRORCODE_LIST_T*& errors) override {
+        return Answer(errors);
+    }
+    int SplitField(const FieldId*, const char*, MTFSS_SPLITFIELD_A_T*& parts) override {
+        return Answer(parts);
+    }
+    int GetLegalFieldValues(const FieldId&, int, TEXT_LIST_T*& codes, TEXT_LIST_T*&, TEXT_LIST_T*&) override {
+        return Answer(codes);
+    }
+    int GetRangeSpec(const FieldId&, int, TEXT_LIST_T*& codes, TEXT_LIST_T*&, TEXT_LIST_T*&) override {
+        return Answer(codes);
+    }
+    int BuildLongVers(const MsgId*, RAW_T, RAW_T& out) override { return Answer(out); }
+    int DeleteZoro(const std::string&) override { return Answer(); }
+    int GetDeepMsgDef(const MsgId&, MESSAGE_DEFINITION_T*& definition,
+                      SET_DEFINITION_LIST_T*& sets) override {
+        definition = NewZeroed<MESSAGE_DEFINITION_T>();
+        return Answer(sets);
+    }
+    int GetMsgDef(const MsgId&, MESSAGE_DEFINITION_T*& definition) override { return Answer(definition); }
+    int CreateBookEntry(const MsgId&, const char*, const char*, int& number) override {
+        if (script.withResult) number = 7;
+        return Answer();
+    }
+    int SaveBookEntry(const TemplateId&, const char*, const char*) override { return Answer(); }
+    int GetMtfTemplate(const TemplateId&, MtfTemplate*& found) override {
+        if (script.withResult) (found = new MtfTemplate)->SetMessage({"other", "other", "ABC"});
+        return Answer();
+    }
+    int SaveMtfTemplate(const TemplateId&, const MtfTemplate*, const char*) override { return Answer(); }
+    int DeleteMtfTemplate(const TemplateId&) override { return Answer(); }
+    int GetMtfTemplateList(char, const MessageIdList*, int, MtfTemplateList*&) override { return Answer(); }
+    int GetAllZoroList(CatalogueList&) override { return Answer(); }
+    int SaveAllZoroList(const CatalogueList&) override { return Answer(); }
+    int GetMtfList(const std::string&, MTF_MESSAGE_LIST_T*& messages) override { return Answer(messages); }
+    int IdentifyMsg(RAW_T, MessageIdList*&) override { return Answer(); }
+    int IdentifyAndValidateMsg(RAW_T, int, MsgId*& message, MSG_ERRORCODE_LIST_T*& errors, TreeHandle&,
+                               bool) override {
+        message = new MsgId{"2005010101", "", ""};
+        return Answer(errors);
+    }
+    int FormatTemplate(const MtfTemplateFile&, int, std::string& xml) override { return Answer(xml); }
+    int ParseTemplate(RAW_T, int, MtfTemplateFile*& entries) override {
+        if (script.withResult) entries = new MtfTemplateFile("", "", {});
+        return Answer();
+    }
+    int ExtractBuffer(std::string_view, const MsgId*, OptionalText&, OptionalText& content, OptionalText&,
+                      bool) override {
+        return Answer(content);
+    }
+    int GenerateErrorDesc(MSG_ERRORCODE_LIST_T*, const MESSAGE_DEFINITION_T*, OptionalText& text, int, int,
+                          bool, int, int, char***) override {
+        return Answer(text);
+    }
+    int ImportFile(MtfProgress*, const char*, bool, CatalogueList&) override { return Answer(); }
+    int UpdateMtfTemplateUsage(const TemplateId&) override { return Answer(); }
+    int SetErrorString(unsigned, const char*) override { return Answer(); }
+    int UpdateSchemas(MtfProgress*, bool&) override { return Answer(); }
+    int LegalChars(const ClsDef*, const FieldId*, unsigned, OptionalText& text, int&) override {
+        return Answer(text);
+    }
+    int GetLegalChars(const ClsDef*, const FieldId*, unsigned, bool, std::string& text) override {
+        return Answer(text);
+    }
+    int DataUpdateNeeded(bool&) override { return Answer(); }
+
+private:
+    int Answer(const char* operation = __builtin_FUNCTION()) {
+        script.operation = operation;
+        if (script.asked.find(key_) == std::string::npos) script.asked += key_;
+        return script.status;
+    }
+    template <class Result>
+    requires(!std::is_convertible_v<Result, const char*>) int Answer(
+        Result& result, const char* operation = __builtin_FUNCTION()) {
+        if (script.withResult) Fill(result);
+        return Answer(operation);
+    }
+
+    template <class Record> static void Fill(Record*& record) { record = NewZeroed<Record>(); }
+    static void Fill(RAW_T& text) { text = {4, NewText("text")}; }
+    static void Fill(std::string& text) { text = "text"; }
+    static void Fill(OptionalText& text) { text = "text"; }
+    static void Fill(Path& path) { path = "text"; }
+
+    const char key_;
+};
+
+}  // namespace
+
+BackEnds CreateBackEnds() {
+    return {std::make_shared<FakeBackEnd>('A'), std::make_shared<FakeBackEnd>('B')};
+}
+
+namespace {
+
+std::string hostText = "text";
+const RAW_T text{4, hostText.data()};
+
+/// Arguments that name a catalogue.
+struct Ids {
+    explicit Ids(const std::string& id) : catalogue{id}, message{id, "ADatP-3", "ABC"} {
+        set.zoroId = field.zoroId = entry.zoroId = id;
+        entry.className = "ADatP-3";
+        content.SetMessage(message);
+        catalogues.push_back(boost::make_shared<MtfMfmLmcList>());
+        catalogues.back()->zoroId = id;
+    }
+
+    ZoroId catalogue;
+    MsgId message;
+    SetId set;
+    FieldId field;
+    TemplateId entry;
+    MtfTemplate content;
+    CatalogueList catalogues;
+};
+
+enum FailsWith { NegativeStatus, AlsoNoResult, AlsoPositiveStatus, Nothing };
+
+struct Export {
+    std::string name;
+    int code;
+    void (*call)(Ids& on);
+    FailsWith fails = NegativeStatus;
+    std::string backEnds = "";  // empty: as the id says
+};
+
+const Export kExports[] = {
+    {"GetClsDef", 40000, [](Ids& on) { GetClsDef({"ADatP-3"}, on.catalogue); }, AlsoNoResult},
+    {"GetZoroIDList", 40001, [](Ids&) { GetZoroIDList(); }, NegativeStatus, "A"},
+    {"GetCmpFldDef", 40003, [](Ids& on) { GetCmpFldDef(on.field); }, AlsoNoResult},
+    {"GetSetDef", 40004, [](Ids& on) { GetSetDef(on.set); }, AlsoNoResult},
+    {"GetDeepMsgDef", 40005, [](Ids& on) { GetDeepMsgDef(on.message); }, AlsoNoResult},
+    {"GetMsgDef", 40006, [](Ids& on) { GetMsgDef(on.message); }, AlsoNoResult},
+    {"GetAllZoroList", 40007, [](Ids&) { GetAllZoroList(); }, NegativeStatus, "AB"},
+    {"GetMtfList", 40008, [](Ids& on) { GetMtfList(on.catalogue); }},
+    {"GetHelpPath", 40009, [](Ids& on) { GetHelpPath(nullptr, &on.set, nullptr); }},
+    {"GetLegalFieldValues", 40010, [](Ids& on) { GetLegalFieldValues(on.field); }},
+    {"GetRangeSpec", 40011, [](Ids& on) { GetRangeSpec(on.field); }},
+    {"MsgGhost", 40013, [](Ids& on) { MsgGhost(on.message, nullptr); }},
+    {"FormatMsg", 40015, [](Ids& on) { FormatMsg(&on.message, nullptr, 0, false, 't', nullptr); }},
+    {"BuildLongVers", 40016, [](Ids& on) { BuildLongVers(&on.message, text); }},
+    {"SplitField", 40017, [](Ids& on) { SplitField(&on.field, "value"); }},
+    {"GenerateErrorDesc", 40021,
+     [](Ids& on) { GenerateErrorDesc(on.catalogue, nullptr, nullptr, 0, 0, 0, 0, nullptr); }, AlsoNoResult,
+     "A"},
+    {"LegalChars", 40022, [](Ids& on) { LegalChars(nullptr, &on.field, 1, 0); }, AlsoNoResult},
+    {"GetMtfTemplate", 40023, [](Ids& on) { GetMtfTemplate(on.entry); }, AlsoNoResult},
+    {"GetMtfTemplateList", 40024, [](Ids&) { GetMtfTemplateList('S', nullptr, 0); }, NegativeStatus, "AB"},
+    {"FormatTemplate", 40025,
+     [](Ids& on) {
+         const MtfTemplateFile file("", "", on.content);
+         FormatTemplate(&file);
+     }},
+    {"SaveMtfTemplate", 40027, [](Ids& on) { SaveMtfTemplate(on.entry, &on.content, "name"); }},
+    {"DeleteMtfTemplate", 40028, [](Ids& on) { DeleteMtfTemplate(on.entry); }},
+    {"CreateBookEntry", 40029, [](Ids& on) { CreateBookEntry(on.message, "", ""); }, AlsoPositiveStatus},
+    {"SaveBookEntry", 40030, [](Ids& on) { SaveBookEntry(on.entry, "", ""); }, AlsoPositiveStatus},
+    {"ValidateMsg", 40031, [](Ids& on) { ValidateMsg(&on.message, 0, 0, 0, 0, nullptr, false, nullptr); }},
+    {"ValidateBuffer", 40032,
+     [](Ids& on) {
+         RAW_T unused{};
+         ValidateBuffer(&on.message, 0, 0, 0, text, false, unused);
+     }},
+    {"ValidateElmField", 40033,
+     [](Ids& on) { ValidateElmField(&on.message, &on.field, 1, 1, "value", 'M'); }},
+    {"ValidateField", 40034, [](Ids& on) { ValidateField(&on.message, nullptr, false); }},
+    {"ParseMsg", 40035, [](Ids& on) { ParseMsg(&on.message, 0, 0, 0, text, false, nullptr); }},
+    {"IdentifyAndValidateMsg", 40036,
+     [](Ids&) {
+         SchemaReference standard;
+         int status = 0;
+         IdentifyAndValidateMsg(text, 0, &standard, &status, false);
+     },
+     NegativeStatus, "AB"},
+    {"UpdateMtfTemplateUsage", 40037, [](Ids& on) { UpdateMtfTemplateUsage(&on.entry); }},
+    {"SaveAllZoroList", 40038, [](Ids& on) { SaveAllZoroList(&on.catalogues); }},
+    {"DataUpdateNeeded", 40039, [](Ids&) { DataUpdateNeeded(); }, NegativeStatus, "B"},
+    {"UpdateSchemas", 40040, [](Ids&) { UpdateSchemas(nullptr); }, NegativeStatus, "B"},
+    {"ImportMissionFile", 40041, [](Ids&) { ImportMissionFile(nullptr, "a.mf", false); }, NegativeStatus,
+     "A"},
+    {"DeleteZoro", 40043, [](Ids& on) { DeleteZoro(&on.catalogue); }},
+    {"ExtractBuffer", 40044,
+     [](Ids& on) {
+         std::string parts[3];
+         ExtractBuffer("text", &on.message, &parts[0], &parts[1], &parts[2], 4, false);
+     }},
+    {"GetLegalChars", 40046,
+     [](Ids& on) {
+         std::string legal;
+         GetLegalChars(nullptr, &on.field, 1, false, &legal);
+     }},
+    {"GetTemplatePath", 40051, [](Ids& on) { GetTemplatePath(&on.entry); }},
+    {"GenerateHelp", 0, [](Ids& on) { GenerateHelp("", on.message, {}, ""); }, Nothing},
+    {"ReformatMsg", 0, [](Ids& on) { ReformatMsg(&on.message, text, 't'); }, Nothing},
+    {"SetErrorString", 0, [](Ids&) { SetErrorString(1, "text"); }, Nothing, "AB"},
+    {"IdentifyMsg", 0,
+     [](Ids&) {
+         SchemaReference standard;
+         IdentifyMsg(text, &standard);
+     },
+     Nothing, "AB"},
+    {"ParseTemplate", 0, [](Ids&) { ParseTemplate(text); }, Nothing, "AB"},
+};
+
+class Exports : public testing::Test {
+protected:
+    void SetUp() override { Log_Suspend(); }
+
+    /// The failure of a call as "code function status", empty when there is none.
+    static std::string Call(const Export& tested, int status, bool withResult = true,
+                            const std::string& catalogue = "2005010101") {
+        script = {status, withResult, "", ""};
+        Ids ids(catalogue);
+        try {
+            tested.call(ids);
+            return "";
+        } catch (const Exception& e) {
+            EXPECT_STREQ(e.what(), "");
+            return Failure(e.code, e.function, e.status);
+        }
+    }
+
+    static std::string Failure(int code, const std::string& function, int status) {
+        return std::to_string(code) + " " + function + " " + std::to_string(status);
+    }
+
+    static const Export& Find(const std::string& name) {
+        return *std::find_if(std::begin(kExports), std::end(kExports),
+                             [&](const Export& tested) { return tested.name == name; });
+    }
+};
+
+TEST_F(Exports, ThrowTheirCodeWhenTheBackEndFails) {
+    for (const Export& tested : kExports) {
+        const auto failure = [&](bool fails, int status) {
+            return fails ? Failure(tested.code, tested.name, status) : "";
+        };
+        EXPECT_EQ(Call(tested, 0), "") << tested.name;
+        EXPECT_EQ(Call(tested, -1), failure(tested.fails != Nothing, -1)) << tested.name;
+        EXPECT_EQ(Call(tested, 1), failure(tested.fails == AlsoPositiveStatus, 1)) << tested.name;
+    }
+}
+
+TEST_F(Exports, ThrowForAMissingResultWhereOneMustExist) {
+    for (const Export& tested : kExports) {
+        if (tested.name == "ParseTemplate" || tested.name == "CreateBookEntry") continue;
+        EXPECT_EQ(Call(tested, 0, false),
+                  tested.fails == AlsoNoResult ? Failure(tested.code, tested.name, 0) : "")
+            << tested.name;
+    }
+    EXPECT_EQ(Call(Find("ParseTemplate"), 0, false), "40026 ParseTemplate 1");
+    EXPECT_EQ(Call(Find("CreateBookEntry"), 0, false), "40029 CreateBookEntry 0");
+}
+
+TEST_F(Exports, HaveCodesOfTheirOwnForBinaryMessagesAndForeignNodes) {
+    const struct {
+        std::string name;
+        int status;
+        std::string failure;
+    } cases[] = {
+        {"FormatMsg", -20022, "40056 FormatMsg -20022"},
+        {"BuildLongVers", -20022, "40055 BuildLogVers -20022"},
+        {"ReformatMsg", -20022, "40055 ReformatMsg -20022"},
+        {"ParseMsg", -20022, "40055 ParseMsg -20022"},
+        {"ValidateMsg", 32, "40054 ValidateMsg 32"},
+        {"ValidateField", 32, "40053 ValidateField 32"},
+        {"ValidateElmField", 32, "40053 ValidateElmField 32"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Call(Find(c.name), c.status), c.failure);
+}
+
+TEST_F(Exports, ReachTheBackEndOfTheCatalogue) {
+    for (const Export& tested : kExports) {
+        for (const auto& [catalogue, backEnd] : std::map<std::string, std::string>{
+                 {"0123456789", "A"}, {"urn:xml:mil:app-11:C", "B"}, {"", "B"}}) {
+            Call(tested, 0, true, catalogue);
+            EXPECT_EQ(script.asked, tested.backEnds.empty() ? backEnd : tested.backEnds)
+                << tested.name << " of " << catalogue;
+            EXPECT_EQ(script.operation, tested.name == "ImportMissionFile" ? "ImportFile" : tested.name);
+        }
+    }
+}
+
+TEST_F(Exports, AnswerWhatTheStatusMeans) {
+    const MsgId message{"2005010101", "ADatP-3", "ABC"};
+    script = {20004, true, "", ""};
+    EXPECT_TRUE(ReformatMsg(&message, text, 't').get<1>());
+    const auto formatted = FormatMsg(&message, nullptr, 0, false, 't', nullptr);
+    EXPECT_TRUE(formatted.get<1>());
+    EXPECT_TRUE(formatted.get<2>());
+
+    script = {20001, true, "", ""};
+    EXPECT_FALSE(ReformatMsg(&message, text, 't').get<1>());
+    const auto parsed = ParseMsg(&message, 0, 0, 0, text, false, nullptr);
+    EXPECT_TRUE(parsed.get<1>());
+    EXPECT_EQ(parsed.get<2>(), 't');
+    EXPECT_EQ(parsed.get<3>(), 20001);
+
+    script = {24, true, "", ""};
+    EXPECT_TRUE(ImportMissionFile(nullptr, "a.id", false).get<1>());
+}
+
+TEST_F(Exports, LeaveTheHostsVariablesAloneWhenTheyFail) {
+    script = {-1, true, "", ""};
+    SchemaReference standard;
+    int status = 77;
+    EXPECT_THROW(IdentifyAndValidateMsg(text, 0, &standard, &status, false), Exception);
+    EXPECT_EQ(status, 77);
+
+    std::string before = "before", content = "content", after = "after";
+    const MsgId message{"2005010101", "", ""};
+    EXPECT_THROW(ExtractBuffer("text", &message, &before, &content, &after, 4, false), Exception);
+    EXPECT_EQ(content, "content");
+    script.status = 0;
+    ExtractBuffer("text", &message, &before, &content, &after, 4, false);
+    EXPECT_EQ(before + " " + content + " " + after, "before text after");
+
+    const FieldId field{message, "1/1"};
+    std::string legal = "ABC";
+    script.status = -1;
+    EXPECT_THROW(GetLegalChars(nullptr, &field, 1, false, &legal), Exception);
+    EXPECT_EQ(legal, "");
+}
+
+TEST_F(Exports, FinishTheAnswersOfTheBackEnds) {
+    script = {0, true, "", ""};
+    EXPECT_EQ(GenerateErrorDesc({"1"}, nullptr, nullptr, 0, 0, 0, 0, nullptr), "Text");
+    const TemplateHandle found = GetMtfTemplate({{"2005010101", "ADatP-3", "asked"}, 7});
+    EXPECT_EQ(found->GetMessage().zoroId, "2005010101");
+    EXPECT_EQ(found->GetMessage().className, "ADatP-3");
+    EXPECT_EQ(found->GetMessage().mtfId, "ABC");
+}
+
+TEST_F(Exports, UpdateTheSchemasOnceEvenWhenThatFails) {
+    script = {-1, true, "", ""};
+    EXPECT_THROW(UpdateSchemasIfNeeded(nullptr), Exception);
+    script = {-1, true, "", ""};
+    UpdateSchemasIfNeeded(nullptr);
+    EXPECT_EQ(script.asked, "");
+}
+
+}  // namespace
+}  // namespace Dunex::Engine

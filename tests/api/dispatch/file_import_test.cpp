@@ -1,0 +1,120 @@
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include <boost/filesystem.hpp>
+#include <gtest/gtest.h>
+
+#include "api/dispatch/fake_back_end.h"
+#include "runtime/files.h"
+#include "runtime/log.h"
+#include "runtime/temporary_directory.h"
+
+namespace Dunex::Engine {
+namespace {
+
+using Texts = std::vector<std::string>;
+
+class ImportingBackEnd final : public EmptyDelegate {
+public:
+    int status = 0;
+    Texts files;
+    bool brokenSchemas = false;
+
+    int ImportFile(MtfProgress*, const char* path, bool, CatalogueList&) override {
+        files.push_back(path);
+        return status;
+    }
+    int GetSchemaIdentity(const char*, std::string&) override {
+        if (brokenSchemas) throw std::runtime_error("broken");
+        return 1;
+    }
+};
+
+class FileImport : public testing::Test {
+protected:
+    void SetUp() override { Log_Suspend(); }
+
+    void Make(const Texts& files) {
+        for (const std::string& file : files) {
+            boost::filesystem::create_directories((folder.GetPath() / file).parent_path());
+            WriteWholeFile(folder.GetPath() / file, "");
+        }
+    }
+
+    int Import(const std::string& path, MtfProgress* progress = nullptr) {
+        legacy->files.clear();
+        standards->files.clear();
+        CatalogueList imported;
+        return delegator.ImportFile(progress, (folder.GetPath() / path).c_str(), false, imported);
+    }
+
+    /// What both back-ends imported, below the folder of the test.
+    Texts Imported() const {
+        Texts all = legacy->files;
+        all.insert(all.end(), standards->files.begin(), standards->files.end());
+        for (std::string& file : all) file.erase(0, folder.GetPath().size() + 1);
+        return all;
+    }
+
+    TemporaryDirectory folder;
+    std::shared_ptr<ImportingBackEnd> legacy = std::make_shared<ImportingBackEnd>();
+    std::shared_ptr<ImportingBackEnd> standards = std::make_shared<ImportingBackEnd>();
+    Delegator delegator{{legacy, standards}};
+};
+
+TEST_F(FileImport, GoesByTheExtension) {
+    legacy->status = 24;
+    standards->status = -7;
+    const std::vector<std::pair<std::string, int>> cases{
+        {"a.MF", 24}, {"a.b.id", 24}, {"a.xsd", -7}, {"a.bin2", -7},
+        {"a.bin", 1}, {"a.icp", 1},   {"mf", 1},     {"", 0},
+    };
+    for (const auto& [file, status] : cases) EXPECT_EQ(Import(file), status) << file;
+
+    CatalogueList imported;
+    EXPECT_EQ(delegator.ImportFile(nullptr, "", false, imported), 1);
+}
+
+TEST_F(FileImport, FindsTheFilesOfAFolder) {
+    Make({"a/1.mf", "a/Messages.XSD", "a/Fields.xsd", "a/composites.xsd", "a/sets.xsd", "a/readme.txt",
+          "b/messages.xsd", "b/fields.xsd", "c/SchemaData.bin2", "c/2.mf", "c/d/3.mf", "e/f/4.id"});
+    boost::filesystem::create_directory_symlink(folder.GetPath(), folder.GetPath() / "e" / "ring");
+    EXPECT_EQ(Import(""), 0);
+    EXPECT_EQ(Imported(), (Texts{"a/1.mf", "e/f/4.id", "a/Messages.XSD", "c/SchemaData.bin2"}));
+
+    // A catalogue that exists does not end the import of a folder.
+    legacy->status = standards->status = 24;
+    EXPECT_EQ(Import(""), 0);
+    EXPECT_EQ(Imported().size(), 4U);
+    EXPECT_EQ(Import("c"), 24);
+
+    legacy->status = -3;
+    EXPECT_EQ(Import(""), -3);
+    EXPECT_EQ(Imported(), Texts{"a/1.mf"});
+    EXPECT_EQ(Import("e/"), -3);
+}
+
+TEST_F(FileImport, FailsBeforeItBeginsWhenASchemaSetIsBroken) {
+    Make({"a.mf", "b/messages.xsd", "b/fields.xsd", "b/composites.xsd", "b/sets.xsd"});
+    standards->brokenSchemas = true;
+    EXPECT_THROW(Import(""), std::runtime_error);
+    EXPECT_EQ(Imported(), Texts{});
+}
+
+TEST_F(FileImport, StopsWhenTheHostSaysSo) {
+    struct : MtfProgress {
+        bool Report(int step, const char* text) override {
+            EXPECT_EQ(step, 0);
+            EXPECT_EQ(text, nullptr);
+            return ++calls < 2;
+        }
+        int calls = 0;
+    } progress;
+    Make({"1.mf", "2.mf", "3.mf"});
+    EXPECT_EQ(Import("", &progress), 20008);
+    EXPECT_EQ(Imported(), (Texts{"1.mf", "2.mf"}));
+}
+
+}  // namespace
+}  // namespace Dunex::Engine

@@ -1,0 +1,63 @@
+#include "api/dispatch/free_text_repair.h"
+
+#include <cstring>
+
+#include <gtest/gtest.h>
+
+namespace Dunex::Engine {
+namespace {
+
+const SetTypes kTypes{{"EXER", 'L'}, {"CTC", 'L'}, {"1CARGO", 'C'}, {"RMKS", 'F'}, {"GENTEXT", 'F'}};
+
+/// The repaired text, with ~ for a joint.
+std::string Repair(std::string_view text, const char* endOfSetMarker = "//", int classType = 1) {
+    CLASS_DEFINITION_T messageClass{};
+    messageClass.field_marker = '/';
+    std::strcpy(messageClass.end_of_set_marker, endOfSetMarker);
+    messageClass.class_type = classType;
+    std::string result = RepairFreeText(text, kTypes, messageClass);
+    for (char& c : result) {
+        if (c == kJoint) c = '~';
+    }
+    return result;
+}
+
+TEST(FreeTextRepair, PutsEachSetOnItsLineAndKeepsFreeText) {
+    const struct {
+        std::string text, repaired;
+    } cases[] = {
+        {"", ""},
+        {" \r\nEXER/A//\r\nCTC/B//\r\n", "EXER/A//\r\nCTC/B//"},
+        // a set over several lines, with empty ones
+        {"EXER/A//\nCTC/B\n/C\n\n/D//", "EXER/A//\nCTC/B~/C~/D//"},
+        {"EXER/A//\n\n\nCTC/B//", "EXER/A//\nCTC/B//"},
+        // the next set on the same line, also after field markers or blanks too many
+        {"EXER/A//CTC/B//", "EXER/A//\nCTC/B//"},
+        {"EXER/A////CTC/B//", "EXER/A//\n//\nCTC/B//"},
+        {"EXER/A///CTC/B//", "EXER/A//\nCTC/B//"},
+        {"EXER/A// \nCTC/B//", "EXER/A//\nCTC/B//"},
+        {"EXER/A///", "EXER/A//"},
+        // a set without its end marker
+        {"EXER/A//\nCTC/A\nEXER/B//", "EXER/A//\nCTC/A\nEXER/B//"},
+        // free text and columns keep their lines, a subject does not
+        {"EXER/A//\nRMKS/B\n\nC//\nCTC/D\nE//", "EXER/A//\nRMKS/B\n\nC//\nCTC/D~E//"},
+        {"EXER/A//\n1CARGO\n/NO /B\n/1  /C\n//", "EXER/A//\n1CARGO\n/NO /B\n/1  /C\n//"},
+        {"EXER/A//\nGENTEXT/B\nC/D\nE/F\n\nG//\nCTC/H\nI//", "EXER/A//\nGENTEXT/BC/D\nE/F\n\nG//\nCTC/H~I//"},
+        {"RMKS/A\nB//GENTEXT/C/D\nE//", "RMKS/A\nB//\nGENTEXT/C/D\nE//"},
+        // web addresses
+        {"GENTEXT/A/SEE HTTP://B\nC//\nCTC/D//", "GENTEXT/A/SEE HTTP://B\nC//\nCTC/D//"},
+        {"EXER/HTTP://CTC/B//", "EXER/HTTP://\nCTC/B//"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Repair(c.text), c.repaired) << c.text;
+}
+
+TEST(FreeTextRepair, EndsASetWithoutMarkerAtTheNextSet) {
+    constexpr int kOthGold = 32;
+    EXPECT_EQ(Repair("EXER/A\n/B\nCTC/C\nRMKS/D\nE\nCTC/F\nG\n", "", kOthGold),
+              "EXER/A~/B\nCTC/C\nRMKS/D\nE\nCTC/F~G");
+    EXPECT_EQ(Repair("EXER/A\nGENTEXT/B\nC/D\nE\nCTC/F\n/G\n", "", kOthGold),
+              "EXER/A\nGENTEXT/B~C/D\nE\nCTC/F~/G");
+}
+
+}  // namespace
+}  // namespace Dunex::Engine

@@ -1,0 +1,135 @@
+#include <string>
+
+#include <boost/make_shared.hpp>
+#include <gtest/gtest.h>
+
+#include "api/dispatch/fake_back_end.h"
+
+namespace Dunex::Engine {
+namespace {
+
+class ListBackEnd final : public EmptyDelegate {
+public:
+    explicit ListBackEnd(std::string name) : name_(std::move(name)) {}
+
+    int status = 0;
+    std::string asked;  // names of messages or catalogues
+
+    /// A shared and a custom template of one message, and a shared one of another.
+    int GetMtfTemplateList(char, const MessageIdList* filter, int, MtfTemplateList*& entries) override {
+        for (; filter; filter = filter->next.get()) asked += filter->id.mtfId;
+        for (const auto& [number, custom, message] :
+             {std::tuple{3, false, "other"}, {2, true, "one"}, {1, false, "one"}}) {
+            std::unique_ptr<MtfTemplateList> entry(new MtfTemplateList);
+            entry->name = name_ + std::to_string(number) + " ";
+            entry->custom = custom;
+            entry->id.mtfId = message;
+            entry->id.zoroId = name_;
+            entry->next.reset(entries);
+            entries = entry.release();
+        }
+        return status;
+    }
+    int GetAllZoroList(CatalogueList& catalogues) override {
+        catalogues.push_back(boost::make_shared<MtfMfmLmcList>());
+        catalogues.back()->name = name_;
+        return status;
+    }
+    int SaveAllZoroList(const CatalogueList& catalogues) override {
+        for (const auto& catalogue : catalogues) asked += catalogue->name;
+        return status;
+    }
+    int FormatTemplate(const MtfTemplateFile& entry, int, std::string& xml) override {
+        xml = "<" + name_ + entry.name + "/>";
+        return status;
+    }
+
+private:
+    const std::string name_;
+};
+
+class Lists : public testing::Test {
+protected:
+    std::string TemplateNames(const MessageIdList* messages, int options, int status = 0) {
+        TemplateListHandle entries;
+        EXPECT_EQ(delegator.GetMtfTemplateList('S', messages, options, entries), status);
+        std::string names;
+        for (const MtfTemplateList* entry = entries.get(); entry; entry = entry->next.get())
+            names += entry->name;
+        return names;
+    }
+
+    std::shared_ptr<ListBackEnd> legacy = std::make_shared<ListBackEnd>("A");
+    std::shared_ptr<ListBackEnd> standards = std::make_shared<ListBackEnd>("B");
+    Delegator delegator{{legacy, standards}};
+};
+
+TEST_F(Lists, HideTemplatesThatOneOfTheUsersOwnReplaces) {
+    EXPECT_EQ(TemplateNames(nullptr, 0), "A2 A3 B2 B3 ");
+    EXPECT_EQ(TemplateNames(nullptr, 8), "A1 A2 A3 B1 B2 B3 ");
+    legacy->status = 1;
+    EXPECT_EQ(TemplateNames(nullptr, 0, 1), "A2 A3 ");
+}
+
+TEST_F(Lists, AskEachBackEndForItsOwnMessages) {
+    MessageIdList messages;
+    MessageIdList* last = &messages;
+    messages.id = {"urn:x", "", "1"};
+    for (const auto& [catalogue, name] :
+         {std::pair{"2005010101", "2"}, {"urn:x", "3"}, {"2005010102", "4"}}) {
+        last->next = std::make_unique<MessageIdList>();
+        last = last->next.get();
+        last->id = {catalogue, "", name};
+    }
+    EXPECT_EQ(TemplateNames(&messages, 0), "A2 A3 B2 B3 ");
+    EXPECT_EQ(legacy->asked, "24");
+    EXPECT_EQ(standards->asked, "13");
+
+    messages.next.reset();
+    EXPECT_EQ(TemplateNames(&messages, 0), "B2 B3 ");
+}
+
+TEST_F(Lists, EndWithTheFirstBackEndThatFails) {
+    CatalogueList catalogues;
+    EXPECT_EQ(delegator.GetAllZoroList(catalogues), 0);
+    ASSERT_EQ(catalogues.size(), 2U);
+    catalogues[0]->zoroId = "urn:x";
+    catalogues[1]->zoroId = "2005010101";
+    EXPECT_EQ(delegator.SaveAllZoroList(&catalogues), 0);
+    EXPECT_EQ(legacy->asked + standards->asked, "BA");
+    EXPECT_EQ(delegator.SaveAllZoroList(nullptr), 0);
+
+    standards->status = -1;
+    catalogues.clear();
+    EXPECT_EQ(delegator.GetAllZoroList(catalogues), -1);
+    EXPECT_EQ(catalogues.size(), 1U);
+
+    legacy->status = -2;
+    catalogues[0]->zoroId = "urn:x";
+    EXPECT_EQ(delegator.SaveAllZoroList(&catalogues), -1);
+    catalogues[0]->zoroId = "1";
+    EXPECT_EQ(delegator.SaveAllZoroList(&catalogues), -2);
+}
+
+TEST_F(Lists, WriteATemplateFileAlsoWhenABackEndFails) {
+    const std::string head =
+        "<?xml version=\"1.0\"?>\n"
+        "<mtf_template_file_list xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">\n";
+    MtfTemplate content;
+    content.SetMessage({"urn:x", "", ""});
+    MtfTemplateFile file("1", "", content);
+    content.SetMessage({"2005010101", "", ""});
+    file.next = std::make_unique<MtfTemplateFile>("2", "", content);
+
+    const auto format = [&](int status) {
+        TextHandle text;
+        EXPECT_EQ(delegator.FormatTemplate(&file, 0, text.slot()), status);
+        return std::string(text->buffer, text->length);
+    };
+    EXPECT_EQ(format(0), head + "<B1/><A2/></mtf_template_file_list>");
+    standards->status = -1;
+    EXPECT_EQ(format(-1), head + "<B1/></mtf_template_file_list>");
+}
+
+}  // namespace
+}  // namespace Dunex::Engine
