@@ -109,11 +109,6 @@ void FileMapping::EndWriting() {
     access_ = Access::Read;
 }
 
-void FileMapping::Flush() {
-    if (msync(data_, size_, MS_SYNC) != 0 || fsync(descriptor_) != 0)
-        ThrowSystemError(Here(), "Cannot write a file to the disk", errno);
-}
-
 bool FileMapping::IsNamed(const boost::filesystem::path& file) const {
     return IsSameFile(file, descriptor_);
 }

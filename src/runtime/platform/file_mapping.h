@@ -30,7 +30,6 @@ public:
     /// the file stays as it was.
     void Resize(std::size_t size);
     void EndWriting();                                        ///< from here on a write ends the process
-    void Flush();                                             ///< returns when the content is on the disk
     bool IsNamed(const boost::filesystem::path& file) const;  ///< the path leads to this file
 
 private:

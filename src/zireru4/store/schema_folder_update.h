@@ -16,6 +16,9 @@ using SchemaImport =
     std::function<bool(std::unique_ptr<SchemaManager>& store, const boost::filesystem::path& schemaFiles)>;
 
 /// The walk over the schema folder: fills the list of open stores and imports outdated baselines again.
+///
+/// "schemadata.bin" in a baseline folder asks for such an import. It stays until the import is through, so
+/// that the next walk takes up what a killed process has left.
 class SchemaFolderUpdate {
 public:
     SchemaFolderUpdate(OpenStores& stores, boost::filesystem::path schemaFolder,
@@ -23,10 +26,26 @@ public:
 
     bool Run(bool removeLeftovers);  ///< false when a re-import failed
     /// Templates of users, to be attached to the baselines that were imported again.
-    const std::vector<boost::filesystem::path>& TemplateFiles() const;
+    const std::vector<boost::filesystem::path>& TemplateFiles() const { return templateFiles_; }
+
+private:
+    bool Update(const boost::filesystem::path& baselineFolder, bool removeLeftovers);
+    SchemaManager* FindListed(const boost::filesystem::path& baselineFolder) const;
+    void List(std::unique_ptr<SchemaManager> store);
+    bool Reimport(const boost::filesystem::path& baselineFolder);
+    bool ImportBackups(const boost::filesystem::path& baselineFolder, std::unique_ptr<SchemaManager>& store);
+
+    OpenStores& stores_;
+    boost::filesystem::path schemaFolder_;
+    boost::filesystem::path homeFolder_;
+    SchemaImport import_;
+    std::vector<boost::filesystem::path> templateFiles_;
 };
 
+/// Whether a walk would import a baseline again. Only looks.
 bool IsDataUpdateNeeded(const boost::filesystem::path& schemaFolder);
+
+/// Removes a baseline that is deleted or was never accepted, unless somebody uses it.
 void RemoveBaselineFolderIfUnlocked(const boost::filesystem::path& baselineFolder);
 
 }  // namespace Zireru4

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -8,11 +9,13 @@
 #include <boost/filesystem/path.hpp>
 
 #include "runtime/error_handler.h"
+#include "zireru4/store/baseline_lock.h"
+#include "zireru4/store/mapped_store.h"
 #include "zireru4/store/records.h"
 
 namespace Zireru4 {
 
-/// One open schema data store.
+/// One open schema data store. Its baseline counts as in use until the manager goes.
 class SchemaManager {
 public:
     /// Waits up to 5 seconds for the right to update the baseline; then Dunex::Engine::Exception 40057.
@@ -23,9 +26,10 @@ public:
     /// A new store gets its root, and the engine's version, here. Throws when the file cannot be read.
     SchemaData& Root();
     std::string DataVersion() const;  ///< "" when there is none that this engine can read
-    const boost::filesystem::path& Path() const;
-    boost::filesystem::path BaselineFolder() const;
-    boost::filesystem::path StandardFolder(const MessageData& message) const;  ///< holds "standard.bin2"
+    const boost::filesystem::path& Path() const { return path_; }
+    boost::filesystem::path BaselineFolder() const { return path_.parent_path(); }
+    /// Holds "standard.bin2". Throws when the record names no folder that can lie in a baseline folder.
+    boost::filesystem::path StandardFolder(const MessageData& message) const;
     /// That of the message with exactly this name; empty when there is none.
     boost::filesystem::path FindStandardFolder(std::string_view messageName) const;
 
@@ -37,11 +41,22 @@ public:
     void ShrinkToFit();
 
     bool IsUncommitted() const;  ///< the store is an ".unc2" file
-    void Commit();
-    bool CommitUncommitted();  ///< goes back to the committed store, when there is one
+    void Commit();               ///< accepts the import that made the store
+    bool CommitUncommitted();    ///< goes back to the committed store, when there is one
     void CleanupUncommitted();
 
     class WriteScope;
+
+private:
+    boost::filesystem::path CommittedFile() const { return BaselineFolder() / "schemadata.bin2"; }
+    bool HasAllStandards(const SchemaData& baseline) const;
+    void CommitStandards();
+
+    ErrorHandler::IErrorHandler& errorHandler_;
+    boost::filesystem::path path_;
+    std::shared_ptr<BaselineLock> lock_;
+    std::optional<BaselineUpdate> update_;  ///< until Unlock
+    std::unique_ptr<MappedStore> store_;    ///< null when the file cannot be read
 };
 
 /// A change of a store that is in use. What is written through the manager between construction and Commit
@@ -49,8 +64,18 @@ public:
 class SchemaManager::WriteScope {
 public:
     explicit WriteScope(SchemaManager& manager);  ///< waits like the constructor of SchemaManager
+    WriteScope(const WriteScope&) = delete;
+    WriteScope& operator=(const WriteScope&) = delete;
     ~WriteScope();
-    void Commit();
+    void Commit();  ///< ends the writing; records keep their addresses
+
+private:
+    friend class SchemaManager;
+
+    BaselineUpdate update_;
+    SchemaManager& manager_;
+    boost::filesystem::path target_;
+    std::unique_ptr<MappedStore> original_;  ///< until Commit
 };
 
 using OpenStores = std::vector<std::unique_ptr<SchemaManager>>;

@@ -17,19 +17,27 @@ public:
     static std::unique_ptr<StandardManager> Create(const boost::filesystem::path& file);
     /// A committed store, for reading; null when there is none that this engine can read.
     static std::unique_ptr<StandardManager> Open(const boost::filesystem::path& file);
+    StandardManager(const StandardManager&) = delete;
+    StandardManager& operator=(const StandardManager&) = delete;
     ~StandardManager();  ///< forgets the automata of its message formats
 
-    Definition::Standard& Root();
-    const boost::filesystem::path& Path() const;
-    bool IsReplaced() const;  ///< by a newer import: close it and open the new one
-    void ShrinkToFit();
+    Definition::Standard& Root() { return root_; }
+    const boost::filesystem::path& Path() const { return store_->File(); }
+    bool IsReplaced() const {
+        return store_->IsReplaced();
+    }  ///< by a newer import: close it, open the new one
+    void ShrinkToFit() { store_->ShrinkToFit(); }
 
     template <class T, class... Args> T* Make(Args&&... args) {
         return store_->Make<T>(std::forward<Args>(args)...);
     }
 
 private:
+    StandardManager(std::unique_ptr<MappedStore> store, Definition::Standard& root)
+        : store_(std::move(store)), root_(root) {}
+
     std::unique_ptr<MappedStore> store_;
+    Definition::Standard& root_;
 };
 
 }  // namespace Zireru4

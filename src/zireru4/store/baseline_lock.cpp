@@ -1,0 +1,87 @@
+#include "zireru4/store/baseline_lock.h"
+
+#include <map>
+
+#include <boost/filesystem/operations.hpp>
+
+#include <dunex/exception.h>
+
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+#include "zireru4/store/store_files.h"
+
+namespace Zireru4 {
+namespace {
+
+namespace fs = boost::filesystem;
+
+constexpr std::int64_t kUpdating = 0, kInUse = 1;  // bytes of the lock file
+
+constexpr std::chrono::seconds kPatience(5);
+constexpr int kTemplatesBeingUpdated = 40057;
+
+}  // namespace
+
+std::shared_ptr<BaselineLock> BaselineLock::Of(const fs::path& baselineFolder) {
+    static std::map<fs::path, std::weak_ptr<BaselineLock>> locks;
+
+    const fs::path file = FileOf(baselineFolder);
+    std::weak_ptr<BaselineLock>& known = locks[file];
+    std::shared_ptr<BaselineLock> lock = known.lock();
+    if (!lock) {
+        fs::create_directories(file.parent_path());
+        lock.reset(new BaselineLock(file));
+        known = lock;
+    }
+    return lock;
+}
+
+fs::path BaselineLock::FileOf(const fs::path& baselineFolder) {
+    const fs::path folder = AbsoluteFolder(baselineFolder);
+    return folder.parent_path().parent_path() / ".locks" / (folder.filename().string() + ".lock");
+}
+
+bool BaselineLock::BeginUpdate(std::chrono::milliseconds patience) {
+    if (updates_ == 0 && !file_.LockWithin(kUpdating, FileLock::Mode::Exclusive, patience)) return false;
+    ++updates_;
+    return true;
+}
+
+void BaselineLock::EndUpdate() {
+    if (--updates_ == 0) file_.Unlock(kUpdating);
+}
+
+void BaselineLock::Enter() {
+    // Never waits: who keeps others from using the baseline also updates it.
+    if (++users_ == 1 && !alone_) file_.Lock(kInUse, FileLock::Mode::Shared);
+}
+
+void BaselineLock::Leave() {
+    if (--users_ == 0 && !alone_) file_.Unlock(kInUse);
+}
+
+bool BaselineLock::TryBeginAlone() {
+    if (users_ > 0 || alone_ || !BeginUpdate(std::chrono::milliseconds(0))) return false;
+    alone_ = file_.TryLock(kInUse, FileLock::Mode::Exclusive);
+    if (!alone_) EndUpdate();
+    return alone_;
+}
+
+void BaselineLock::EndAlone() {
+    alone_ = false;
+    if (users_ > 0) {
+        file_.Lock(kInUse, FileLock::Mode::Shared);
+    } else {
+        file_.Unlock(kInUse);
+    }
+    EndUpdate();
+}
+
+BaselineUpdate::BaselineUpdate(const fs::path& storeFile) : lock_(BaselineLock::Of(storeFile.parent_path())) {
+    if (lock_->BeginUpdate(kPatience)) return;
+    Log_WriteAt(Here(), "Templates are currently being updated, please try again in a few minutes: %s",
+                storeFile.c_str());
+    throw Dunex::Engine::Exception(kTemplatesBeingUpdated, "TemplatesBeingUpdated", -1, "");
+}
+
+}  // namespace Zireru4

@@ -1,0 +1,136 @@
+#include "zireru4/store/mapped_store.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <type_traits>
+
+#include <boost/version.hpp>
+#include <xxhash.h>
+
+#include "runtime/files.h"
+#include "zireru4/store/layout.h"
+
+namespace Zireru4 {
+namespace {
+
+constexpr std::size_t kPageSize = 4096;
+
+/// The first page of a finished store. The heap begins with the second one.
+struct StoreSeal {
+    std::array<char, 8> magic{'D', 'u', 'n', 'e', 'x', ' ', '4', '\n'};
+    std::uint32_t layout = kStoreLayout;
+    std::uint32_t boostVersion = BOOST_VERSION;
+    std::uint64_t pointerSize = sizeof(void*);
+    std::uint64_t heapSize;
+    std::uint64_t checkSum;
+    std::array<char, kPageSize - 40> unused{};
+
+    /// What this build writes for the content.
+    explicit StoreSeal(const FileMapping& file)
+        : heapSize(file.Size() - kPageSize), checkSum(XXH3_64bits(file.Data() + kPageSize, heapSize)) {}
+};
+static_assert(sizeof(StoreSeal) == kPageSize && std::has_unique_object_representations_v<StoreSeal>,
+              "seals are written and compared as bytes");
+
+bool IsSealed(const FileMapping& file) {
+    if (file.Size() <= kPageSize) return false;
+    const StoreSeal seal(file);
+    return std::memcmp(file.Data(), &seal, sizeof seal) == 0;
+}
+
+HeapBuffer OpenHeap(const FileMapping& file) {
+    return HeapBuffer(bip::open_only, file.Data() + kPageSize, file.Size() - kPageSize);
+}
+
+std::size_t WholePages(std::size_t bytes) {
+    return (bytes + kPageSize - 1) / kPageSize * kPageSize;
+}
+
+}  // namespace
+
+std::unique_ptr<MappedStore> MappedStore::Create(const boost::filesystem::path& file, std::size_t size) {
+    auto mapping = std::make_unique<FileMapping>(file, size);
+    HeapBuffer heap(bip::create_only, mapping->Data() + kPageSize, size - kPageSize);
+    return std::unique_ptr<MappedStore>(
+        new MappedStore(file, std::move(mapping), std::move(heap), Access::Write));
+}
+
+std::unique_ptr<MappedStore> MappedStore::Open(const boost::filesystem::path& file, Access access) try {
+    auto mapping = std::make_unique<FileMapping>(file, access);
+    if (!IsSealed(*mapping)) return nullptr;
+    HeapBuffer heap = OpenHeap(*mapping);
+    return std::unique_ptr<MappedStore>(new MappedStore(file, std::move(mapping), std::move(heap), access));
+} catch (const ZOLT::NotFoundException&) {
+    return nullptr;
+}
+
+MappedStore::MappedStore(const boost::filesystem::path& file, std::unique_ptr<FileMapping> mapping,
+                         HeapBuffer heap, Access access)
+    : file_(file), mapping_(std::move(mapping)), heap_(std::move(heap)), writable_(access == Access::Write) {
+    if (!writable_) return;
+    std::memset(mapping_->Data(), 0, sizeof(StoreSeal));
+    SetGrowth(heap_.get_segment_manager(), [this](std::size_t bytes) { Grow(bytes); });
+}
+
+MappedStore::~MappedStore() {
+    if (writable_) WriteSeal();
+}
+
+std::string MappedStore::DataVersion() {
+    const Text* version = heap_.find<Text>("dataversion").first;
+    return version ? std::string(version->View()) : "";
+}
+
+std::size_t MappedStore::FreeMemory() const {
+    return heap_.get_free_memory();
+}
+
+void MappedStore::Grow(std::size_t bytes) {
+    const std::size_t extra = WholePages(std::max(bytes, mapping_->Size() / 2) + kPageSize);
+    mapping_->Resize(mapping_->Size() + extra);
+    heap_.grow(extra);
+}
+
+void MappedStore::ShrinkToFit() {
+    if (!writable_) return;
+    Heap* heap = heap_.get_segment_manager();
+    heap->shrink_to_fit();
+    const std::size_t used = heap->get_size();
+    const std::size_t size = std::min(kPageSize + WholePages(used + used / 10), mapping_->Size());
+    mapping_->Resize(size);
+    heap_.grow(size - kPageSize - used);
+}
+
+bool MappedStore::IsReplaced() const {
+    return !mapping_->IsNamed(file_);
+}
+
+std::unique_ptr<MappedStore> MappedStore::Copy(const boost::filesystem::path& file) const {
+    auto mapping = std::make_unique<FileMapping>(file, mapping_->Size());
+    std::memcpy(mapping->Data(), mapping_->Data(), mapping_->Size());
+    HeapBuffer heap = OpenHeap(*mapping);
+    return std::unique_ptr<MappedStore>(
+        new MappedStore(file, std::move(mapping), std::move(heap), Access::Write));
+}
+
+void MappedStore::Seal() {
+    if (!writable_) return;
+    WriteSeal();
+    mapping_->EndWriting();
+}
+
+void MappedStore::Publish(const boost::filesystem::path& target) {
+    Seal();
+    ReplaceFile(file_, target);
+    file_ = target;
+}
+
+void MappedStore::WriteSeal() {
+    const StoreSeal seal(*mapping_);
+    std::memcpy(mapping_->Data(), &seal, sizeof seal);
+    SetGrowth(heap_.get_segment_manager(), nullptr);
+    writable_ = false;
+}
+
+}  // namespace Zireru4

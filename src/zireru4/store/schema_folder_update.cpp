@@ -1,0 +1,192 @@
+#include "zireru4/store/schema_folder_update.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "runtime/files.h"
+#include "runtime/gzip_file.h"
+#include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
+#include "zireru4/store/store_files.h"
+
+namespace Zireru4 {
+namespace {
+
+namespace fs = boost::filesystem;
+
+/// Of the stores that the walk opens; they outlive it.
+ErrorHandler::DefaultErrorHandler errors;
+
+fs::path StoreIn(const fs::path& baselineFolder) {
+    return baselineFolder / "schemadata.bin2";
+}
+
+/// Asks for a new import. Stores of the first generation have the same name.
+fs::path OutdatedStoreIn(const fs::path& baselineFolder) {
+    return baselineFolder / "schemadata.bin";
+}
+
+bool HasStore(const fs::path& baselineFolder) {
+    return fs::exists(StoreIn(baselineFolder)) || fs::exists(OutdatedStoreIn(baselineFolder));
+}
+
+std::string VersionOf(MappedStore* store) {
+    return store ? store->DataVersion() : "";
+}
+
+/// All files of that extension in a folder and those below it, in the order of their names.
+std::vector<fs::path> FilesBelow(const fs::path& folder, const char* extension) {
+    std::vector<fs::path> files;
+    if (!fs::exists(folder)) return files;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
+        if (entry.path().extension() == extension) files.push_back(entry.path());
+    }
+    std::sort(files.begin(), files.end());
+    return files;
+}
+
+/// Puts the four schema files into a backup folder as plain files; false when it has none.
+bool UnpackBackup(const fs::path& backup) {
+    // The last one shows that the others are there.
+    constexpr const char* kSchemaFiles[] = {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"};
+
+    if (!fs::exists(backup)) return false;
+    for (const fs::path& old : ListFolders(backup)) {  // where earlier engines kept them
+        if (!fs::exists(old / "messages.xsd")) continue;
+        for (const char* file : kSchemaFiles) {
+            if (!fs::exists(old / file)) continue;
+            fs::rename(old / file, backup / file);
+            MakeWritable(backup / file);
+        }
+        boost::system::error_code hasOtherFiles;
+        fs::remove(old, hasOtherFiles);
+    }
+    if (fs::exists(backup / "messages.xsd.gz")) {
+        for (const std::string file : kSchemaFiles) GunzipFile(backup / (file + ".gz"), backup / file);
+    }
+    return fs::exists(backup / "messages.xsd");
+}
+
+}  // namespace
+
+SchemaFolderUpdate::SchemaFolderUpdate(OpenStores& stores, fs::path schemaFolder, fs::path homeFolder,
+                                       SchemaImport import)
+    : stores_(stores), schemaFolder_(AbsoluteFolder(schemaFolder)), homeFolder_(std::move(homeFolder)),
+      import_(std::move(import)) {}
+
+bool SchemaFolderUpdate::Run(bool removeLeftovers) {
+    if (!fs::exists(schemaFolder_)) return true;
+    const std::vector<fs::path> folders = ListFolders(schemaFolder_);
+    return std::all_of(folders.begin(), folders.end(),
+                       [&](const fs::path& folder) { return Update(folder, removeLeftovers); });
+}
+
+bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
+    if (SchemaManager* listed = FindListed(folder)) {
+        listed->Refresh();
+        return true;
+    }
+
+    std::optional<BaselineUpdate> update;  // so that nobody changes what is found here
+    if (HasStore(folder)) update.emplace(StoreIn(folder));
+    if (!HasStore(folder)) {
+        if (removeLeftovers || fs::exists(folder / "schemadata.unc2")) RemoveBaselineFolderIfUnlocked(folder);
+        return true;
+    }
+    if (fs::exists(OutdatedStoreIn(folder))) return Reimport(folder);
+
+    const std::unique_ptr<MappedStore> store = MappedStore::Open(StoreIn(folder), MappedStore::Access::Read);
+    const std::string version = VersionOf(store.get());
+    if (version != kDataVersion) {
+        errors.Error(Here(), "Reimport of schemas required. Schema version: \"" + version +
+                                 "\". Application version: \"" + std::string(kDataVersion) + "\".");
+        return Reimport(folder);
+    }
+
+    const SchemaData& baseline = *store->FindRoot<SchemaData>();
+    if (baseline.committed) {
+        // Of an import that was never accepted. Who uses the baseline may still accept one.
+        if (const BaselineAlone alone(folder); alone) RemoveStages(folder, errors);
+        List(std::make_unique<SchemaManager>(errors, StoreIn(folder)));
+    } else if (baseline.kind == RecordState::Deleted) {
+        RemoveBaselineFolderIfUnlocked(folder);
+    }
+    return true;
+}
+
+SchemaManager* SchemaFolderUpdate::FindListed(const fs::path& folder) const {
+    const auto store = std::find_if(stores_.begin(), stores_.end(),
+                                    [&](const auto& listed) { return listed->BaselineFolder() == folder; });
+    return store == stores_.end() ? nullptr : store->get();
+}
+
+void SchemaFolderUpdate::List(std::unique_ptr<SchemaManager> store) {
+    store->Unlock();
+    stores_.push_back(std::move(store));
+}
+
+bool SchemaFolderUpdate::Reimport(const fs::path& folder) {
+    const BaselineAlone alone(folder);
+    if (!alone) {
+        errors.Fatal(Here(), "A baseline needs an update! Close all other instances and try starting again.");
+    }
+    if (fs::exists(StoreIn(folder))) ReplaceFile(StoreIn(folder), OutdatedStoreIn(folder));
+
+    std::unique_ptr<SchemaManager> store;
+    const bool imported = ImportBackups(folder, store);
+    RemoveWithRetry(OutdatedStoreIn(folder), errors, "Retrying to remove the outdated schema manager file");
+    if (!imported) return false;
+
+    for (const fs::path& owner : {homeFolder_, folder}) {
+        for (const fs::path& file : FilesBelow(owner / "templates", ".fmt")) {
+            const bool isNew = std::count(templateFiles_.begin(), templateFiles_.end(), file) == 0;
+            if (isNew) templateFiles_.push_back(file);
+        }
+    }
+    if (store) List(std::move(store));
+    return true;
+}
+
+bool SchemaFolderUpdate::ImportBackups(const fs::path& baselineFolder,
+                                       std::unique_ptr<SchemaManager>& store) {
+    RemoveStages(baselineFolder, errors);
+    for (const fs::path& file : FilesBelow(baselineFolder, ".json")) fs::remove(file);
+    for (const fs::path& folder : ListFolders(baselineFolder)) {
+        fs::remove(folder / "standard.bin2");
+        fs::remove(folder / "standard.bin");
+        const fs::path backup = folder / "backup";
+        if (!UnpackBackup(backup)) continue;
+        errors.Error(Here(), "Reimporting schema from backup: " + backup.string());
+        if (!import_(store, backup)) return false;
+        store->Commit();
+    }
+    return true;
+}
+
+bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
+    if (!fs::exists(schemaFolder)) return false;
+    const std::vector<fs::path> folders = ListFolders(schemaFolder);
+    return std::any_of(folders.begin(), folders.end(), [](const fs::path& folder) {
+        if (!HasStore(folder)) return false;
+        const auto store = MappedStore::Open(StoreIn(folder), MappedStore::Access::Read);
+        return fs::exists(OutdatedStoreIn(folder)) || VersionOf(store.get()) != kDataVersion;
+    });
+}
+
+void RemoveBaselineFolderIfUnlocked(const fs::path& baselineFolder) {
+    if (!fs::exists(BaselineLock::FileOf(baselineFolder))) return;  // somebody else's folder
+    const BaselineAlone alone(baselineFolder);
+    if (!alone || fs::exists(OutdatedStoreIn(baselineFolder))) return;
+
+    if (fs::exists(StoreIn(baselineFolder))) {
+        const auto store = MappedStore::Open(StoreIn(baselineFolder), MappedStore::Access::Read);
+        const auto* baseline = store ? store->FindRoot<SchemaData>() : nullptr;
+        if (!baseline || (baseline->committed && baseline->kind != RecordState::Deleted)) return;
+    }
+    fs::remove_all(baselineFolder);
+}
+
+}  // namespace Zireru4

@@ -1,0 +1,183 @@
+#include "zireru4/store/schema_manager.h"
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "runtime/files.h"
+#include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
+#include "zireru4/store/store_files.h"
+
+namespace Zireru4 {
+namespace {
+
+namespace fs = boost::filesystem;
+
+constexpr std::size_t kNewStoreSize = 10'000'000;
+
+/// Finished files are read, whoever else has them open; those of the other stages belong to their writer.
+std::unique_ptr<MappedStore> OpenStore(const fs::path& file) {
+    if (!fs::exists(file)) return MappedStore::Create(file, kNewStoreSize);
+    return MappedStore::Open(file, file.extension() == ".tmp" ? MappedStore::Access::Write
+                                                              : MappedStore::Access::Read);
+}
+
+[[noreturn]] void ThrowUnreadable(const fs::path& file) {
+    throw ZOLT::Exception(Here(), "Cannot read the store " + file.string());
+}
+
+}  // namespace
+
+SchemaManager::SchemaManager(ErrorHandler::IErrorHandler& errorHandler, const fs::path& storeFile)
+    : errorHandler_(errorHandler), path_(fs::absolute(storeFile).lexically_normal()),
+      lock_(BaselineLock::Of(BaselineFolder())), update_(std::in_place, path_), store_(OpenStore(path_)) {
+    lock_->Enter();
+}
+
+SchemaManager::~SchemaManager() {
+    store_.reset();
+    lock_->Leave();
+}
+
+SchemaData& SchemaManager::Root() {
+    if (!store_) ThrowUnreadable(path_);
+    if (auto* root = store_->FindRoot<SchemaData>()) return *root;
+    if (!store_->IsWritable()) ThrowUnreadable(path_);
+    return store_->MakeRoot<SchemaData>();
+}
+
+std::string SchemaManager::DataVersion() const {
+    return store_ ? store_->DataVersion() : "";
+}
+
+fs::path SchemaManager::StandardFolder(const MessageData& message) const {
+    // The rest of the text is a place on the machine that has made the store.
+    const std::string_view folder = message.standardFolder;
+    const std::string_view name = folder.substr(folder.find_last_of("/\\") + 1);
+    if (!IsPlainFileName(name)) {
+        throw ZOLT::Exception(Here(), "Not a standard folder: " + std::string(folder));
+    }
+    return BaselineFolder() / std::string(name);
+}
+
+fs::path SchemaManager::FindStandardFolder(std::string_view messageName) const {
+    const auto* root = store_ ? store_->FindRoot<SchemaData>() : nullptr;
+    if (!root) return {};
+    const auto message = std::find_if(root->messages.begin(), root->messages.end(),
+                                      [&](const auto& record) { return record->name == messageName; });
+    return message == root->messages.end() ? fs::path() : StandardFolder(**message);
+}
+
+MessageData& SchemaManager::CreateMessageData() {
+    SchemaData& root = Root();
+    auto* message = store_->Make<MessageData>();
+    root.messages.push_back(message);
+    return *message;
+}
+
+TemplateData& SchemaManager::CreateTemplateData(MessageData& message) {
+    SchemaData& root = Root();
+    auto* record = store_->Make<TemplateData>();
+    record->number = ++root.templateCounter;
+    message.templates.push_back(record);
+    return *record;
+}
+
+void SchemaManager::Unlock() {
+    if (store_) store_->Seal();
+    update_.reset();
+}
+
+bool SchemaManager::Refresh() {
+    if (store_ && !store_->IsReplaced()) return false;
+    // Another process may have accepted the import.
+    const fs::path file = IsUncommitted() && !fs::exists(path_) ? CommittedFile() : path_;
+    std::unique_ptr<MappedStore> store = MappedStore::Open(file, MappedStore::Access::Read);
+    if (!store) return false;
+    store_ = std::move(store);
+    path_ = file;
+    return true;
+}
+
+void SchemaManager::ShrinkToFit() {
+    if (store_) store_->ShrinkToFit();
+}
+
+bool SchemaManager::IsUncommitted() const {
+    return path_.extension() == ".unc2";
+}
+
+void SchemaManager::Commit() {
+    WriteScope scope(*this);
+    if (IsUncommitted()) {
+        CommitStandards();
+        scope.target_ = CommittedFile();
+    }
+    Root().committed = true;
+    scope.Commit();
+    CleanupUncommitted();
+}
+
+void SchemaManager::CommitStandards() {
+    std::set<fs::path> folders;
+    for (const auto& message : Root().messages) {
+        if (message->standardCommitted) continue;
+        const fs::path folder = StandardFolder(*message);
+        if (folders.insert(folder).second && fs::exists(folder / "standard.unc2")) {
+            ReplaceWithCopy(folder / "standard.unc2", folder / "standard.bin2");
+        }
+        message->standardCommitted = true;
+    }
+}
+
+bool SchemaManager::CommitUncommitted() {
+    if (!IsUncommitted()) return false;
+    const BaselineUpdate update(path_);
+    std::unique_ptr<MappedStore> store = MappedStore::Open(CommittedFile(), MappedStore::Access::Read);
+    const auto* root = store ? store->FindRoot<SchemaData>() : nullptr;
+    if (!root || !root->committed || !HasAllStandards(*root)) return false;
+
+    store_ = std::move(store);
+    path_ = CommittedFile();
+    CleanupUncommitted();
+    return true;
+}
+
+bool SchemaManager::HasAllStandards(const SchemaData& baseline) const {
+    return std::all_of(baseline.messages.begin(), baseline.messages.end(), [&](const auto& message) {
+        return fs::exists(StandardFolder(*message) / "standard.bin2");
+    });
+}
+
+void SchemaManager::CleanupUncommitted() {
+    const BaselineUpdate update(path_);
+    RemoveStages(BaselineFolder(), errorHandler_);
+}
+
+SchemaManager::WriteScope::WriteScope(SchemaManager& manager) : update_(manager.path_), manager_(manager) {
+    manager.Refresh();  // another process may have changed the store, the last one just now
+    if (!manager.store_) ThrowUnreadable(manager.path_);
+    if (manager.store_->File() != manager.path_) {
+        throw ZOLT::Exception(Here(), "The store is being changed already: " + manager.path_.string());
+    }
+    target_ = manager.path_;
+    original_ = std::exchange(manager.store_, manager.store_->Copy(target_.string() + ".new"));
+}
+
+SchemaManager::WriteScope::~WriteScope() {
+    if (!original_) return;
+    boost::system::error_code ignored;
+    fs::remove(manager_.store_->File(), ignored);
+    manager_.store_ = std::move(original_);
+}
+
+void SchemaManager::WriteScope::Commit() {
+    manager_.store_->Publish(target_);
+    manager_.path_ = target_;
+    original_.reset();
+}
+
+}  // namespace Zireru4

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <csignal>
+#include <exception>
+#include <iostream>
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+/// A part of a test that runs in a process of its own. Start it before the test itself opens a store: a child
+/// shares the locks that its parent holds.
+class Process {
+public:
+    template <class Work> explicit Process(Work work) : id_(fork()) {
+        if (id_ != 0) return;
+        try {
+            work();
+        } catch (const std::exception& error) {
+            std::cerr << "A process of the test ends: " << error.what() << std::endl;
+            _exit(2);
+        }
+        _exit(testing::Test::HasFailure() ? 1 : 0);
+    }
+    Process(const Process&) = delete;
+    Process& operator=(const Process&) = delete;
+    ~Process() { Kill(); }
+
+    /// True when it has ended without a failure.
+    bool Succeeds() {
+        int status = -1;
+        if (id_ > 0) waitpid(id_, &status, 0);
+        id_ = -1;
+        return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+    }
+    void Kill() {
+        if (id_ <= 0) return;
+        kill(id_, SIGKILL);
+        waitpid(id_, nullptr, 0);
+        id_ = -1;
+    }
+
+private:
+    pid_t id_;
+};
+
+/// Something for which one process waits and which another one gives.
+class Signal {
+public:
+    Signal() {
+        if (pipe(ends_) != 0) std::terminate();
+    }
+    Signal(const Signal&) = delete;
+    Signal& operator=(const Signal&) = delete;
+    ~Signal() {
+        close(ends_[0]);
+        close(ends_[1]);
+    }
+
+    void Give() {
+        if (write(ends_[1], "x", 1) != 1) std::terminate();
+    }
+    void Await() {
+        char given;
+        if (read(ends_[0], &given, 1) != 1) std::terminate();
+    }
+
+private:
+    int ends_[2];
+};

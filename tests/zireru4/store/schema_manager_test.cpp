@@ -1,0 +1,208 @@
+#include "zireru4/store/schema_manager.h"
+
+#include <chrono>
+#include <set>
+
+#include <gmock/gmock.h>
+
+#include <dunex/exception.h>
+
+#include "zireru4/store/baseline_fixture.h"
+#include "zireru4/store/process.h"
+
+using namespace Zireru4;
+namespace fs = boost::filesystem;
+using std::chrono::steady_clock;
+
+namespace {
+
+/// Bytes of a lock file.
+constexpr std::int64_t kUpdating = 0, kInUse = 1;
+
+using SchemaManagerTest = BaselineTest;
+
+TEST_F(SchemaManagerTest, ANewStoreIsStampedWithItsRoot) {
+    fs::create_directories(baseline_);
+    {
+        SchemaManager store(errors_, schemas_ / "." / "ORG_1_STANDARD" / "schemadata.bin2");
+        EXPECT_EQ(fs::file_size(store_), 10'000'000u);
+        EXPECT_TRUE(fs::exists(folder_.GetPath() / "data" / ".locks" / "ORG_1_STANDARD.lock"));
+        EXPECT_EQ(store.DataVersion(), "");
+        store.Root().title = "STANDARD 1";
+        EXPECT_EQ(store.DataVersion(), "ZOLT Dunex Version 5.7.1 (build 62)");
+        EXPECT_FALSE(store.IsUncommitted());
+    }
+    EXPECT_EQ(Open(store_)->Root().title, "STANDARD 1");
+    EXPECT_TRUE(SchemaManager(errors_, baseline_ / "schemadata.unc2").IsUncommitted());
+    EXPECT_FALSE(SchemaManager(errors_, baseline_ / "schemadata.UNC2").IsUncommitted());
+}
+
+TEST_F(SchemaManagerTest, AStoreThatCannotBeReadHasNoVersionAndNoRoot) {
+    fs::create_directories(baseline_);
+    WriteWholeFile(store_, std::string(10'000, 'x'));
+    SchemaManager store(errors_, store_);
+    EXPECT_EQ(store.DataVersion(), "");
+    EXPECT_TRUE(store.FindStandardFolder("LOGPLAN").empty());
+    EXPECT_THROW(store.Root(), ZOLT::Exception);
+    EXPECT_THROW(SchemaManager::WriteScope scope(store), ZOLT::Exception);
+    EXPECT_EQ(fs::file_size(store_), 10'000u);
+}
+
+TEST_F(SchemaManagerTest, WhoUsesABaselineKeepsNobodyFromChangingIt) {
+    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    FileLock otherProcess(BaselineLock::FileOf(baseline_));
+    ASSERT_TRUE(otherProcess.TryLock(kInUse, FileLock::Mode::Shared));
+
+    const auto begin = steady_clock::now();
+    const auto store = Open(store_);
+    const auto second = Open(store_);
+    SchemaManager::WriteScope scope(*store);
+    store->Root().description = "changed";
+    EXPECT_FALSE(otherProcess.TryLock(kUpdating, FileLock::Mode::Exclusive));
+    scope.Commit();
+    store->Commit();
+    ImportMessage(baseline_, "LOGPLAN", "second")->Commit();
+    EXPECT_LT(steady_clock::now() - begin, std::chrono::seconds(4));
+
+    EXPECT_TRUE(second->Refresh());
+    EXPECT_EQ(second->Root().description, "changed");
+    EXPECT_FALSE(second->Refresh());
+}
+
+TEST_F(SchemaManagerTest, WhoChangesABaselineKeepsOthersWaitingForFiveSeconds) {
+    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    const auto store = Open(store_);
+    FileLock otherProcess(BaselineLock::FileOf(baseline_));
+    ASSERT_TRUE(otherProcess.TryLock(kUpdating, FileLock::Mode::Exclusive));
+
+    const auto begin = steady_clock::now();
+    try {
+        SchemaManager::WriteScope scope(*store);
+        FAIL() << "two processes change one baseline";
+    } catch (const Dunex::Engine::Exception& error) {
+        EXPECT_EQ(error.code, 40057);
+        EXPECT_EQ(error.function, "TemplatesBeingUpdated");
+        EXPECT_EQ(error.status, -1);
+    }
+    EXPECT_GE(steady_clock::now() - begin, std::chrono::seconds(5));
+    EXPECT_THAT(Log(), testing::HasSubstr("Templates are currently being updated, please try again in a few "
+                                          "minutes: " +
+                                          store_.string()));
+    EXPECT_EQ(store->Root().FindMessage("LOGPLAN")->name, "LOGPLAN");
+
+    Process other([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        otherProcess.Unlock(kUpdating);
+    });
+    EXPECT_NO_THROW(SchemaManager::WriteScope scope(*store));
+}
+
+TEST_F(SchemaManagerTest, AChangeReachesTheFileAsAWholeOrNotAtAll) {
+    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    const auto store = Open(store_);
+    const SchemaData& before = store->Root();
+    {
+        SchemaManager::WriteScope scope(*store);
+        store->Root().description = "half";
+        store->CreateTemplateData(*store->Root().FindMessage("LOGPLAN"));
+        EXPECT_EQ(Open(store_)->Root().description, "");
+        EXPECT_THROW(SchemaManager::WriteScope nested(*store), ZOLT::Exception);
+    }
+    EXPECT_EQ(&store->Root(), &before);
+    EXPECT_EQ(store->Root().description, "");
+    EXPECT_EQ(store->Root().templateCounter, 1);
+    EXPECT_FALSE(fs::exists(store_.string() + ".new"));
+}
+
+TEST_F(SchemaManagerTest, ProcessesThatChangeABaselineTogetherLoseNothing) {
+    constexpr int kProcesses = 4, kTemplates = 25;
+    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    {
+        std::vector<std::unique_ptr<Process>> processes;
+        for (int process = 0; process < kProcesses; ++process) {
+            processes.push_back(std::make_unique<Process>([&] {
+                const auto store = Open(store_);
+                for (int record = 0; record < kTemplates; ++record) {
+                    SchemaManager::WriteScope scope(*store);
+                    store->CreateTemplateData(*store->Root().FindMessage("LOGPLAN")).type = 'I';
+                    scope.Commit();
+                }
+            }));
+        }
+        for (const auto& process : processes) EXPECT_TRUE(process->Succeeds());
+    }
+    const auto store = Open(store_);
+    std::set<int> numbers;
+    for (const auto& record : store->Root().FindMessage("LOGPLAN")->templates) numbers.insert(record->number);
+    EXPECT_EQ(numbers.size(), 1u + kProcesses * kTemplates);
+    EXPECT_EQ(*numbers.rbegin(), 1 + kProcesses * kTemplates);
+}
+
+TEST_F(SchemaManagerTest, AnAcceptedImportReplacesDefinitionsAndKeepsTheRest) {
+    const auto definition = [&](const char* message) {
+        return ReadFileContents(baseline_ / message / "standard.bin2");
+    };
+    const auto store = ImportMessage(baseline_, "LOGPLAN", "first");
+    EXPECT_FALSE(fs::exists(baseline_ / "LOGPLAN" / "standard.bin2"));
+    EXPECT_FALSE(store->CommitUncommitted());
+    store->Commit();
+    EXPECT_EQ(store->Path(), store_);
+    EXPECT_TRUE(store->Root().committed);
+    EXPECT_EQ(definition("LOGPLAN"), "first");
+
+    ImportMessage(baseline_, "SITREP", "other")->Commit();
+    const auto again = ImportMessage(baseline_, "LOGPLAN", "second");
+    EXPECT_EQ(definition("LOGPLAN"), "first");
+    again->Commit();
+    EXPECT_EQ(definition("LOGPLAN"), "second");
+    EXPECT_EQ(definition("SITREP"), "other");
+    EXPECT_EQ(again->Root().templateCounter, 2);
+    EXPECT_FALSE(fs::exists(baseline_ / "schemadata.unc2"));
+    EXPECT_FALSE(fs::exists(baseline_ / "LOGPLAN" / "standard.unc2"));
+}
+
+TEST_F(SchemaManagerTest, AnImportThatIsNotAcceptedGivesWayToTheCommittedStore) {
+    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    const auto store = ImportMessage(baseline_, "SITREP", "second");
+    ASSERT_TRUE(store->Root().FindMessage("SITREP"));
+
+    fs::rename(baseline_ / "LOGPLAN" / "standard.bin2", baseline_ / "LOGPLAN" / "away");
+    EXPECT_FALSE(store->CommitUncommitted());
+    EXPECT_TRUE(store->IsUncommitted());
+    fs::rename(baseline_ / "LOGPLAN" / "away", baseline_ / "LOGPLAN" / "standard.bin2");
+
+    EXPECT_TRUE(store->CommitUncommitted());
+    EXPECT_EQ(store->Path(), store_);
+    EXPECT_TRUE(store->Root().FindMessage("LOGPLAN"));
+    EXPECT_FALSE(store->Root().FindMessage("SITREP"));
+    EXPECT_FALSE(fs::exists(baseline_ / "schemadata.unc2"));
+    EXPECT_FALSE(fs::exists(baseline_ / "SITREP" / "standard.unc2"));
+}
+
+TEST_F(SchemaManagerTest, AnImportThatAnotherProcessHasAcceptedIsFollowed) {
+    const auto store = ImportMessage(baseline_, "LOGPLAN", "first");
+    Open(baseline_ / "schemadata.unc2")->Commit();
+    EXPECT_TRUE(store->Refresh());
+    EXPECT_EQ(store->Path(), store_);
+    EXPECT_TRUE(store->Root().committed);
+}
+
+TEST_F(SchemaManagerTest, StandardFoldersLieBelowTheStoreWhereverItIs) {
+    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    fs::create_directories(folder_.GetPath() / "moved");
+    fs::rename(schemas_, folder_.GetPath() / "moved" / "schemas");
+    const fs::path moved = folder_.GetPath() / "moved" / "schemas" / "ORG_1_STANDARD";
+
+    SchemaManager store(errors_, moved / "schemadata.bin2");
+    EXPECT_EQ(store.FindStandardFolder("LOGPLAN"), moved / "LOGPLAN");
+    EXPECT_EQ(store.FindStandardFolder("logplan"), fs::path());
+
+    SchemaManager::WriteScope scope(store);
+    MessageData& message = *store.Root().FindMessage("LOGPLAN");
+    for (const char* folder : {"", "..", "/data/..", "C:\\Schemas\\", "LOGPLAN/", "LOG\nPLAN"}) {
+        message.standardFolder = folder;
+        EXPECT_THROW(store.StandardFolder(message), ZOLT::Exception) << folder;
+    }
+}
+
+}  // namespace
