@@ -67,6 +67,8 @@ function(dunex_engine)
         PRIVATE Boost::regex LibXml2::LibXml2 LibXslt::LibXslt ICU::uc ICU::i18n ZLIB::ZLIB Threads::Threads
                 gmpxx gmp xxhash ${CMAKE_DL_LIBS})
     target_link_options(dunexEngine PRIVATE -Wl,--exclude-libs,ALL)
+    # libxml2 and settings plug-ins keep addresses of its functions: a host's dlclose must leave it loaded.
+    target_link_options(dunexEngine PRIVATE -Wl,-z,nodelete)
 endfunction()
 
 # The settings plug-in and "configuration.txt", beside the engine.
@@ -78,6 +80,11 @@ function(dunex_config_plugin)
         set_target_properties(DunexFileConfig PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/engine)
         add_dependencies(dunexEngine DunexFileConfig)
         configure_file(${CMAKE_SOURCE_DIR}/share/configuration.txt ${CMAKE_BINARY_DIR}/engine/configuration.txt COPYONLY)
+        dunex_tests(config_plugin FOLDER config_plugin USES dunex_runtime)
+        if(TARGET config_plugin_tests)
+            add_dependencies(config_plugin_tests DunexFileConfig)
+            target_compile_definitions(config_plugin_tests PRIVATE DUNEX_CONFIG_PLUGIN="$<TARGET_FILE:DunexFileConfig>")
+        endif()
     endif()
 endfunction()
 

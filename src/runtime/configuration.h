@@ -2,11 +2,13 @@
 
 #include <memory>
 #include <string>
+#include <variant>
 
 #include <boost/filesystem/path.hpp>
 #include <boost/shared_ptr.hpp>
 
 #include <dunex/config_plugin.h>
+#include <dunex/internal_exception.h>
 
 namespace Dunex {
 
@@ -15,17 +17,23 @@ enum class ConfigScope { Personal = 0, Shared = 1, Volatile = 2 };  ///< Volatil
 /// Names a setting: a scope and a path such as "Shared/LogFile".
 class ConfigKey {
 public:
+    /// What the caller takes when the setting does not exist. Only plug-ins look at it.
+    using Default = std::variant<std::monostate, int, std::string>;
+
     ConfigKey(ConfigScope scope, std::string path);
     ConfigKey(const ConfigKey& parent, const std::string& name);  ///< a child
+    ConfigKey WithDefault(Default value) const;
 
     ConfigScope Scope() const { return scope_; }
     const std::string& Path() const { return path_; }
+    const Default& GetDefault() const { return default_; }
     std::string LeafName() const;
     std::string ToString() const;  ///< "Shared:Shared/LogFile"
 
 private:
     ConfigScope scope_;
     std::string path_;
+    Default default_;
 };
 
 class ConfigIterator {
@@ -50,7 +58,7 @@ public:
     virtual bool GetBool(const ConfigKey& key, bool throwIfMissing) = 0;
     virtual std::string GetString(const ConfigKey& key, bool throwIfMissing) = 0;
     virtual int GetType(const ConfigKey& key) = 0;
-    virtual bool GetAccess(const ConfigKey& key) = 0;
+    virtual bool GetAccess(const ConfigKey& key) = 0;        ///< the key is protected against writing
     virtual bool GetAccessCached(const ConfigKey& key) = 0;  ///< the key exists
     virtual boost::shared_ptr<ConfigIterator> CreateIterator(const ConfigKey& key) = 0;
 };

@@ -2,14 +2,14 @@
 
 #include <charconv>
 #include <cstdint>
-#include <cstring>
 #include <limits>
-#include <new>
 #include <stdexcept>
 
 #include <unicode/ucnv.h>
 #include <unicode/unistr.h>
 #include <unicode/utf8.h>
+
+#include "runtime/c_memory.h"
 
 namespace {
 
@@ -35,12 +35,6 @@ std::string ValidUtf8(std::string_view text) {
 
 #pragma GCC diagnostic pop
 
-char* MallocCopy(const std::string& text) {
-    char* const copy = strdup(text.c_str());
-    if (!copy) throw std::bad_alloc();
-    return copy;
-}
-
 }  // namespace
 
 std::string CPToUTF8(std::string_view text, const std::string& codePage) {
@@ -64,11 +58,11 @@ std::string UTF8ToCP(std::string_view text) {
 }
 
 char* CPToUTF8str(const char* text) {
-    return MallocCopy(CPToUTF8(text));
+    return NewText(CPToUTF8(text));
 }
 
 char* UTF8ToCPstr(const char* text) {
-    return MallocCopy(UTF8ToCP(text));
+    return NewText(UTF8ToCP(text));
 }
 
 std::string UriUnescape(std::string_view text) {

@@ -31,19 +31,20 @@ std::atomic<const HostLoader*> latestHostLoader = nullptr;
 thread_local const HostLoader* runningHostLoader = nullptr;
 thread_local const path* admittedFolder = nullptr;  // null in a thread without guard
 
-/// The file that a reference names, when it lies directly in the folder.
+/// The file of that name when it lies directly in the folder, else nothing.
+path FileInFolder(const path& folder, const path& name) {
+    boost::system::error_code error;
+    const path file = canonical(name, error);
+    // libxml2 would look for a name with '%' under its unescaped form too, wherever that leads.
+    const bool plain = file.filename().native().find('%') == std::string::npos;
+    return !error && plain && file.parent_path() == folder ? file : path();
+}
+
 path AdmittedFile(const path& folder, std::string_view reference) {
     if (folder.empty()) return {};
     if (reference.starts_with("file://")) reference.remove_prefix(std::string_view("file://").size());
-
-    for (const path& name : {path(std::string(reference)), path(UriUnescape(reference))}) {
-        boost::system::error_code error;
-        const path file = canonical(name, error);
-        // libxml2 would look for a name with '%' under its unescaped form too, wherever that leads.
-        const bool plain = file.filename().native().find('%') == std::string::npos;
-        if (!error && plain && file.parent_path() == folder) return file;
-    }
-    return {};
+    const path file = FileInFolder(folder, std::string(reference));
+    return file.empty() ? FileInFolder(folder, UriUnescape(reference)) : file;
 }
 
 xmlParserInputPtr LoadGuarded(const path& folder, const char* reference, xmlParserCtxtPtr context) noexcept {

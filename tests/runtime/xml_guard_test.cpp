@@ -10,6 +10,8 @@
 #include <libxml/parser.h>
 #include <libxml/parserInternals.h>
 
+#include "runtime/temporary_directory.h"
+
 namespace {
 
 using boost::filesystem::path;
@@ -23,10 +25,9 @@ protected:
             std::ofstream((folder / "part.xml").c_str()) << "<part/>";
         }
     }
-    ~XmlGuardTest() override { remove_all(root_); }
 
-    const path root_ =
-        boost::filesystem::temp_directory_path() / boost::filesystem::unique_path("guard-%%%%-%%%%");
+    const TemporaryDirectory directory_;
+    const path root_ = directory_.GetPath();
     const path inside_ = root_ / "inside";
     const path outside_ = root_ / "outside";
 };

@@ -3,9 +3,9 @@
 #include <fstream>
 #include <string>
 
-#include <boost/filesystem/operations.hpp>
 #include <gtest/gtest.h>
 
+#include "runtime/temporary_directory.h"
 #include "runtime/xml_writer.h"
 
 namespace {
@@ -36,17 +36,14 @@ std::string NodesOfText(std::string_view text) {
 /// A folder of its own with files, for documents that refer to them.
 class XmlFiles : public testing::Test {
 protected:
-    XmlFiles() { create_directories(folder_); }
-    ~XmlFiles() override { remove_all(folder_); }
-
     boost::filesystem::path Write(const std::string& name, const std::string& content) {
         const boost::filesystem::path file = folder_ / name;
         std::ofstream(file.c_str()) << content;
         return file;
     }
 
-    const boost::filesystem::path folder_ =
-        boost::filesystem::temp_directory_path() / boost::filesystem::unique_path("xml-%%%%-%%%%");
+    const TemporaryDirectory directory_;
+    const boost::filesystem::path folder_ = directory_.GetPath();
 };
 
 TEST(XmlReader, DeliversOnlyNodesWithContent) {

@@ -1,0 +1,90 @@
+#include <fstream>
+#include <string_view>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "runtime/ascii.h"
+#include "runtime/config_impl.h"
+#include "runtime/configuration.h"
+#include "runtime/platform/dynamic_library.h"
+#include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
+
+// "configuration.txt" names the plug-in that keeps the settings:
+//
+//     DLL: libDunexFileConfig.so
+//     Options: $XDG_DATA_HOME/dunex
+
+namespace Dunex {
+
+namespace {
+
+using boost::filesystem::path;
+
+struct PluginChoice {
+    std::string library;
+    std::string options;
+};
+
+/// In the current folder, beside the host program, or beside the engine.
+path FindConfigurationFile(const std::string& name) {
+    for (const path& candidate : {path(name), ExecutablePath().parent_path() / name, EngineFolder() / name}) {
+        boost::system::error_code error;
+        if (exists(candidate, error) && !is_directory(candidate, error)) return candidate;
+    }
+    throw ZOLT::Exception(Here(), "Could not find the configuration file " + name);
+}
+
+/// The text behind the name that the next line begins with.
+std::string ReadEntry(std::istream& file, const std::string& name, const std::string& meaning) {
+    if (file.peek() == std::istream::traits_type::eof()) {
+        throw ZOLT::IOException(Here(), "Premature end of configuration file.");
+    }
+    std::string line;
+    std::getline(file, line);
+    if (!line.starts_with(name)) {
+        throw ZOLT::IOException(Here(), "'" + name + "<" + meaning + ">' line not found.");
+    }
+    return std::string(Ascii::Trim(std::string_view(line).substr(name.size())));
+}
+
+PluginChoice ReadConfigurationFile(const path& name) {
+    std::ifstream file(name.c_str(), std::ios::binary);
+    if (!file) throw ZOLT::IOException(Here(), "Error opening file: " + name.string());
+    const std::string library = ReadEntry(file, "DLL: ", "DLL file name");
+    return {library, ReadEntry(file, "Options: ", "option string")};
+}
+
+const DUNEX_CONFIG_MODULE_T& LoadPlugin(const std::string& name) {
+    constexpr const char* kTable = "Dunex_Config_Module_V1";
+    void* const library = DynLib_Open(name);
+    if (!library) {
+        const std::string reason = DynLib_ErrorText();
+        throw ZOLT::IOException(Here(), "Failed to load configuration dll '" + name + "' due to: " +
+                                            (reason.empty() ? "No error description" : reason));
+    }
+    const void* const table = DynLib_Symbol(library, kTable);
+    if (!table) {
+        DynLib_Close(library);
+        throw ZOLT::IOException(Here(), "The DLL '" + name + "' does not export the capsule: " + kTable);
+    }
+    return *static_cast<const DUNEX_CONFIG_MODULE_T*>(table);
+}
+
+Config* configuration = nullptr;  // never freed: hosts may call until their very end
+
+}  // namespace
+
+void LoadConfiguration(const std::string& fileName) {
+    if (configuration) return;
+    const path file = FindConfigurationFile(fileName.empty() ? "configuration.txt" : fileName);
+    const PluginChoice choice = ReadConfigurationFile(file);
+    configuration = new ConfigImpl(LoadPlugin(choice.library), choice.options);
+}
+
+Config& GetConfiguration() {
+    if (!configuration) throw ZOLT::Exception(Here(), "The configuration is not loaded.");
+    return *configuration;
+}
+
+}  // namespace Dunex
