@@ -13,6 +13,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "own_settings.h"
 #include "runtime/config_impl.h"
 #include "runtime/log.h"
 #include "runtime/platform/dynamic_library.h"
@@ -275,9 +276,8 @@ TEST_F(SettingsTest, AFailedLoadIsTriedAgainByTheNextCall) {
                     ThrowsMessage<ZOLT::IOException>(HasSubstr(test.failure)));
     }
 
-    std::ofstream(file) << "DLL:  " << plugin << " \r\nOptions: " << folder_.string() << "\r\nmore\n";
-    LoadConfiguration(file);
-    EXPECT_EQ(GetConfigPath(GetConfiguration(), ConfigKeys::kSchemaPath, ""), folder_ / "schemas");
+    const path& folder = LoadOwnSettings();
+    EXPECT_EQ(GetConfigPath(GetConfiguration(), ConfigKeys::kSchemaPath, ""), folder / "schemas");
     LoadConfiguration("does nothing now");
 }
 
