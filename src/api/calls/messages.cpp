@@ -1,18 +1,11 @@
 #include <dunex/functions.h>
 
+#include "api/back_end/status.h"
 #include "api/calls/check.h"
 #include "api/dispatch/delegator.h"
 #include "runtime/ascii.h"
 
 namespace Dunex::Engine {
-
-namespace {
-
-constexpr int kRequiredValueMissing = 20004;
-constexpr int kBinaryMessageFailed = -20022;
-constexpr int kWrongNode = 32;  // the field or the tree does not belong to the message
-
-}  // namespace
 
 // ---- Which message is it, and is it right?
 
@@ -43,7 +36,7 @@ boost::tuple<ErrorListHandle, TreeHandle, char, int> ParseMsg(const MsgId* messa
                                                               bool keepUnrecognised, const MsgId* unused) {
     const MessageAnswer answer =
         Delegator::Instance().ParseMsg(message, options, firstSet, lastSet, text, keepUnrecognised, unused);
-    Check(answer.status == kBinaryMessageFailed, 40055, "ParseMsg", answer.status);
+    Check(answer.status == Status::kBinaryMessageFailed, 40055, "ParseMsg", answer.status);
     Check(answer.status < 0, 40035, "ParseMsg", answer.status);
     return {answer.errors, answer.tree, answer.form, answer.status};
 }
@@ -54,7 +47,7 @@ ErrorListHandle ValidateMsg(const MsgId* message, int options, int segmentStart,
     const int status =
         Delegator::Instance().ValidateMsg(message, options, segmentStart, firstSet, lastSet, tree,
                                           errors.slot(), longNames, upperCaseNames != nullptr);
-    Check(status == kWrongNode, 40054, "ValidateMsg", status);
+    Check(status == Status::kNotValidated, 40054, "ValidateMsg", status);
     Check(status < 0, 40031, "ValidateMsg", status);
     return errors;
 }
@@ -70,7 +63,7 @@ ErrorListHandle ValidateBuffer(const MsgId* message, int options, int firstSet, 
 ErrorListHandle ValidateField(const MsgId* message, const MtfNode* field, bool checkEmpty) {
     ErrorListHandle errors;
     const int status = Delegator::Instance().ValidateField(message, field, errors.slot(), checkEmpty);
-    Check(status == kWrongNode, 40053, "ValidateField", status);
+    Check(status == Status::kNotValidated, 40053, "ValidateField", status);
     Check(status < 0, 40034, "ValidateField", status);
     return errors;
 }
@@ -80,7 +73,7 @@ ErrorListHandle ValidateElmField(const MsgId* message, const FieldId* component,
     ErrorListHandle errors;
     const int status = Delegator::Instance().ValidateElmField(message, component, setNumber, componentNumber,
                                                               value, occurrence, errors.slot());
-    Check(status == kWrongNode, 40053, "ValidateElmField", status);
+    Check(status == Status::kNotValidated, 40053, "ValidateElmField", status);
     Check(status < 0, 40033, "ValidateElmField", status);
     return errors;
 }
@@ -112,22 +105,22 @@ boost::tuple<TextHandle, bool, bool> FormatMsg(const MsgId* message, const MtfNo
     bool lineTooLong = false;
     const int status = Delegator::Instance().FormatMsg(message, tree, options, wrapLines, form, text.slot(),
                                                        lineTooLong, trimFields != nullptr);
-    Check(status == kBinaryMessageFailed, 40056, "FormatMsg", status);
+    Check(status == Status::kBinaryMessageFailed, 40056, "FormatMsg", status);
     Check(status < 0, 40015, "FormatMsg", status);
-    return {text, status == kRequiredValueMissing, lineTooLong};
+    return {text, status == Status::kRequiredValueMissing, lineTooLong};
 }
 
 boost::tuple<TextHandle, bool> ReformatMsg(const MsgId* message, const RAW_T& text, char form) {
     TextHandle result;
     const int status = Delegator::Instance().ReformatMsg(message, text, form, result.slot());
-    Check(status == kBinaryMessageFailed, 40055, "ReformatMsg", status);
-    return {result, status == kRequiredValueMissing};
+    Check(status == Status::kBinaryMessageFailed, 40055, "ReformatMsg", status);
+    return {result, status == Status::kRequiredValueMissing};
 }
 
 TextHandle BuildLongVers(const MsgId* message, const RAW_T& text) {
     TextHandle result;
     const int status = Delegator::Instance().BuildLongVers(message, text, result.slot());
-    Check(status == kBinaryMessageFailed, 40055, "BuildLogVers", status);  // hosts know this spelling
+    Check(status == Status::kBinaryMessageFailed, 40055, "BuildLogVers", status);  // hosts know this spelling
     Check(status < 0, 40016, "BuildLongVers", status);
     return result;
 }

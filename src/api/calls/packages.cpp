@@ -2,6 +2,7 @@
 
 #include <dunex/functions.h>
 
+#include "api/back_end/status.h"
 #include "api/calls/check.h"
 #include "api/dispatch/delegator.h"
 #include "runtime/log.h"
@@ -36,11 +37,10 @@ bool UpdateSchemas(MtfProgress* progress) {
 
 boost::tuple<CatalogueListHandle, bool> ImportMissionFile(MtfProgress* progress, const char* path,
                                                           bool commit) {
-    constexpr int kCatalogueExists = 24;
     CatalogueListHandle imported(new CatalogueList);
     const int status = Delegator::Instance().ImportFile(progress, path, commit, *imported);
     Check(status < 0, 40041, "ImportMissionFile", status);
-    return {imported, status == kCatalogueExists};
+    return {imported, status == Status::kCatalogueExists};
 }
 
 void AutoImportConfigurationPackages(MtfProgress*) {}

@@ -1,5 +1,9 @@
+#include <iterator>
+#include <optional>
+
 #include <boost/regex.hpp>
 
+#include "api/back_end/status.h"
 #include "api/dispatch/delegator.h"
 #include "runtime/ascii.h"
 
@@ -8,8 +12,6 @@
 namespace Dunex::Engine {
 
 namespace {
-
-constexpr int kNoText = 22;
 
 /// Without lines such as "S E C T I O N 2 OF 3".
 std::string RemoveSectionLines(const char* text, std::size_t length) {
@@ -41,7 +43,7 @@ void MoveLineFeedBehind(std::string& content, std::optional<std::string>& after)
 
 int Delegator::ExtractBuffer(const char* hostText, std::size_t length, const MsgId* message,
                              OptionalText& before, OptionalText& content, OptionalText& after, bool binary) {
-    if (!hostText || length == 0 || (!binary && *hostText == '\0')) return kNoText;
+    if (!hostText || length == 0 || (!binary && *hostText == '\0')) return Status::kNoText;
 
     const std::string text = RemoveSectionLines(hostText, length);
     const auto ask = [&](Delegate& backEnd, const MsgId* id) {

@@ -2,6 +2,7 @@
 
 #include <boost/filesystem/operations.hpp>
 
+#include "api/back_end/status.h"
 #include "api/dispatch/delegator.h"
 #include "runtime/ascii.h"
 #include "runtime/log.h"
@@ -15,8 +16,6 @@ namespace Dunex::Engine {
 namespace {
 
 using Path = boost::filesystem::path;
-
-enum Status { kNotImportable = 1, kCatalogueExists = 24, kStopped = 20008 };
 
 std::string Extension(const Path& file) {
     return Ascii::ToLower(file.extension().string());
@@ -51,7 +50,7 @@ void LogFailedFolders(const Path& top, const Path& file, int status, bool commit
 }  // namespace
 
 int Delegator::ImportFile(MtfProgress* progress, const char* path, bool commit, CatalogueList& imported) {
-    if (!*path) return kNotImportable;
+    if (!*path) return Status::kNotImportable;
 
     const DefinitionChange change(*this);
     const Path file = boost::filesystem::absolute(path);
@@ -66,7 +65,7 @@ int Delegator::ImportSingleFile(MtfProgress* progress, const Path& file, bool co
     if (extension == ".xsd" || extension == ".bin2") {
         return backEnds_.standards->ImportFile(progress, file.c_str(), commit, imported);
     }
-    return kNotImportable;
+    return Status::kNotImportable;
 }
 
 int Delegator::ImportDirectory(MtfProgress* progress, const Path& folder, bool commit,
@@ -79,12 +78,12 @@ int Delegator::ImportDirectory(MtfProgress* progress, const Path& folder, bool c
     FindImportableFiles(folder, files);
     for (const Path& file : files) {
         int status = ImportSingleFile(progress, file, commit, imported);
-        if (status == kCatalogueExists) status = 0;
+        if (status == Status::kCatalogueExists) status = 0;
         if (status != 0) {
             Log_Write("Import file returned status different from 0 on '%s' (status: %d, commit:%d)",
                       file.c_str(), status, commit);
         } else if (progress && !progress->Report(0, nullptr)) {
-            status = kStopped;
+            status = Status::kStoppedByHost;
         }
         if (status != 0) {
             LogFailedFolders(folder, file, status, commit);
@@ -104,7 +103,7 @@ void Delegator::FindImportableFiles(const Path& folder, std::vector<Path>& files
         // Links to folders are not followed: a ring of them would never end.
         if (boost::filesystem::symlink_status(entry).type() == boost::filesystem::directory_file) {
             FindImportableFiles(entry, files);
-        } else if (boost::filesystem::is_directory(entry)) {
+        } else if (!boost::filesystem::is_regular_file(entry)) {
             continue;
         } else if (IsSchemaSet(entry)) {
             // A broken set throws here, before anything is imported.

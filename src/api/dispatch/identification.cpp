@@ -6,6 +6,7 @@
 #include <boost/algorithm/string/replace.hpp>
 #include <boost/regex.hpp>
 
+#include "api/back_end/status.h"
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/entry_lists.h"
 #include "runtime/ascii.h"
@@ -14,14 +15,6 @@
 namespace Dunex::Engine {
 
 namespace {
-
-enum Status {
-    kDone = 0,
-    kNoAnswer = 20001,
-    kKeptUnlessBetter = 20003,
-    kNotIdentified = 20005,
-    kSeveral = 20006
-};
 
 /// The back-end that alone knows the messages of standards.
 constexpr std::string_view kStandards = "B";
@@ -79,8 +72,8 @@ bool IsBetter(const MessageAnswer& answer, const MessageAnswer& best) {
     if (answer.status == best.status) {
         return !best.id || CountErrors(answer.errors) <= CountErrors(best.errors);
     }
-    if (answer.status == kDone) return true;
-    return best.status != kDone && best.status != kKeptUnlessBetter && answer.status > best.status;
+    if (answer.status == 0) return true;
+    return best.status != 0 && best.status != Status::kOnlyWarnings && answer.status > best.status;
 }
 
 }  // namespace
@@ -94,11 +87,11 @@ int Delegator::IdentifyMsg(RAW_T hostText, MessageIdListHandle& candidates, Sche
     std::string text = TextOf(hostText);
     for (const char key : IdentifyText(text, standard) ? kStandards : kAllBackEnds) {
         MessageIdListHandle answer;
-        if (BackEnd(key).IdentifyMsg(AsRaw(text), answer.slot()) != kNotIdentified)
-            MoveBehind(candidates, answer);
+        const int status = BackEnd(key).IdentifyMsg(AsRaw(text), answer.slot());
+        if (status != Status::kNotIdentified) MoveBehind(candidates, answer);
     }
-    if (!candidates) return kNotIdentified;
-    return candidates->next ? kSeveral : kDone;
+    if (!candidates) return Status::kNotIdentified;
+    return candidates->next ? Status::kSeveralCandidates : 0;
 }
 
 MessageAnswer Delegator::IdentifyAndValidateMsg(RAW_T hostText, int options, SchemaReference& standard,
@@ -112,11 +105,11 @@ MessageAnswer Delegator::IdentifyAndValidateMsg(RAW_T hostText, int options, Sch
     };
 
     MessageAnswer best;
-    best.status = kNoAnswer;
+    best.status = Status::kNoTree;
     bool first = true;
     for (const char key : IdentifyText(text, standard) ? kStandards : kAllBackEnds) {
         MessageAnswer answer = ask(key);
-        if (answer.status != kDone && answer.id && HasError(answer, kNoFieldMarker) && !IsXmlText(text)) {
+        if (answer.status != 0 && answer.id && HasError(answer, kNoFieldMarker) && !IsXmlText(text)) {
             // The back-ends behind this one get the repaired text too.
             std::string repaired = RepairText(*answer.id, ClassOf(answer.id.get()), text);
             if (repaired != text) {
@@ -129,7 +122,7 @@ MessageAnswer Delegator::IdentifyAndValidateMsg(RAW_T hostText, int options, Sch
         if (!answer.id || answer.id->zoroId.empty()) continue;
         if (!isFirst && !IsBetter(answer, best)) continue;
         best = answer;
-        if (best.status == kDone && !best.errors) break;
+        if (best.status == 0 && !best.errors) break;
     }
     return best;
 }
