@@ -1,6 +1,9 @@
 #pragma once
 
+#include <cstdint>
+#include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "api/back_end/empty_delegate.h"
@@ -10,8 +13,7 @@
 
 namespace Dunex::Engine {
 
-/// Answers questions about a text as a test wants, and remembers the texts. Knows one message with the linear
-/// sets EXER and CTC.
+/// Answers questions about a text as a test wants, and remembers the texts. Knows one message.
 class FakeBackEnd : public EmptyDelegate {
 public:
     int status = 0;
@@ -20,6 +22,7 @@ public:
     bool makesTree = true;
     int classType = 1;
     unsigned revision = 0;
+    std::vector<const char*> sets{"EXER", "CTC"};  // of its message, all linear
 
     std::vector<std::string> texts;
     std::vector<bool> keptUnrecognised;
@@ -49,15 +52,15 @@ public:
         return 0;
     }
     int GetDeepMsgDef(const MsgId&, MESSAGE_DEFINITION_T*& definition,
-                      SET_DEFINITION_LIST_T*& sets) override {
+                      SET_DEFINITION_LIST_T*& list) override {
         ++definitionQueries;
         definition = NewZeroed<MESSAGE_DEFINITION_T>();
-        for (const char* id : {"EXER", "CTC"}) {
+        for (const char* id : sets) {
             SET_DEFINITION_LIST_T* const set = NewZeroed<SET_DEFINITION_LIST_T>();
             set->definition = NewZeroed<SET_DEFINITION_T>();
             CopyText(set->definition->set_id, id);
             set->definition->type = 'L';
-            set->next = std::exchange(sets, set);
+            set->next = std::exchange(list, set);
         }
         return 0;
     }

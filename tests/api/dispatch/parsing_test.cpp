@@ -1,3 +1,4 @@
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -94,6 +95,12 @@ TEST(Parsing, AsksForTheDefinitionOnceUntilItMayHaveChanged) {
         EXPECT_EQ(queriesAfterAnotherText(), ++queries);
     }
     EXPECT_EQ(queriesAfterAnotherText(), queries);
+
+    // An answer without sets is not remembered.
+    engine.legacy->sets.clear();
+    ++engine.legacy->revision;
+    EXPECT_EQ(queriesAfterAnotherText(), ++queries);
+    EXPECT_EQ(queriesAfterAnotherText(), ++queries);
 }
 
 TEST(Parsing, ValidatesAgainWhenASetIsUnknown) {
