@@ -83,8 +83,8 @@ std::string WriteLine(const std::string& path, const Setting& setting) {
     if (type == std::end(kTypes)) throw std::invalid_argument(path + ": no value has this type");
 
     std::string line = Escape(path, "\\\n\r=", " \t#") + " = " + type->word;
-    if (setting.type == DUNEX_CONFIG_NUMBER) line += " " + std::to_string(setting.number);
-    if (setting.type == DUNEX_CONFIG_TEXT) line += " " + Escape(setting.text, "\\\n\r", " \t");
+    if (setting.type == DUNEX_CONFIG_NUMBER) line.append(" ").append(std::to_string(setting.number));
+    if (setting.type == DUNEX_CONFIG_TEXT) line.append(" ").append(Escape(setting.text, "\\\n\r", " \t"));
     return line;
 }
 

@@ -35,9 +35,9 @@ thread_local const path* admittedFolder = nullptr;  // null in a thread without 
 path FileInFolder(const path& folder, const path& name) {
     boost::system::error_code error;
     const path file = canonical(name, error);
+    if (error || file.parent_path() != folder || !is_regular_file(file, error)) return {};
     // libxml2 would look for a name with '%' under its unescaped form too, wherever that leads.
-    const bool plain = file.filename().native().find('%') == std::string::npos;
-    return !error && plain && file.parent_path() == folder ? file : path();
+    return file.filename().native().find('%') == std::string::npos ? file : path();
 }
 
 path AdmittedFile(const path& folder, std::string_view reference) {
