@@ -20,7 +20,8 @@ class FreeTextRepair {
 public:
     FreeTextRepair(const SetTypes& types, const CLASS_DEFINITION_T& messageClass)
         : types_(types), fieldMarker_(1, messageClass.field_marker),
-          endOfSetMarker_(messageClass.end_of_set_marker), othGold_(messageClass.class_type == 32) {}
+          endOfSetMarker_(messageClass.end_of_set_marker),
+          othGold_(messageClass.class_type == kOthGoldClass) {}
 
     std::string Repair(std::string_view text) {
         out_.reserve(text.size());

@@ -6,6 +6,8 @@
 #include <tuple>
 #include <utility>
 
+#include <dunex/functions.h>
+
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/entry_lists.h"
 #include "runtime/c_memory.h"
@@ -15,8 +17,6 @@
 namespace Dunex::Engine {
 
 namespace {
-
-constexpr int kListReplaced = 8;
 
 std::unique_ptr<MessageIdList> MessagesOf(char key, const MessageIdList* messages) {
     std::unique_ptr<MessageIdList> result;

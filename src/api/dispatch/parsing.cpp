@@ -8,9 +8,9 @@ namespace Dunex::Engine {
 
 namespace {
 
-enum ClassType { kVmf = 16, kOthGold = 32 };
+constexpr int kVmfClass = 16;
 
-bool IsClass(const ClassDefinitionHandle& messageClass, ClassType type) {
+bool IsClass(const ClassDefinitionHandle& messageClass, int type) {
     return messageClass && messageClass->class_type == type;
 }
 
@@ -30,8 +30,8 @@ MessageAnswer Delegator::ParseMsg(const MsgId* message, int options, int firstSe
     std::string text = TextOf(hostText);
     if (!message || IsXmlText(text)) return parse(text);
     const ClassDefinitionHandle messageClass = ClassOf(message);
-    const bool othGold = IsClass(messageClass, kOthGold);
-    if (IsClass(messageClass, kVmf) || (othGold && keepUnrecognised)) return parse(text);
+    const bool othGold = IsClass(messageClass, kOthGoldClass);
+    if (IsClass(messageClass, kVmfClass) || (othGold && keepUnrecognised)) return parse(text);
 
     std::string repaired = RepairText(*message, messageClass, text);
     MessageAnswer answer = parse(repaired);
@@ -52,7 +52,7 @@ MessageAnswer Delegator::ValidateBuffer(const MsgId* message, int options, int f
     };
 
     MessageAnswer answer = validate(false);
-    if (HasError(answer, kUnknownSet) && !IsClass(ClassOf(message), kVmf)) answer = validate(true);
+    if (HasError(answer, kUnknownSet) && !IsClass(ClassOf(message), kVmfClass)) answer = validate(true);
     return answer;
 }
 
