@@ -2,19 +2,21 @@
 
 #include <boost/filesystem/path.hpp>
 
-#include "runtime/error_handler.h"
-
 namespace Zireru4::Storage {
 
-/// The four files that describe a standard. Names count exactly first, then without regard to case.
+/// The four files that describe a standard. The path of a missing one is empty.
 struct SchemaFiles {
     boost::filesystem::path fields;
     boost::filesystem::path composites;
     boost::filesystem::path sets;
     boost::filesystem::path messages;
+
+    bool AreComplete() const {
+        return !fields.empty() && !composites.empty() && !sets.empty() && !messages.empty();
+    }
 };
 
-/// Fatal when one is missing.
-SchemaFiles FindSchemaFiles(const boost::filesystem::path& folder, ErrorHandler::IErrorHandler& errors);
+/// Names count exactly first, then without regard to case.
+SchemaFiles FindSchemaFiles(const boost::filesystem::path& folder);
 
 }  // namespace Zireru4::Storage

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include <gmpxx.h>
@@ -48,7 +50,7 @@ protected:
 };
 
 /// The texts of one appinfo element, by the names of the elements that hold them.
-using AppInfo = std::multimap<std::string, std::string>;
+using AppInfo = std::multimap<std::string, std::string, std::less<>>;
 
 struct Annotation {
     std::vector<AppInfo> appInfos;
@@ -69,7 +71,8 @@ struct Collection : IElement {
 };
 
 struct LessIgnoringCase {
-    bool operator()(const std::string& left, const std::string& right) const;
+    using is_transparent = void;
+    bool operator()(std::string_view left, std::string_view right) const;
 };
 
 struct IComplexType : Collection {
@@ -77,6 +80,9 @@ struct IComplexType : Collection {
     void SetAttribute(const std::string& attribute, const std::string& value) {
         attributes[attribute] = value;
     }
+
+    /// Empty when there is none.
+    const std::string& GetAttribute(std::string_view attribute) const;
 
     std::map<std::string, std::string, LessIgnoringCase> attributes;  ///< fixed values
     std::string name;

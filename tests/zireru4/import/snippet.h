@@ -1,0 +1,57 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <boost/filesystem/path.hpp>
+
+#include "runtime/error_handler.h"
+#include "runtime/files.h"
+#include "runtime/temporary_directory.h"
+
+/// Keeps the texts of all reports. A fatal one throws, as always.
+class RecordingErrorHandler final : public ErrorHandler::IErrorHandler {
+public:
+    void Error(const SourceLocation&, const std::string& message) override { reports.push_back(message); }
+    void ErrorAt(const std::string&, const std::string&, int, const std::string& message) override {
+        reports.push_back(message);
+    }
+    [[noreturn]] void Fatal(const SourceLocation& place, const std::string& message) override {
+        reports.push_back(message);
+        throw ZOLT::Exception(place, message);
+    }
+    [[noreturn]] void FatalAt(const std::string& file, const std::string& revision, int line,
+                              const std::string& message) override {
+        Fatal({file.c_str(), revision.c_str(), line}, message);
+    }
+
+    std::vector<std::string> reports;
+};
+
+/// A schema file of a test, in a folder of its own:
+///
+///     const SchemaSnippet fields(InSchema(R"(<xsd:simpleType name="WordsType">...</xsd:simpleType>)"));
+///     ImportElementalFields(fields.File(), store, errors);
+class SchemaSnippet {
+public:
+    explicit SchemaSnippet(std::string_view document, const std::string& name = "snippet.xsd")
+        : file_(folder_.GetPath() / name) {
+        WriteWholeFile(file_, document);
+    }
+
+    const boost::filesystem::path& File() const { return file_; }
+
+private:
+    const TemporaryDirectory folder_;
+    const boost::filesystem::path file_;
+};
+
+/// Puts the usual schema element around definitions; "f:", "c:" and "s:" stand for fields, composites and
+/// sets.
+inline std::string InSchema(std::string_view definitions) {
+    return R"(<xsd:schema xmlns:xsd="http://www.w3.org/2001/XMLSchema" xmlns:f="urn:test:fields"
+        xmlns:c="urn:test:composites" xmlns:s="urn:test:sets" xml:lang="en"
+        targetNamespace="urn:huts:mtf:RARUVUZO:1.0:SOME_NAME">)" +
+           std::string(definitions) + "</xsd:schema>";
+}
