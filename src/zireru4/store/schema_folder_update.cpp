@@ -42,7 +42,8 @@ std::vector<fs::path> FilesBelow(const fs::path& folder, const char* extension) 
     std::vector<fs::path> files;
     if (!fs::exists(folder)) return files;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
-        if (entry.path().extension() == extension) files.push_back(entry.path());
+        if (entry.path().extension() == extension && fs::is_regular_file(entry.status()))
+            files.push_back(entry.path());
     }
     std::sort(files.begin(), files.end());
     return files;
@@ -153,7 +154,10 @@ bool SchemaFolderUpdate::Reimport(const fs::path& folder) {
 bool SchemaFolderUpdate::ImportBackups(const fs::path& baselineFolder,
                                        std::unique_ptr<SchemaManager>& store) {
     RemoveStages(baselineFolder, errors);
-    for (const fs::path& file : FilesBelow(baselineFolder, ".json")) fs::remove(file);
+    for (const char* extension :
+         {".json", ".new"}) {  // of templates, and what a killed import left half written
+        for (const fs::path& file : FilesBelow(baselineFolder, extension)) fs::remove(file);
+    }
     for (const fs::path& folder : ListFolders(baselineFolder)) {
         fs::remove(folder / "standard.bin2");
         fs::remove(folder / "standard.bin");

@@ -1,16 +1,15 @@
 #include "zireru4/store/mapped_store.h"
 
-#include <csignal>
 #include <fstream>
 
 #include <boost/filesystem/operations.hpp>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 #include <dunex/internal_exception.h>
 
 #include "runtime/files.h"
 #include "runtime/temporary_directory.h"
+#include "zireru4/store/full_disk.h"
 #include "zireru4/store/records.h"
 
 using namespace Zireru4;
@@ -109,10 +108,7 @@ TEST_F(MappedStoreTest, ShrinkingLeavesATenthFree) {
 }
 
 TEST_F(MappedStoreTest, OnAFullDiskTheBuilderGetsAnExceptionAndKeepsWhatItHas) {
-    const rlimit limited{1'000'000, RLIM_INFINITY};
-    std::signal(SIGXFSZ, SIG_IGN);
-    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limited), 0);
-
+    const FullDisk disk(1'000'000);
     EXPECT_THROW(MappedStore::Create(folder_.GetPath() / "large.tmp", 15'000'000), ZOLT::Exception);
     EXPECT_FALSE(fs::exists(folder_.GetPath() / "large.tmp"));
     {
@@ -123,9 +119,6 @@ TEST_F(MappedStoreTest, OnAFullDiskTheBuilderGetsAnExceptionAndKeepsWhatItHas) {
         EXPECT_EQ(root.description, "before");
     }
     EXPECT_TRUE(MappedStore::Open(file_, kRead));
-
-    const rlimit unlimited{RLIM_INFINITY, RLIM_INFINITY};
-    setrlimit(RLIMIT_FSIZE, &unlimited);
 }
 
 }  // namespace

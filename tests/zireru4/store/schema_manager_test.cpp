@@ -8,6 +8,7 @@
 #include <dunex/exception.h>
 
 #include "zireru4/store/baseline_fixture.h"
+#include "zireru4/store/full_disk.h"
 #include "zireru4/store/process.h"
 
 using namespace Zireru4;
@@ -112,6 +113,23 @@ TEST_F(SchemaManagerTest, AChangeReachesTheFileAsAWholeOrNotAtAll) {
     EXPECT_EQ(store->Root().description, "");
     EXPECT_EQ(store->Root().templateCounter, 1);
     EXPECT_FALSE(fs::exists(store_.string() + ".new"));
+}
+
+TEST_F(SchemaManagerTest, OnAFullDiskTheCommittedStoreStaysAsItWas) {
+    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    const auto store = Open(store_);
+    {
+        const FullDisk disk(5'000);
+        EXPECT_THROW(store->Commit(), ZOLT::Exception);
+        EXPECT_FALSE(fs::exists(store_.string() + ".new"));
+    }
+    {
+        SchemaManager::WriteScope scope(*store);
+        const FullDisk disk(50'000);
+        EXPECT_THROW(store->Root().description = std::string(100'000, 'x'), ZOLT::Exception);
+    }
+    EXPECT_FALSE(store->Refresh());
+    EXPECT_EQ(Open(store_)->Root().description, "");
 }
 
 TEST_F(SchemaManagerTest, ProcessesThatChangeABaselineTogetherLoseNothing) {
