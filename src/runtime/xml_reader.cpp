@@ -140,6 +140,10 @@ int XmlReader::GetAttributeCount() const {
     return xmlTextReaderAttributeCount(state_->reader);
 }
 
+int XmlReader::GetDepth() const {
+    return xmlTextReaderDepth(state_->reader);
+}
+
 bool XmlReader::IsNil() const {
     return GetAttributeNs("nil", "http://www.w3.org/2001/XMLSchema-instance") == "true";
 }

@@ -35,6 +35,7 @@ public:
     std::string GetAttributeNs(const std::string& localName, const std::string& namespaceUri) const;
     bool HasAttribute(const std::string& name) const;  ///< false for an empty value
     int GetAttributeCount() const;
+    int GetDepth() const;  ///< 0 for the root element, and the same for an end tag as for its start tag
 
     bool IsNil() const;  ///< xsi:nil="true"; "1" does not count
     bool IsStartElement() const;

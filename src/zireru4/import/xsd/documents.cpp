@@ -1,0 +1,108 @@
+#include "zireru4/import/xsd/documents.h"
+
+#include <string>
+#include <string_view>
+
+#include "runtime/ascii.h"
+#include "zireru4/import/xsd/frame.h"
+#include "zireru4/import/xsd/simple_types.h"
+#include "zireru4/import/xsd/structures.h"
+
+namespace {
+
+/// Remembers what is wrong with a document.
+class SchemaFileReader final : public XmlReader {
+public:
+    using XmlReader::XmlReader;
+    const std::string& LastError() const { return lastError_; }
+
+protected:
+    void OnError(const char* message) override {
+        XmlReader::OnError(message);
+        lastError_ = Ascii::Trim(message);
+    }
+
+private:
+    std::string lastError_;
+};
+
+std::string ReadTargetNamespace(const XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+    if (!reader.HasAttribute("targetNamespace"))
+        Report(errors, "Error parsing schema, targetNamespace is missing");
+    return ReadUri(reader, "targetNamespace", errors);
+}
+
+void AddChild(XSD::Schema& schema, const std::shared_ptr<XSD::IElement>& child) {
+    if (child) schema.children.push_back(child);
+}
+
+std::shared_ptr<XSD::Schema> ReadSchemaElement(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+    auto schema = std::make_shared<XSD::Schema>();
+    schema->targetNamespace = ReadTargetNamespace(reader, errors);
+    ForEachNode(reader, [&](std::string_view name) {
+        if (name == "import") {
+            AddChild(*schema, ReadImport(reader));
+        } else if (name == "simpleType") {
+            AddChild(*schema, ReadSimpleType(reader, errors));
+        } else if (name == "complexType") {
+            AddChild(*schema, ReadComplexType(reader, errors, ""));
+        } else if (name == "element") {
+            AddChild(*schema, ReadGlobalElement(reader, errors));
+        }
+    });
+    return schema;
+}
+
+/// Null when the document has no schema element.
+std::shared_ptr<XSD::Schema> ReadXsdFile(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+    std::shared_ptr<XSD::Schema> schema;
+    while (reader.Read()) {
+        if (reader.IsStartElementNamed("schema")) schema = ReadSchemaElement(reader, errors);
+    }
+    return schema;
+}
+
+/// Takes the root element as the schema, whatever its name; null when there is none.
+std::shared_ptr<XSD::Schema> ReadMessageSchema(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+    do {
+        if (!reader.Read()) return nullptr;
+    } while (!reader.IsStartElement());
+
+    auto schema = std::make_shared<XSD::Schema>();
+    schema->targetNamespace = ReadTargetNamespace(reader, errors);
+    schema->xmlLang = ReadUri(reader, "xml:lang", errors);
+    schema->ismNamespace = ReadUri(reader, "xmlns:ism", errors);
+    ForEachNode(reader, [&](std::string_view name) {
+        if (name == "import") {
+            schema->imports.push_back(ReadImport(reader));
+        } else if (name == "element") {
+            AddChild(*schema, ReadGlobalElement(reader, errors));
+        }
+    });
+    return schema;
+}
+
+using ReadDocument = std::shared_ptr<XSD::Schema>(XmlReader&, ErrorHandler::IErrorHandler&);
+
+std::shared_ptr<XSD::Schema> Open(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errors,
+                                  ReadDocument& read) {
+    SchemaFileReader reader(file);
+    const std::shared_ptr<XSD::Schema> schema = read(reader, errors);
+    if (!schema || !reader.IsOpen()) {
+        errors.Error(Here(), "Cannot read schema '" + file.string() + "'. " + reader.LastError());
+        errors.Fatal(Here(), "Invalid or empty XSD Schema.");
+    }
+    return schema;
+}
+
+}  // namespace
+
+std::shared_ptr<XSD::Schema> OpenSchema(const boost::filesystem::path& file,
+                                        ErrorHandler::IErrorHandler& errors) {
+    return Open(file, errors, ReadXsdFile);
+}
+
+std::shared_ptr<XSD::Schema> OpenMessageSchema(const boost::filesystem::path& file,
+                                               ErrorHandler::IErrorHandler& errors) {
+    return Open(file, errors, ReadMessageSchema);
+}

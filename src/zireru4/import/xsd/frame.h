@@ -1,0 +1,47 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include <boost/format.hpp>
+
+#include "runtime/error_handler.h"
+#include "runtime/source_location.h"
+#include "runtime/xml_reader.h"
+#include "zireru4/import/xsd/nodes.h"
+
+// What all reading functions share. Each begins on the start tag of its element, and ends on the end tag or,
+// for an element in empty form, where it began.
+
+/// What reads the inside of a type.
+struct Source {
+    XmlReader& reader;
+    ErrorHandler::IErrorHandler& errors;
+    const std::string& typeName;  ///< for reports
+};
+
+/// Calls handle(localName) for the nodes inside the current element: start tags, end tags, and the inside of
+/// whatever handle leaves unread. So an unknown element is met twice, and what it holds counts as if it stood
+/// in the current element.
+template <class Handler> void ForEachNode(XmlReader& reader, Handler&& handle) {
+    if (reader.IsEmptyElement()) return;
+    const int depth = reader.GetDepth();
+    while (reader.Read() && reader.GetDepth() > depth) {
+        if (!reader.IsText()) handle(reader.LocalNameView());
+    }
+}
+
+/// Reports something that a schema should not have; reading goes on. Every "%s" of the text stands for an
+/// argument.
+template <class... Arguments>
+void Report(ErrorHandler::IErrorHandler& errors, const char* text, const Arguments&... arguments) {
+    errors.Error(Here(), (boost::format(text) % ... % arguments).str());
+}
+
+std::shared_ptr<XSD::Import> ReadImport(const XmlReader& reader);
+std::shared_ptr<XSD::Annotation> ReadAnnotation(XmlReader& reader);
+
+/// An attribute that holds a URI, with its escapes undone. Fatal for a malformed one.
+std::string ReadUri(const XmlReader& reader, const std::string& attribute,
+                    ErrorHandler::IErrorHandler& errors);

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <memory>
+
+#include "runtime/error_handler.h"
+#include "runtime/xml_reader.h"
+#include "zireru4/import/xsd/nodes.h"
+
+/// A named simple type: String, Integer or Decimal. Null when it restricts anything else. Prefixes count:
+/// only "xsd:string", "xsd:integer" and "xsd:decimal" are known.
+std::shared_ptr<XSD::IElement> ReadSimpleType(XmlReader& reader, ErrorHandler::IErrorHandler& errors);

@@ -1,0 +1,306 @@
+#include "zireru4/import/xsd/structures.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+#include <boost/lexical_cast.hpp>
+
+#include "zireru4/import/xsd/frame.h"
+
+namespace {
+
+/// An element that may stand inside another one, and what it adds to the node of that one.
+struct Allowed {
+    std::string_view name;
+    void (*add)(const Source& source, XSD::IComplexType& node);
+};
+
+/// Reads the current element into its node. `notAllowed` reports all other elements; without it they pass.
+void ReadContent(const Source& source, XSD::IComplexType& node, std::span<const Allowed> allowed,
+                 const char* notAllowed = nullptr) {
+    ForEachNode(source.reader, [&](std::string_view name) {
+        const auto found = std::ranges::find(allowed, name, &Allowed::name);
+        if (found != allowed.end()) {
+            found->add(source, node);
+        } else if (notAllowed) {
+            Report(source.errors, notAllowed, name);
+        }
+    });
+}
+
+// ---- What an element adds to the node around it
+
+void AddAnnotation(const Source& source, XSD::IComplexType& node) {
+    node.AddAnnotation(ReadAnnotation(source.reader));
+}
+
+/// Only attributes with a fixed value count; false for any other.
+bool SetFixedAttribute(const XmlReader& reader, XSD::IComplexType& node) {
+    const std::string name = reader.GetAttribute("name");
+    const std::string value = reader.GetAttribute("fixed");
+    if (name.empty() || value.empty()) return false;
+    node.SetAttribute(name, value);
+    return true;
+}
+
+void AddAttribute(const Source& source, XSD::IComplexType& node) {
+    if (SetFixedAttribute(source.reader, node)) return;
+    Report(source.errors,
+           "Illegal schema definition, attribute element of complexType '%s' is missing name or fixed value.",
+           source.typeName);
+}
+
+void AddExtensionAttribute(const Source& source, XSD::IComplexType& node) {
+    if (SetFixedAttribute(source.reader, node)) return;
+    Report(source.errors,
+           "Illegal schema definition, attribute element of complexContent in complexType '%s' is missing "
+           "name or fixed value.",
+           source.typeName);
+}
+
+void AddAttributeOrReference(const Source& source, XSD::IComplexType& node) {
+    const std::string reference = source.reader.GetAttribute("ref");
+    if (!reference.empty()) node.SetAttribute("ref", reference);
+    SetFixedAttribute(source.reader, node);
+}
+
+void AddElement(const Source& source, XSD::IComplexType& node);
+void AddChoice(const Source& source, XSD::IComplexType& node);
+void AddSequence(const Source& source, XSD::IComplexType& node);
+void AddAnonymousType(const Source& source, XSD::IComplexType& node);
+void AddElementsOfSequence(const Source& source, XSD::IComplexType& node);
+
+// ---- What may stand inside an element
+
+constexpr Allowed kInSequence[] = {
+    {"element", AddElement},
+    {"choice", AddChoice},
+    {"annotation", AddAnnotation},
+    {"attribute", AddAttribute},
+};
+constexpr Allowed kInChoice[] = {
+    {"element", AddElement},
+    {"sequence", AddSequence},
+    {"annotation", AddAnnotation},
+};
+constexpr Allowed kInElement[] = {
+    {"complexType", AddAnonymousType},
+    {"annotation", AddAnnotation},
+    {"attribute", AddAttribute},
+};
+constexpr Allowed kInComplexExtension[] = {
+    {"attribute", AddExtensionAttribute},
+    {"sequence", AddElementsOfSequence},
+    {"annotation", AddAnnotation},
+};
+constexpr Allowed kInSequenceOfExtension[] = {
+    {"element", AddElement},
+};
+constexpr Allowed kInSimpleExtension[] = {
+    {"attribute", AddAttributeOrReference},
+    {"annotation", AddAnnotation},
+};
+
+// ---- Sequences, choices and the elements in them
+
+std::int32_t ReadOccurs(const XmlReader& reader, const std::string& attribute) {
+    const std::string text = reader.GetAttribute(attribute);
+    if (text.empty()) return 1;
+    return text == "unbounded" ? XSD::kUnbounded : boost::lexical_cast<std::int32_t>(text);
+}
+
+template <class Node> void SetOccurrences(const Source& source, Node& node) {
+    node.minOccurs = ReadOccurs(source.reader, "minOccurs");
+    node.maxOccurs = ReadOccurs(source.reader, "maxOccurs");
+    if (node.minOccurs < 0 || node.maxOccurs < 0) {
+        Report(source.errors, "One or both of minOccurs and maxOccurs is set to negative value. "
+                              "This may cause validation issues.");
+    }
+    if (node.maxOccurs < node.minOccurs) {
+        node.maxOccurs = XSD::kUnbounded;
+        Report(source.errors,
+               "Value of maxOccurs is set to less then minOccurs. Setting maxOccurs to unbounded.");
+    }
+}
+
+std::shared_ptr<XSD::Sequence> ReadSequence(const Source& source) {
+    if (source.reader.GetAttributeCount() > 0) {
+        Report(source.errors,
+               "Invalid schema definition, parameters on sequence-elements are not allowed (found in '%s').",
+               source.typeName);
+    }
+    auto sequence = std::make_shared<XSD::Sequence>();
+    sequence->name = source.typeName;
+    ReadContent(source, *sequence, kInSequence,
+                "Invalid schema definition, element does not allow entities of type '%s').");
+    return sequence;
+}
+
+std::shared_ptr<XSD::Choice> ReadChoice(const Source& source) {
+    auto choice = std::make_shared<XSD::Choice>();
+    choice->name = source.typeName;
+    SetOccurrences(source, *choice);
+    ReadContent(source, *choice, kInChoice,
+                "Invalid schema definition, choice element does not allow entities of type '%s').");
+    return choice;
+}
+
+std::shared_ptr<XSD::Element> ReadLocalElement(const Source& source) {
+    auto element = std::make_shared<XSD::Element>();
+    if (source.reader.GetAttributeCount() == 0) {
+        Report(
+            source.errors,
+            "Error parsing sequence or choice (in complexType '%s'), no attributes are defined for element.",
+            source.typeName);
+    } else {
+        element->name = source.reader.GetAttribute("name");
+        element->type = source.reader.GetAttribute("type");
+        element->nillable = source.reader.GetAttribute("nillable");
+        if (element->nillable.empty()) element->nillable = "false";
+        SetOccurrences(source, *element);
+    }
+    ReadContent(
+        source, *element, kInElement,
+        "Invalid schema definition, sequence or choice element does not allow entities of type '%s').");
+    return element;
+}
+
+void AddElement(const Source& source, XSD::IComplexType& node) {
+    node.children.push_back(ReadLocalElement(source));
+}
+
+void AddChoice(const Source& source, XSD::IComplexType& node) {
+    node.children.push_back(ReadChoice(source));
+}
+
+void AddSequence(const Source& source, XSD::IComplexType& node) {
+    node.children.push_back(ReadSequence(source));
+}
+
+void AddAnonymousType(const Source& source, XSD::IComplexType& node) {
+    if (const auto type = ReadComplexType(source.reader, source.errors, "")) node.children.push_back(type);
+}
+
+// ---- Simple and complex content, of which only extensions count
+
+void AddElementsOfSequence(const Source& source, XSD::IComplexType& node) {
+    ReadContent(source, node, kInSequenceOfExtension);
+}
+
+std::shared_ptr<XSD::Extension> ReadComplexContentExtension(const Source& source) {
+    auto extension = std::make_shared<XSD::Extension>();
+    extension->base = source.reader.GetAttribute("base");
+    if (extension->base.empty()) {
+        Report(
+            source.errors,
+            "Illegal schema definition, extension element of complexContent in complexType '%s' is missing "
+            "base identifier.",
+            source.typeName);
+    } else {
+        extension->name = source.typeName;
+    }
+    ReadContent(source, *extension, kInComplexExtension);
+    return extension;
+}
+
+std::shared_ptr<XSD::Extension> ReadComplexContent(const Source& source) {
+    std::shared_ptr<XSD::Extension> extension;
+    XSD::Extension before;  // holds the annotations in front of the extension
+    ForEachNode(source.reader, [&](std::string_view name) {
+        if (name == "extension") {
+            extension = ReadComplexContentExtension(source);
+        } else if (name == "annotation") {
+            (extension ? *extension : before).AddAnnotation(ReadAnnotation(source.reader));
+        } else {
+            Report(source.errors,
+                   "Invalid schema definition, complexContent does not allow entities of type '%s').", name);
+        }
+    });
+    if (extension) extension->AddAnnotation(before.annotation);
+    return extension;
+}
+
+std::shared_ptr<XSD::SimpleContent> ReadSimpleContentExtension(const Source& source) {
+    auto content = std::make_shared<XSD::SimpleContent>();
+    content->typeName = source.typeName;
+    content->base = source.reader.GetAttribute("base");
+    ReadContent(source, *content, kInSimpleExtension);
+    return content;
+}
+
+std::shared_ptr<XSD::SimpleContent> ReadSimpleContent(const Source& source) {
+    if (source.reader.GetAttributeCount() > 0) {
+        Report(source.errors, "Unsupported attributes found while parsing simpleContent - '%s'",
+               source.typeName);
+    }
+    std::shared_ptr<XSD::SimpleContent> content;
+    ForEachNode(source.reader, [&](std::string_view name) {
+        if (name != "extension") return;
+        if (source.reader.GetAttributeCount() > 0) {
+            content = ReadSimpleContentExtension(source);
+        } else {
+            Report(
+                source.errors,
+                "Error parsing extension-element of simpleContent (in complexType '%s'), no attributes are "
+                "defined",
+                source.typeName);
+        }
+    });
+    return content;
+}
+
+}  // namespace
+
+// ---- Types
+
+std::shared_ptr<XSD::IComplexType> ReadComplexType(XmlReader& reader, ErrorHandler::IErrorHandler& errors,
+                                                   const std::string& name) {
+    const std::string ownName = reader.GetAttribute("name");
+    const Source source{reader, errors, ownName.empty() ? name : ownName};
+
+    std::shared_ptr<XSD::IComplexType> content;
+    std::shared_ptr<XSD::Annotation> annotation;
+    ForEachNode(reader, [&](std::string_view child) {
+        if (child == "simpleContent") {
+            content = ReadSimpleContent(source);
+        } else if (child == "complexContent") {
+            content = ReadComplexContent(source);
+        } else if (child == "sequence") {
+            content = ReadSequence(source);
+        } else if (child == "choice") {
+            content = ReadChoice(source);
+        } else if (child == "annotation") {
+            annotation = ReadAnnotation(reader);
+        } else if (child == "attribute" && content) {
+            SetFixedAttribute(reader, *content);
+        } else if (child == "attribute") {
+            Report(errors, "Unsupported schema structure, attribute must not occur in the beginning of "
+                           "complexType element");
+        }
+    });
+    if (content) content->AddAnnotation(annotation);
+    return content;
+}
+
+std::shared_ptr<XSD::IComplexType> ReadGlobalElement(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+    const std::string name = reader.GetAttribute("name");
+    std::shared_ptr<XSD::IComplexType> type;
+    std::shared_ptr<XSD::Annotation> annotation;
+    ForEachNode(reader, [&](std::string_view child) {
+        if (child == "complexType") {
+            type = ReadComplexType(reader, errors, name);
+        } else if (child == "annotation") {
+            annotation = ReadAnnotation(reader);
+        } else {
+            Report(errors, "Error parsing element, '%s' element is not supported.", child);
+        }
+    });
+    if (type) {
+        type->AddAnnotation(annotation);
+    } else if (annotation) {
+        Report(errors, "Annotation node found out of context in '%s'.", name);
+    }
+    return type;
+}

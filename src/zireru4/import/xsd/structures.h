@@ -1,0 +1,17 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "runtime/error_handler.h"
+#include "runtime/xml_reader.h"
+#include "zireru4/import/xsd/nodes.h"
+
+// Elements and complex types. A type is the node of its content, so one without content is null.
+
+/// The type that a global element defines. It has the name of the element, unless it has one of its own.
+std::shared_ptr<XSD::IComplexType> ReadGlobalElement(XmlReader& reader, ErrorHandler::IErrorHandler& errors);
+
+/// `name` is for a type that has none of its own.
+std::shared_ptr<XSD::IComplexType> ReadComplexType(XmlReader& reader, ErrorHandler::IErrorHandler& errors,
+                                                   const std::string& name);

@@ -1,0 +1,82 @@
+#include "zireru4/import/xsd/documents.h"
+
+#include <gmock/gmock.h>
+
+#include "zireru4/import/snippet.h"
+#include "zireru4/import/xsd/tree_text.h"
+
+namespace {
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+std::string Read(std::shared_ptr<XSD::Schema> (&open)(const boost::filesystem::path&,
+                                                      ErrorHandler::IErrorHandler&),
+                 const std::string& document, std::vector<std::string> reports = {}) {
+    RecordingErrorHandler errors;
+    const auto schema = open(SchemaSnippet(document).File(), errors);
+    EXPECT_EQ(errors.reports, reports) << document;
+    return TreeText::Of(*schema);
+}
+
+TEST(SchemaDocuments, MessagesHaveTheirImportsApart) {
+    const std::string document = R"(<?xml version="1.0"?><?any thing?>
+        <!DOCTYPE xsd:schema [<!ENTITY name "N">]>
+        <xsd:schema xmlns:xsd="http://www.w3.org/2001/XMLSchema" xmlns:ism="urn:is%6D" xml:lang="en"
+                    targetNamespace="urn:a%20b">
+          <xsd:annotation><xsd:appinfo><A>passed over</A></xsd:appinfo></xsd:annotation>
+          <xsd:import namespace="urn:c" schemaLocation="c.xsd"/>
+          <xsd:element name="&name;"><xsd:complexType><xsd:sequence/></xsd:complexType></xsd:element>
+          <xsd:complexType name="T"><xsd:choice/></xsd:complexType>
+        </xsd:schema>)";
+    EXPECT_EQ(Read(OpenMessageSchema, document), "schema urn:a b en urn:ismimport urn:c c.xsd(sequence N)");
+    EXPECT_EQ(Read(OpenSchema, document), "schema urn:a b(import urn:c c.xsd, sequence N, choice T 1..1)");
+}
+
+TEST(SchemaDocuments, WithoutTargetNamespaceAreReported) {
+    const std::string report = "Error parsing schema, targetNamespace is missing";
+    EXPECT_EQ(Read(OpenSchema, "<schema xmlns='urn:x'/>", {report}), "schema");
+    EXPECT_EQ(Read(OpenMessageSchema, "<schema xmlns='urn:x' targetNamespace=''/>", {report}), "schema");
+}
+
+TEST(SchemaDocuments, ThatAreMissingDamagedOrNoSchemaAreFatal) {
+    const std::string start = "<schema targetNamespace='urn:x'>";
+    const std::string farAway(100'000, ' ');  // what stands behind it is read later
+    const struct {
+        std::string document, reason;
+    } cases[] = {
+        {"", "'. "},
+        {"MSGID/X//", "Document is empty"},
+        {"<?schema x?><other/>", "'. "},
+        {start + "<element></schema>", "tag mismatch"},
+        {start + farAway + "<element></schema>", "tag mismatch"},
+    };
+    for (const auto& test : cases) {
+        RecordingErrorHandler errors;
+        const SchemaSnippet snippet(test.document);
+        EXPECT_THROW(OpenSchema(snippet.File(), errors), ZOLT::Exception) << test.document;
+        EXPECT_THAT(errors.reports,
+                    ElementsAre(AllOf(HasSubstr(snippet.File().string()), HasSubstr(test.reason)),
+                                "Invalid or empty XSD Schema."))
+            << test.document;
+    }
+    RecordingErrorHandler errors;
+    EXPECT_THROW(OpenMessageSchema("/missing/messages.xsd", errors), ZOLT::Exception);
+    EXPECT_THROW(OpenSchema(SchemaSnippet("<schema targetNamespace='urn:%4'/>").File(), errors),
+                 ZOLT::Exception);
+    EXPECT_THAT(errors.reports, ElementsAre(HasSubstr("/missing/messages.xsd"),
+                                            "Invalid or empty XSD Schema.", "Malformed URI."));
+}
+
+TEST(SchemaDocuments, OfTheSampleStandardGiveNoReport) {
+    const boost::filesystem::path folder =
+        boost::filesystem::path(DUNEX_SOURCE_DIR) / "examples/standard/schema";
+    RecordingErrorHandler errors;
+    for (const char* name : {"fields.xsd", "composites.xsd", "sets.xsd"})
+        EXPECT_FALSE(OpenSchema(folder / name, errors)->children.empty()) << name;
+    EXPECT_EQ(OpenMessageSchema(folder / "messages.xsd", errors)->children.size(), 3U);
+    EXPECT_THAT(errors.reports, ElementsAre());
+}
+
+}  // namespace
