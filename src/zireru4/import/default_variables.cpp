@@ -16,7 +16,7 @@ std::map<std::string, std::string> ReadDefaultVariables(const boost::filesystem:
     XmlReader reader(file);
     while (reader.Read()) {
         if (!reader.IsStartElementNamed("DefaultVariables")) continue;
-        ForEachNode(reader, [&](std::string_view name) {
+        XSD::ForEachNode(reader, [&](std::string_view name) {
             if (reader.IsStartElement()) variables[std::string(name)] = reader.GetAttribute("value");
         });
     }

@@ -26,7 +26,7 @@ std::string ToUpperWords(std::string_view name) {
 
 SchemaReference ReadStandardInfoXsd(const boost::filesystem::path& messagesFile,
                                     ErrorHandler::IErrorHandler& errors) {
-    const auto schema = OpenSchema(messagesFile, errors);
+    const auto schema = XSD::OpenSchema(messagesFile, errors);
     SchemaReference standard;
     try {
         standard = SchemaReference(schema->targetNamespace);

@@ -8,6 +8,7 @@
 #include "zireru4/import/xsd/simple_types.h"
 #include "zireru4/import/xsd/structures.h"
 
+namespace XSD {
 namespace {
 
 /// Remembers what is wrong with a document.
@@ -32,12 +33,12 @@ std::string ReadTargetNamespace(const XmlReader& reader, ErrorHandler::IErrorHan
     return ReadUri(reader, "targetNamespace", errors);
 }
 
-void AddChild(XSD::Schema& schema, const std::shared_ptr<XSD::IElement>& child) {
+void AddChild(Schema& schema, const std::shared_ptr<IElement>& child) {
     if (child) schema.children.push_back(child);
 }
 
-std::shared_ptr<XSD::Schema> ReadSchemaElement(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
-    auto schema = std::make_shared<XSD::Schema>();
+std::shared_ptr<Schema> ReadSchemaElement(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+    auto schema = std::make_shared<Schema>();
     schema->targetNamespace = ReadTargetNamespace(reader, errors);
     ForEachNode(reader, [&](std::string_view name) {
         if (name == "import") {
@@ -54,8 +55,8 @@ std::shared_ptr<XSD::Schema> ReadSchemaElement(XmlReader& reader, ErrorHandler::
 }
 
 /// Null when the document has no schema element.
-std::shared_ptr<XSD::Schema> ReadXsdFile(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
-    std::shared_ptr<XSD::Schema> schema;
+std::shared_ptr<Schema> ReadXsdFile(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+    std::shared_ptr<Schema> schema;
     while (reader.Read()) {
         if (reader.IsStartElementNamed("schema")) schema = ReadSchemaElement(reader, errors);
     }
@@ -63,12 +64,12 @@ std::shared_ptr<XSD::Schema> ReadXsdFile(XmlReader& reader, ErrorHandler::IError
 }
 
 /// Takes the root element as the schema, whatever its name; null when there is none.
-std::shared_ptr<XSD::Schema> ReadMessageSchema(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+std::shared_ptr<Schema> ReadMessageSchema(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
     do {
         if (!reader.Read()) return nullptr;
     } while (!reader.IsStartElement());
 
-    auto schema = std::make_shared<XSD::Schema>();
+    auto schema = std::make_shared<Schema>();
     schema->targetNamespace = ReadTargetNamespace(reader, errors);
     schema->xmlLang = ReadUri(reader, "xml:lang", errors);
     schema->ismNamespace = ReadUri(reader, "xmlns:ism", errors);
@@ -82,12 +83,12 @@ std::shared_ptr<XSD::Schema> ReadMessageSchema(XmlReader& reader, ErrorHandler::
     return schema;
 }
 
-using ReadDocument = std::shared_ptr<XSD::Schema>(XmlReader&, ErrorHandler::IErrorHandler&);
+using ReadDocument = std::shared_ptr<Schema>(XmlReader&, ErrorHandler::IErrorHandler&);
 
-std::shared_ptr<XSD::Schema> Open(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errors,
-                                  ReadDocument& read) {
+std::shared_ptr<Schema> Open(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errors,
+                             ReadDocument& read) {
     SchemaFileReader reader(file);
-    const std::shared_ptr<XSD::Schema> schema = read(reader, errors);
+    const std::shared_ptr<Schema> schema = read(reader, errors);
     if (!schema || !reader.IsOpen()) {
         errors.Error(Here(), "Cannot read schema '" + file.string() + "'. " + reader.LastError());
         errors.Fatal(Here(), "Invalid or empty XSD Schema.");
@@ -97,12 +98,13 @@ std::shared_ptr<XSD::Schema> Open(const boost::filesystem::path& file, ErrorHand
 
 }  // namespace
 
-std::shared_ptr<XSD::Schema> OpenSchema(const boost::filesystem::path& file,
-                                        ErrorHandler::IErrorHandler& errors) {
+std::shared_ptr<Schema> OpenSchema(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errors) {
     return Open(file, errors, ReadXsdFile);
 }
 
-std::shared_ptr<XSD::Schema> OpenMessageSchema(const boost::filesystem::path& file,
-                                               ErrorHandler::IErrorHandler& errors) {
+std::shared_ptr<Schema> OpenMessageSchema(const boost::filesystem::path& file,
+                                          ErrorHandler::IErrorHandler& errors) {
     return Open(file, errors, ReadMessageSchema);
 }
+
+}  // namespace XSD

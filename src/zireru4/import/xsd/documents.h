@@ -7,14 +7,17 @@
 #include "runtime/error_handler.h"
 #include "zireru4/import/xsd/nodes.h"
 
+namespace XSD {
+
 // Reads the part of XML Schema that message standards use. What it does not know it reports and passes over.
 // A file that is missing, damaged or no schema is fatal.
 
 /// A schema with everything at its top level as children, imports too.
-std::shared_ptr<XSD::Schema> OpenSchema(const boost::filesystem::path& file,
-                                        ErrorHandler::IErrorHandler& errors);
+std::shared_ptr<Schema> OpenSchema(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errors);
 
 /// The schema of messages: its global elements as children, imports apart, with language and security
 /// namespace.
-std::shared_ptr<XSD::Schema> OpenMessageSchema(const boost::filesystem::path& file,
-                                               ErrorHandler::IErrorHandler& errors);
+std::shared_ptr<Schema> OpenMessageSchema(const boost::filesystem::path& file,
+                                          ErrorHandler::IErrorHandler& errors);
+
+}  // namespace XSD

@@ -6,10 +6,11 @@
 #include "runtime/ascii.h"
 #include "runtime/text_codec.h"
 
+namespace XSD {
 namespace {
 
 /// Adds the text of the current element under its name, and those of the elements inside it under theirs.
-void ReadTexts(XmlReader& reader, XSD::AppInfo& texts) {
+void ReadTexts(XmlReader& reader, AppInfo& texts) {
     if (reader.IsEmptyElement()) return;
     std::string name = reader.GetLocalName();
     std::string text;
@@ -24,8 +25,8 @@ void ReadTexts(XmlReader& reader, XSD::AppInfo& texts) {
     if (!Ascii::Trim(text).empty()) texts.emplace(std::move(name), std::move(text));
 }
 
-XSD::AppInfo ReadAppInfo(XmlReader& reader) {
-    XSD::AppInfo texts;
+AppInfo ReadAppInfo(XmlReader& reader) {
+    AppInfo texts;
     ForEachNode(reader, [&](std::string_view) {
         if (reader.IsStartElement()) ReadTexts(reader, texts);
     });
@@ -34,15 +35,15 @@ XSD::AppInfo ReadAppInfo(XmlReader& reader) {
 
 }  // namespace
 
-std::shared_ptr<XSD::Import> ReadImport(const XmlReader& reader) {
-    auto import = std::make_shared<XSD::Import>();
+std::shared_ptr<Import> ReadImport(const XmlReader& reader) {
+    auto import = std::make_shared<Import>();
     import->namespaceUri = reader.GetAttribute("namespace");
     import->schemaLocation = reader.GetAttribute("schemaLocation");
     return import;
 }
 
-std::shared_ptr<XSD::Annotation> ReadAnnotation(XmlReader& reader) {
-    auto annotation = std::make_shared<XSD::Annotation>();
+std::shared_ptr<Annotation> ReadAnnotation(XmlReader& reader) {
+    auto annotation = std::make_shared<Annotation>();
     ForEachNode(reader, [&](std::string_view name) {
         if (name == "appinfo") annotation->appInfos.push_back(ReadAppInfo(reader));
     });
@@ -59,3 +60,5 @@ std::string ReadUri(const XmlReader& reader, const std::string& attribute,
     }
     return uri;
 }
+
+}  // namespace XSD

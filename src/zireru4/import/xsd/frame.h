@@ -11,10 +11,12 @@
 #include "runtime/xml_reader.h"
 #include "zireru4/import/xsd/nodes.h"
 
+namespace XSD {
+
 // What all reading functions share. Each begins on the start tag of its element, and ends on the end tag or,
 // for an element in empty form, where it began.
 
-/// What reads the inside of a type.
+/// Where the inside of a type comes from, and where its faults go.
 struct Source {
     XmlReader& reader;
     ErrorHandler::IErrorHandler& errors;
@@ -39,9 +41,11 @@ void Report(ErrorHandler::IErrorHandler& errors, const char* text, const Argumen
     errors.Error(Here(), (boost::format(text) % ... % arguments).str());
 }
 
-std::shared_ptr<XSD::Import> ReadImport(const XmlReader& reader);
-std::shared_ptr<XSD::Annotation> ReadAnnotation(XmlReader& reader);
+std::shared_ptr<Import> ReadImport(const XmlReader& reader);
+std::shared_ptr<Annotation> ReadAnnotation(XmlReader& reader);
 
 /// An attribute that holds a URI, with its escapes undone. Fatal for a malformed one.
 std::string ReadUri(const XmlReader& reader, const std::string& attribute,
                     ErrorHandler::IErrorHandler& errors);
+
+}  // namespace XSD

@@ -10,6 +10,7 @@
 
 #include "zireru4/import/xsd/frame.h"
 
+namespace XSD {
 namespace {
 
 /// An element of a restriction, and the member that takes its value.
@@ -18,18 +19,18 @@ template <class Type, class Value> struct Facet {
     Value Type::*member;
 };
 
-constexpr Facet<XSD::String, std::int32_t> kLengths[] = {
-    {"length", &XSD::String::length},
-    {"minLength", &XSD::String::minLength},
-    {"maxLength", &XSD::String::maxLength},
+constexpr Facet<String, std::int32_t> kLengths[] = {
+    {"length", &String::length},
+    {"minLength", &String::minLength},
+    {"maxLength", &String::maxLength},
 };
-constexpr Facet<XSD::Integer, mpz_class> kIntegerBounds[] = {
-    {"minInclusive", &XSD::Integer::minInclusive},
-    {"maxInclusive", &XSD::Integer::maxInclusive},
+constexpr Facet<Integer, mpz_class> kIntegerBounds[] = {
+    {"minInclusive", &Integer::minInclusive},
+    {"maxInclusive", &Integer::maxInclusive},
 };
-constexpr Facet<XSD::Decimal, std::string> kDecimalBounds[] = {
-    {"minInclusive", &XSD::Decimal::minInclusive},
-    {"maxInclusive", &XSD::Decimal::maxInclusive},
+constexpr Facet<Decimal, std::string> kDecimalBounds[] = {
+    {"minInclusive", &Decimal::minInclusive},
+    {"maxInclusive", &Decimal::maxInclusive},
 };
 
 void Assign(std::int32_t& length, const std::string& value) {
@@ -62,8 +63,8 @@ void ReadFacet(const Source& source, std::string_view name, Type& type, const au
     }
 }
 
-std::shared_ptr<XSD::Enumeration> ReadEnumeration(XmlReader& reader) {
-    auto enumeration = std::make_shared<XSD::Enumeration>();
+std::shared_ptr<Enumeration> ReadEnumeration(XmlReader& reader) {
+    auto enumeration = std::make_shared<Enumeration>();
     enumeration->name = reader.GetAttribute("value");
     ForEachNode(reader, [&](std::string_view name) {
         if (name == "annotation") enumeration->AddAnnotation(ReadAnnotation(reader));
@@ -71,8 +72,8 @@ std::shared_ptr<XSD::Enumeration> ReadEnumeration(XmlReader& reader) {
     return enumeration;
 }
 
-std::shared_ptr<XSD::String> ReadStringRestriction(const Source& source) {
-    auto type = std::make_shared<XSD::String>();
+std::shared_ptr<String> ReadStringRestriction(const Source& source) {
+    auto type = std::make_shared<String>();
     type->name = source.typeName;
     if (source.reader.IsEmptyElement()) {
         Report(source.errors, "Error parsing string simpleType '%s', xsd:restriction is empty.",
@@ -100,7 +101,7 @@ std::shared_ptr<Type> ReadNumberRestriction(const Source& source, const auto& bo
 }
 
 /// Null, after a report, for a restriction that is not supported.
-std::shared_ptr<XSD::IElement> ReadRestriction(const Source& source) {
+std::shared_ptr<IElement> ReadRestriction(const Source& source) {
     if (source.reader.GetAttributeCount() == 0) {
         Report(source.errors,
                "Error parsing restriction-element of simpleType '%s', no attributes are defined",
@@ -109,8 +110,8 @@ std::shared_ptr<XSD::IElement> ReadRestriction(const Source& source) {
     }
     const std::string base = source.reader.GetAttribute("base");
     if (base == "xsd:string") return ReadStringRestriction(source);
-    if (base == "xsd:decimal") return ReadNumberRestriction<XSD::Decimal>(source, kDecimalBounds, "decimal");
-    if (base == "xsd:integer") return ReadNumberRestriction<XSD::Integer>(source, kIntegerBounds, "integer");
+    if (base == "xsd:decimal") return ReadNumberRestriction<Decimal>(source, kDecimalBounds, "decimal");
+    if (base == "xsd:integer") return ReadNumberRestriction<Integer>(source, kIntegerBounds, "integer");
     Report(source.errors, "Error parsing simpleType-element '%s'. '%s' restriction is not supported.",
            source.typeName, base);
     return nullptr;
@@ -118,13 +119,13 @@ std::shared_ptr<XSD::IElement> ReadRestriction(const Source& source) {
 
 }  // namespace
 
-std::shared_ptr<XSD::IElement> ReadSimpleType(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+std::shared_ptr<IElement> ReadSimpleType(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
     if (reader.GetAttributeCount() == 0)
         Report(errors, "Error parsing simpleType-element, no attributes are defined");
     const std::string typeName = reader.GetAttribute("name");
 
-    std::shared_ptr<XSD::IElement> type;
-    std::shared_ptr<XSD::Annotation> annotation;
+    std::shared_ptr<IElement> type;
+    std::shared_ptr<Annotation> annotation;
     ForEachNode(reader, [&](std::string_view name) {
         if (name == "restriction") {
             if (const auto restriction = ReadRestriction({reader, errors, typeName})) type = restriction;
@@ -138,3 +139,5 @@ std::shared_ptr<XSD::IElement> ReadSimpleType(XmlReader& reader, ErrorHandler::I
     if (type) type->AddAnnotation(annotation);
     return type;
 }
+
+}  // namespace XSD

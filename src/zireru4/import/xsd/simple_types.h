@@ -6,6 +6,10 @@
 #include "runtime/xml_reader.h"
 #include "zireru4/import/xsd/nodes.h"
 
+namespace XSD {
+
 /// A named simple type: String, Integer or Decimal. Null when it restricts anything else. Prefixes count:
 /// only "xsd:string", "xsd:integer" and "xsd:decimal" are known.
-std::shared_ptr<XSD::IElement> ReadSimpleType(XmlReader& reader, ErrorHandler::IErrorHandler& errors);
+std::shared_ptr<IElement> ReadSimpleType(XmlReader& reader, ErrorHandler::IErrorHandler& errors);
+
+}  // namespace XSD

@@ -9,16 +9,17 @@
 
 #include "zireru4/import/xsd/frame.h"
 
+namespace XSD {
 namespace {
 
 /// An element that may stand inside another one, and what it adds to the node of that one.
 struct Allowed {
     std::string_view name;
-    void (*add)(const Source& source, XSD::IComplexType& node);
+    void (*add)(const Source& source, IComplexType& node);
 };
 
 /// Reads the current element into its node. `notAllowed` reports all other elements; without it they pass.
-void ReadContent(const Source& source, XSD::IComplexType& node, std::span<const Allowed> allowed,
+void ReadContent(const Source& source, IComplexType& node, std::span<const Allowed> allowed,
                  const char* notAllowed = nullptr) {
     ForEachNode(source.reader, [&](std::string_view name) {
         const auto found = std::ranges::find(allowed, name, &Allowed::name);
@@ -32,12 +33,12 @@ void ReadContent(const Source& source, XSD::IComplexType& node, std::span<const 
 
 // ---- What an element adds to the node around it
 
-void AddAnnotation(const Source& source, XSD::IComplexType& node) {
+void AddAnnotation(const Source& source, IComplexType& node) {
     node.AddAnnotation(ReadAnnotation(source.reader));
 }
 
 /// Only attributes with a fixed value count; false for any other.
-bool SetFixedAttribute(const XmlReader& reader, XSD::IComplexType& node) {
+bool SetFixedAttribute(const XmlReader& reader, IComplexType& node) {
     const std::string name = reader.GetAttribute("name");
     const std::string value = reader.GetAttribute("fixed");
     if (name.empty() || value.empty()) return false;
@@ -45,44 +46,52 @@ bool SetFixedAttribute(const XmlReader& reader, XSD::IComplexType& node) {
     return true;
 }
 
-void AddAttribute(const Source& source, XSD::IComplexType& node) {
+/// `owner` is what the report calls the element around the attribute.
+void AddFixedAttribute(const Source& source, IComplexType& node, const char* owner) {
     if (SetFixedAttribute(source.reader, node)) return;
     Report(source.errors,
-           "Illegal schema definition, attribute element of complexType '%s' is missing name or fixed value.",
+           "Illegal schema definition, attribute element of %s '%s' is missing name or fixed value.", owner,
            source.typeName);
 }
 
-void AddExtensionAttribute(const Source& source, XSD::IComplexType& node) {
-    if (SetFixedAttribute(source.reader, node)) return;
-    Report(source.errors,
-           "Illegal schema definition, attribute element of complexContent in complexType '%s' is missing "
-           "name or fixed value.",
-           source.typeName);
+void AddAttribute(const Source& source, IComplexType& node) {
+    AddFixedAttribute(source, node, "complexType");
 }
 
-void AddAttributeOrReference(const Source& source, XSD::IComplexType& node) {
+void AddExtensionAttribute(const Source& source, IComplexType& node) {
+    AddFixedAttribute(source, node, "complexContent in complexType");
+}
+
+void AddAttributeOrReference(const Source& source, IComplexType& node) {
     const std::string reference = source.reader.GetAttribute("ref");
     if (!reference.empty()) node.SetAttribute("ref", reference);
     SetFixedAttribute(source.reader, node);
 }
 
-void AddElement(const Source& source, XSD::IComplexType& node);
-void AddChoice(const Source& source, XSD::IComplexType& node);
-void AddSequence(const Source& source, XSD::IComplexType& node);
-void AddAnonymousType(const Source& source, XSD::IComplexType& node);
-void AddElementsOfSequence(const Source& source, XSD::IComplexType& node);
+void AddAnonymousType(const Source& source, IComplexType& node) {
+    if (const auto type = ReadComplexType(source.reader, source.errors, "")) node.children.push_back(type);
+}
+
+void AddElementsOfSequence(const Source& source, IComplexType& node);
+std::shared_ptr<Element> ReadLocalElement(const Source& source);
+std::shared_ptr<Choice> ReadChoice(const Source& source);
+std::shared_ptr<Sequence> ReadSequence(const Source& source);
+
+template <auto read> void AddChild(const Source& source, IComplexType& node) {
+    node.children.push_back(read(source));
+}
 
 // ---- What may stand inside an element
 
 constexpr Allowed kInSequence[] = {
-    {"element", AddElement},
-    {"choice", AddChoice},
+    {"element", AddChild<ReadLocalElement>},
+    {"choice", AddChild<ReadChoice>},
     {"annotation", AddAnnotation},
     {"attribute", AddAttribute},
 };
 constexpr Allowed kInChoice[] = {
-    {"element", AddElement},
-    {"sequence", AddSequence},
+    {"element", AddChild<ReadLocalElement>},
+    {"sequence", AddChild<ReadSequence>},
     {"annotation", AddAnnotation},
 };
 constexpr Allowed kInElement[] = {
@@ -96,7 +105,7 @@ constexpr Allowed kInComplexExtension[] = {
     {"annotation", AddAnnotation},
 };
 constexpr Allowed kInSequenceOfExtension[] = {
-    {"element", AddElement},
+    {"element", AddChild<ReadLocalElement>},
 };
 constexpr Allowed kInSimpleExtension[] = {
     {"attribute", AddAttributeOrReference},
@@ -108,7 +117,7 @@ constexpr Allowed kInSimpleExtension[] = {
 std::int32_t ReadOccurs(const XmlReader& reader, const std::string& attribute) {
     const std::string text = reader.GetAttribute(attribute);
     if (text.empty()) return 1;
-    return text == "unbounded" ? XSD::kUnbounded : boost::lexical_cast<std::int32_t>(text);
+    return text == "unbounded" ? kUnbounded : boost::lexical_cast<std::int32_t>(text);
 }
 
 template <class Node> void SetOccurrences(const Source& source, Node& node) {
@@ -119,27 +128,27 @@ template <class Node> void SetOccurrences(const Source& source, Node& node) {
                               "This may cause validation issues.");
     }
     if (node.maxOccurs < node.minOccurs) {
-        node.maxOccurs = XSD::kUnbounded;
+        node.maxOccurs = kUnbounded;
         Report(source.errors,
                "Value of maxOccurs is set to less then minOccurs. Setting maxOccurs to unbounded.");
     }
 }
 
-std::shared_ptr<XSD::Sequence> ReadSequence(const Source& source) {
+std::shared_ptr<Sequence> ReadSequence(const Source& source) {
     if (source.reader.GetAttributeCount() > 0) {
         Report(source.errors,
                "Invalid schema definition, parameters on sequence-elements are not allowed (found in '%s').",
                source.typeName);
     }
-    auto sequence = std::make_shared<XSD::Sequence>();
+    auto sequence = std::make_shared<Sequence>();
     sequence->name = source.typeName;
     ReadContent(source, *sequence, kInSequence,
                 "Invalid schema definition, element does not allow entities of type '%s').");
     return sequence;
 }
 
-std::shared_ptr<XSD::Choice> ReadChoice(const Source& source) {
-    auto choice = std::make_shared<XSD::Choice>();
+std::shared_ptr<Choice> ReadChoice(const Source& source) {
+    auto choice = std::make_shared<Choice>();
     choice->name = source.typeName;
     SetOccurrences(source, *choice);
     ReadContent(source, *choice, kInChoice,
@@ -147,8 +156,8 @@ std::shared_ptr<XSD::Choice> ReadChoice(const Source& source) {
     return choice;
 }
 
-std::shared_ptr<XSD::Element> ReadLocalElement(const Source& source) {
-    auto element = std::make_shared<XSD::Element>();
+std::shared_ptr<Element> ReadLocalElement(const Source& source) {
+    auto element = std::make_shared<Element>();
     if (source.reader.GetAttributeCount() == 0) {
         Report(
             source.errors,
@@ -167,30 +176,14 @@ std::shared_ptr<XSD::Element> ReadLocalElement(const Source& source) {
     return element;
 }
 
-void AddElement(const Source& source, XSD::IComplexType& node) {
-    node.children.push_back(ReadLocalElement(source));
-}
-
-void AddChoice(const Source& source, XSD::IComplexType& node) {
-    node.children.push_back(ReadChoice(source));
-}
-
-void AddSequence(const Source& source, XSD::IComplexType& node) {
-    node.children.push_back(ReadSequence(source));
-}
-
-void AddAnonymousType(const Source& source, XSD::IComplexType& node) {
-    if (const auto type = ReadComplexType(source.reader, source.errors, "")) node.children.push_back(type);
-}
-
 // ---- Simple and complex content, of which only extensions count
 
-void AddElementsOfSequence(const Source& source, XSD::IComplexType& node) {
+void AddElementsOfSequence(const Source& source, IComplexType& node) {
     ReadContent(source, node, kInSequenceOfExtension);
 }
 
-std::shared_ptr<XSD::Extension> ReadComplexContentExtension(const Source& source) {
-    auto extension = std::make_shared<XSD::Extension>();
+std::shared_ptr<Extension> ReadComplexContentExtension(const Source& source) {
+    auto extension = std::make_shared<Extension>();
     extension->base = source.reader.GetAttribute("base");
     if (extension->base.empty()) {
         Report(
@@ -205,9 +198,9 @@ std::shared_ptr<XSD::Extension> ReadComplexContentExtension(const Source& source
     return extension;
 }
 
-std::shared_ptr<XSD::Extension> ReadComplexContent(const Source& source) {
-    std::shared_ptr<XSD::Extension> extension;
-    XSD::Extension before;  // holds the annotations in front of the extension
+std::shared_ptr<Extension> ReadComplexContent(const Source& source) {
+    std::shared_ptr<Extension> extension;
+    Extension before;  // holds the annotations in front of the extension
     ForEachNode(source.reader, [&](std::string_view name) {
         if (name == "extension") {
             extension = ReadComplexContentExtension(source);
@@ -222,20 +215,20 @@ std::shared_ptr<XSD::Extension> ReadComplexContent(const Source& source) {
     return extension;
 }
 
-std::shared_ptr<XSD::SimpleContent> ReadSimpleContentExtension(const Source& source) {
-    auto content = std::make_shared<XSD::SimpleContent>();
+std::shared_ptr<SimpleContent> ReadSimpleContentExtension(const Source& source) {
+    auto content = std::make_shared<SimpleContent>();
     content->typeName = source.typeName;
     content->base = source.reader.GetAttribute("base");
     ReadContent(source, *content, kInSimpleExtension);
     return content;
 }
 
-std::shared_ptr<XSD::SimpleContent> ReadSimpleContent(const Source& source) {
+std::shared_ptr<SimpleContent> ReadSimpleContent(const Source& source) {
     if (source.reader.GetAttributeCount() > 0) {
         Report(source.errors, "Unsupported attributes found while parsing simpleContent - '%s'",
                source.typeName);
     }
-    std::shared_ptr<XSD::SimpleContent> content;
+    std::shared_ptr<SimpleContent> content;
     ForEachNode(source.reader, [&](std::string_view name) {
         if (name != "extension") return;
         if (source.reader.GetAttributeCount() > 0) {
@@ -255,13 +248,13 @@ std::shared_ptr<XSD::SimpleContent> ReadSimpleContent(const Source& source) {
 
 // ---- Types
 
-std::shared_ptr<XSD::IComplexType> ReadComplexType(XmlReader& reader, ErrorHandler::IErrorHandler& errors,
-                                                   const std::string& name) {
+std::shared_ptr<IComplexType> ReadComplexType(XmlReader& reader, ErrorHandler::IErrorHandler& errors,
+                                              const std::string& name) {
     const std::string ownName = reader.GetAttribute("name");
     const Source source{reader, errors, ownName.empty() ? name : ownName};
 
-    std::shared_ptr<XSD::IComplexType> content;
-    std::shared_ptr<XSD::Annotation> annotation;
+    std::shared_ptr<IComplexType> content;
+    std::shared_ptr<Annotation> annotation;
     ForEachNode(reader, [&](std::string_view child) {
         if (child == "simpleContent") {
             content = ReadSimpleContent(source);
@@ -284,10 +277,10 @@ std::shared_ptr<XSD::IComplexType> ReadComplexType(XmlReader& reader, ErrorHandl
     return content;
 }
 
-std::shared_ptr<XSD::IComplexType> ReadGlobalElement(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+std::shared_ptr<IComplexType> ReadGlobalElement(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
     const std::string name = reader.GetAttribute("name");
-    std::shared_ptr<XSD::IComplexType> type;
-    std::shared_ptr<XSD::Annotation> annotation;
+    std::shared_ptr<IComplexType> type;
+    std::shared_ptr<Annotation> annotation;
     ForEachNode(reader, [&](std::string_view child) {
         if (child == "complexType") {
             type = ReadComplexType(reader, errors, name);
@@ -304,3 +297,5 @@ std::shared_ptr<XSD::IComplexType> ReadGlobalElement(XmlReader& reader, ErrorHan
     }
     return type;
 }
+
+}  // namespace XSD

@@ -22,7 +22,7 @@ void Check(const std::vector<Case>& cases) {
         SCOPED_TRACE(test.definitions);
         RecordingErrorHandler errors;
         const SchemaSnippet snippet(InSchema(test.definitions));
-        const auto schema = OpenSchema(snippet.File(), errors);
+        const auto schema = XSD::OpenSchema(snippet.File(), errors);
         std::string nodes;
         for (const auto& child : schema->children)
             nodes += (nodes.empty() ? "" : "; ") + TreeText::Of(*child);
@@ -226,7 +226,7 @@ TEST(SchemaDefinitions, SimpleTypesRestrictTextsAndNumbers) {
 TEST(SchemaDefinitions, NumbersThatAreNoneEndTheReading) {
     const auto read = [](const std::string& definitions) {
         RecordingErrorHandler errors;
-        OpenSchema(SchemaSnippet(InSchema(definitions)).File(), errors);
+        XSD::OpenSchema(SchemaSnippet(InSchema(definitions)).File(), errors);
     };
     for (const char* occurrences : {"many", "1.5", "2147483648", " 1"}) {
         const std::string choice = InType("<xsd:choice maxOccurs='" + std::string(occurrences) + "'/>");

@@ -30,14 +30,16 @@ TEST(SchemaDocuments, MessagesHaveTheirImportsApart) {
           <xsd:element name="&name;"><xsd:complexType><xsd:sequence/></xsd:complexType></xsd:element>
           <xsd:complexType name="T"><xsd:choice/></xsd:complexType>
         </xsd:schema>)";
-    EXPECT_EQ(Read(OpenMessageSchema, document), "schema urn:a b en urn:ismimport urn:c c.xsd(sequence N)");
-    EXPECT_EQ(Read(OpenSchema, document), "schema urn:a b(import urn:c c.xsd, sequence N, choice T 1..1)");
+    EXPECT_EQ(Read(XSD::OpenMessageSchema, document),
+              "schema urn:a b en urn:ismimport urn:c c.xsd(sequence N)");
+    EXPECT_EQ(Read(XSD::OpenSchema, document),
+              "schema urn:a b(import urn:c c.xsd, sequence N, choice T 1..1)");
 }
 
 TEST(SchemaDocuments, WithoutTargetNamespaceAreReported) {
     const std::string report = "Error parsing schema, targetNamespace is missing";
-    EXPECT_EQ(Read(OpenSchema, "<schema xmlns='urn:x'/>", {report}), "schema");
-    EXPECT_EQ(Read(OpenMessageSchema, "<schema xmlns='urn:x' targetNamespace=''/>", {report}), "schema");
+    EXPECT_EQ(Read(XSD::OpenSchema, "<schema xmlns='urn:x'/>", {report}), "schema");
+    EXPECT_EQ(Read(XSD::OpenMessageSchema, "<schema xmlns='urn:x' targetNamespace=''/>", {report}), "schema");
 }
 
 TEST(SchemaDocuments, ThatAreMissingDamagedOrNoSchemaAreFatal) {
@@ -55,15 +57,15 @@ TEST(SchemaDocuments, ThatAreMissingDamagedOrNoSchemaAreFatal) {
     for (const auto& test : cases) {
         RecordingErrorHandler errors;
         const SchemaSnippet snippet(test.document);
-        EXPECT_THROW(OpenSchema(snippet.File(), errors), ZOLT::Exception) << test.document;
+        EXPECT_THROW(XSD::OpenSchema(snippet.File(), errors), ZOLT::Exception) << test.document;
         EXPECT_THAT(errors.reports,
                     ElementsAre(AllOf(HasSubstr(snippet.File().string()), HasSubstr(test.reason)),
                                 "Invalid or empty XSD Schema."))
             << test.document;
     }
     RecordingErrorHandler errors;
-    EXPECT_THROW(OpenMessageSchema("/missing/messages.xsd", errors), ZOLT::Exception);
-    EXPECT_THROW(OpenSchema(SchemaSnippet("<schema targetNamespace='urn:%4'/>").File(), errors),
+    EXPECT_THROW(XSD::OpenMessageSchema("/missing/messages.xsd", errors), ZOLT::Exception);
+    EXPECT_THROW(XSD::OpenSchema(SchemaSnippet("<schema targetNamespace='urn:%4'/>").File(), errors),
                  ZOLT::Exception);
     EXPECT_THAT(errors.reports, ElementsAre(HasSubstr("/missing/messages.xsd"),
                                             "Invalid or empty XSD Schema.", "Malformed URI."));
@@ -74,8 +76,8 @@ TEST(SchemaDocuments, OfTheSampleStandardGiveNoReport) {
         boost::filesystem::path(DUNEX_SOURCE_DIR) / "examples/standard/schema";
     RecordingErrorHandler errors;
     for (const char* name : {"fields.xsd", "composites.xsd", "sets.xsd"})
-        EXPECT_FALSE(OpenSchema(folder / name, errors)->children.empty()) << name;
-    EXPECT_EQ(OpenMessageSchema(folder / "messages.xsd", errors)->children.size(), 3U);
+        EXPECT_FALSE(XSD::OpenSchema(folder / name, errors)->children.empty()) << name;
+    EXPECT_EQ(XSD::OpenMessageSchema(folder / "messages.xsd", errors)->children.size(), 3U);
     EXPECT_THAT(errors.reports, ElementsAre());
 }
 
