@@ -1,7 +1,6 @@
 #include "zireru4/store/schema_folder_update.h"
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 #include <boost/filesystem/operations.hpp>
@@ -33,8 +32,9 @@ bool HasStore(const fs::path& baselineFolder) {
     return fs::exists(StoreIn(baselineFolder)) || fs::exists(OutdatedStoreIn(baselineFolder));
 }
 
-std::string VersionOf(MappedStore* store) {
-    return store ? store->DataVersion() : "";
+/// The baseline in a store that this engine can use; null for other versions and damaged files.
+const SchemaData* FindBaseline(MappedStore* store) {
+    return store && store->DataVersion() == kDataVersion ? store->FindRoot<SchemaData>() : nullptr;
 }
 
 /// All files of that extension in a folder and those below it, in the order of their names.
@@ -91,28 +91,30 @@ bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
         return true;
     }
 
-    std::optional<BaselineUpdate> update;  // so that nobody changes what is found here
-    if (HasStore(folder)) update.emplace(StoreIn(folder));
-    if (!HasStore(folder)) {
-        if (removeLeftovers || fs::exists(folder / "schemadata.unc2")) RemoveBaselineFolderIfUnlocked(folder);
-        return true;
+    if (HasStore(folder)) {
+        const BaselineUpdate update(StoreIn(folder));  // so that nobody changes what is found
+        if (HasStore(folder)) return OpenOrReimport(folder);
     }
+    if (removeLeftovers || fs::exists(folder / "schemadata.unc2")) RemoveBaselineFolderIfUnlocked(folder);
+    return true;
+}
+
+bool SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
     if (fs::exists(OutdatedStoreIn(folder))) return Reimport(folder);
 
-    const std::unique_ptr<MappedStore> store = MappedStore::Open(StoreIn(folder), MappedStore::Access::Read);
-    const std::string version = VersionOf(store.get());
-    if (version != kDataVersion) {
+    const auto store = MappedStore::Open(StoreIn(folder), MappedStore::Access::Read);
+    const SchemaData* baseline = FindBaseline(store.get());
+    if (!baseline) {
+        const std::string version = store ? store->DataVersion() : "";
         errors.Error(Here(), "Reimport of schemas required. Schema version: \"" + version +
                                  "\". Application version: \"" + std::string(kDataVersion) + "\".");
         return Reimport(folder);
     }
-
-    const SchemaData& baseline = *store->FindRoot<SchemaData>();
-    if (baseline.committed) {
+    if (baseline->committed) {
         // Of an import that was never accepted. Who uses the baseline may still accept one.
         if (const BaselineAlone alone(folder); alone) RemoveStages(folder, errors);
         List(std::make_unique<SchemaManager>(errors, StoreIn(folder)));
-    } else if (baseline.kind == RecordState::Deleted) {
+    } else if (baseline->kind == RecordState::Deleted) {
         RemoveBaselineFolderIfUnlocked(folder);
     }
     return true;
@@ -154,8 +156,8 @@ bool SchemaFolderUpdate::Reimport(const fs::path& folder) {
 bool SchemaFolderUpdate::ImportBackups(const fs::path& baselineFolder,
                                        std::unique_ptr<SchemaManager>& store) {
     RemoveStages(baselineFolder, errors);
-    for (const char* extension :
-         {".json", ".new"}) {  // of templates, and what a killed import left half written
+    // Companions of templates, and what a killed import has left half written.
+    for (const char* extension : {".json", ".new"}) {
         for (const fs::path& file : FilesBelow(baselineFolder, extension)) fs::remove(file);
     }
     for (const fs::path& folder : ListFolders(baselineFolder)) {
@@ -176,7 +178,7 @@ bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
     return std::any_of(folders.begin(), folders.end(), [](const fs::path& folder) {
         if (!HasStore(folder)) return false;
         const auto store = MappedStore::Open(StoreIn(folder), MappedStore::Access::Read);
-        return fs::exists(OutdatedStoreIn(folder)) || VersionOf(store.get()) != kDataVersion;
+        return fs::exists(OutdatedStoreIn(folder)) || !FindBaseline(store.get());
     });
 }
 

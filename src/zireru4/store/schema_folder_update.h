@@ -30,6 +30,7 @@ public:
 
 private:
     bool Update(const boost::filesystem::path& baselineFolder, bool removeLeftovers);
+    bool OpenOrReimport(const boost::filesystem::path& baselineFolder);
     SchemaManager* FindListed(const boost::filesystem::path& baselineFolder) const;
     void List(std::unique_ptr<SchemaManager> store);
     bool Reimport(const boost::filesystem::path& baselineFolder);

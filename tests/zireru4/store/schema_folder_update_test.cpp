@@ -60,6 +60,12 @@ protected:
     bool refuse_ = false;
 };
 
+/// What another kind of store holds.
+struct OtherRoot : Text {
+    static constexpr char kStoredAs[] = "ROOT";
+    using Text::Text;
+};
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -170,6 +176,8 @@ TEST_F(SchemaFolderUpdateTest, AnythingElseThanASoundStoreIsImportedAgain) {
         WriteWholeFile(store_, content);
         EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
     }
+    MappedStore::Create(store_, 100'000)->MakeRoot<OtherRoot>();
+    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
     stores_.clear();
     fs::rename(store_, baseline_ / "schemadata.bin");
     EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
