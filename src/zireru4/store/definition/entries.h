@@ -83,6 +83,9 @@ struct AlphaNumeric {
 
 }  // namespace Range
 
+/// At least one of the patterns matches the whole value.
+bool MatchesOne(std::string_view value, const List<Text>& patterns);
+
 /// The pattern check of instructive entries and alphanumeric ranges. `illegal` receives the characters that
 /// no character pattern allows.
 ValueResult CheckPatterns(std::string_view value, const List<Text>& patterns,

@@ -58,7 +58,7 @@ struct ElementalFieldFormat {
 
     /// Checks a value as such, as components of composites are: here "-" is a value like any other.
     ValueResult Validate(std::string_view value, std::string* illegal = nullptr) const;
-    bool IsValid(std::string_view value) const { return Validate(value) == ValueResult::Valid; }
+    bool IsValid(std::string_view value) const;  ///< the same without looking for the reason
     char GetTypeCode() const;
     std::string GetRangeMinimumText() const;
     std::string GetRangeMaximumText() const;
@@ -67,9 +67,8 @@ struct ElementalFieldFormat {
     FieldFormat format;
     FieldKind kind = FieldKind::Undefined;
     std::uint32_t minimumLength = 0, maximumLength = 0;
-    bool instructive =
-        false;                ///< described by patterns; MatchFieldText prefers formats with a list of values
-    bool blankSpace = false;  ///< a blank is a value: XML-MTF preserves it
+    bool instructive = false;  ///< described by patterns; MatchFieldText prefers a list of values
+    bool blankSpace = false;   ///< a blank is a value: XML-MTF preserves it
     // Of these five the one that `kind` names is set; free text may have none.
     Ref<Entry::Instructive> instructiveEntry;
     Ref<Entry::Range::Integer> integerRange;

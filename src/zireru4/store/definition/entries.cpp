@@ -1,0 +1,112 @@
+#include "zireru4/store/definition/entries.h"
+
+#include <algorithm>
+#include <charconv>
+#include <compare>
+#include <cstdint>
+#include <optional>
+
+#include "runtime/ascii.h"
+#include "zireru4/store/definition/regular_expression.h"
+
+namespace Zireru4::Definition::Entry {
+namespace {
+
+/// Numbers of values and schemas may begin with a "+", which std::from_chars and GMP do not read.
+std::string_view WithoutPlus(std::string_view number) {
+    const bool isSigned = number.starts_with('+') && !number.starts_with("+-");
+    return isSigned ? number.substr(1) : number;
+}
+
+template <class Number> std::optional<Number> ReadNumber(std::string_view text) {
+    text = WithoutPlus(text);
+    Number number{};
+    const char* const end = text.data() + text.size();
+    const auto [rest, error] = std::from_chars(text.data(), end, number);
+    return error == std::errc() && rest == end ? std::optional(number) : std::nullopt;
+}
+
+/// The order of two whole numbers of any length; unordered when one of the texts is none.
+std::partial_ordering CompareIntegers(std::string_view left, std::string_view right) {
+    const auto smallLeft = ReadNumber<std::int64_t>(left), smallRight = ReadNumber<std::int64_t>(right);
+    if (smallLeft && smallRight) return *smallLeft <=> *smallRight;
+
+    mpz_class bigLeft, bigRight;
+    const bool areNumbers = bigLeft.set_str(std::string(WithoutPlus(left)), 10) == 0 &&
+                            bigRight.set_str(std::string(WithoutPlus(right)), 10) == 0;
+    return areNumbers ? cmp(bigLeft, bigRight) <=> 0 : std::partial_ordering::unordered;
+}
+
+std::string_view BoundText(const Text& bound) {
+    return bound.empty() ? "0" : bound.View();
+}
+
+}  // namespace
+
+Individual::Individual(Heap* heap, std::string_view code, std::string_view item)
+    : dataCode(heap, code), dataItem(heap, item), explanation(heap), inputAssistance(heap) {}
+
+ValueResult ListEntry::Check(std::string_view value) const {
+    return ContainsValue(value) ? ValueResult::Valid : ValueResult::NotInList;
+}
+
+bool ListEntry::ContainsValue(std::string_view value) const {
+    return std::any_of(individuals.begin(), individuals.end(),
+                       [value](const Individual& individual) { return individual.dataCode == value; });
+}
+
+Range::Integer::Integer(Heap* heap)
+    : patterns(heap), lowerBound(heap), upperBound(heap), inputAssistance(heap) {}
+
+ValueResult Range::Integer::Check(std::string_view value) const {
+    const bool isInRange = MatchesOne(value, patterns) &&
+                           CompareIntegers(value, BoundText(lowerBound)) >= 0 &&
+                           CompareIntegers(value, BoundText(upperBound)) <= 0;
+    return isInRange ? ValueResult::Valid : ValueResult::OutOfRange;
+}
+
+void Range::Integer::SetLowerBound(const mpz_class& bound) {
+    lowerBound = bound.get_str();
+}
+
+void Range::Integer::SetUpperBound(const mpz_class& bound) {
+    upperBound = bound.get_str();
+}
+
+Range::Decimal::Decimal(Heap* heap)
+    : patterns(heap), lowerBound(heap), upperBound(heap), inputAssistance(heap) {}
+
+ValueResult Range::Decimal::Check(std::string_view value) const {
+    if (!MatchesOne(value, patterns)) return ValueResult::OutOfRange;
+    const auto number = ReadNumber<double>(value);
+    const bool isInRange = number && *number >= ReadNumber<double>(lowerBound).value_or(0) &&
+                           *number <= ReadNumber<double>(upperBound).value_or(0);
+    return isInRange ? ValueResult::Valid : ValueResult::OutOfRange;
+}
+
+Range::AlphaNumeric::AlphaNumeric(Heap* heap)
+    : patterns(heap), startValues(heap), nextValues(heap), finishValues(heap), omittedValues(heap),
+      dataType(heap) {}
+
+bool MatchesOne(std::string_view value, const List<Text>& patterns) {
+    ErrorHandler::DefaultErrorHandler errors;
+    return std::any_of(patterns.begin(), patterns.end(), [&](const Text& pattern) {
+        return MtfRegularExpression::Match(value, pattern, errors);
+    });
+}
+
+ValueResult CheckPatterns(std::string_view value, const List<Text>& patterns,
+                          const List<Text>& characterPatterns, std::string* illegal) {
+    if (MatchesOne(value, patterns)) return ValueResult::Valid;
+
+    const std::string upperCase = Ascii::ToUpper(value);
+    if (upperCase != value && MatchesOne(upperCase, patterns)) return ValueResult::OnlyUpperCaseMatches;
+
+    if (characterPatterns.empty()) return ValueResult::NoMatch;
+    const std::string characters = IllegalCharactersText(value, characterPatterns);
+    if (characters.empty()) return ValueResult::NoMatch;
+    if (illegal) *illegal = characters;
+    return ValueResult::IllegalCharacters;
+}
+
+}  // namespace Zireru4::Definition::Entry
