@@ -11,6 +11,63 @@
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4::Definition {
+std::string MakeFfirnFudnKey(std::uint32_t ffirn, std::uint32_t fudn) {
+    if (ffirn == 0) return "000" + PadLeftWithZeros(4, std::to_string(fudn));
+    return PadLeftWithZeros(4, std::to_string(ffirn)) + "/" + PadLeftWithZeros(3, std::to_string(fudn));
+}
+
+FieldFormat::FieldFormat(Heap* heap, ElementalFieldFormat* elementalFormat,
+                         CompositeFieldFormat* compositeFormat)
+    : name(heap), fudName(heap), explanation(heap), characterPatterns(heap), elemental(elementalFormat),
+      composite(compositeFormat) {}
+
+bool FieldFormat::IsFreeText() const {
+    return elemental && elemental->kind == FieldKind::FreeText;
+}
+
+std::string FieldFormat::GetFirnFudn() const {
+    return MakeFfirnFudnKey(ffirn, fudn);
+}
+
+void FieldFormat::AddPattern(std::string_view xsdPattern) {
+    characterPatterns.emplace_back(HeapOf(characterPatterns), AdaptRegularExpression(xsdPattern));
+}
+
+void FieldFormat::AddComposedPattern(const std::string& characters) {
+    std::string pattern = "[";
+    for (const char character : std::set<char>(characters.begin(), characters.end())) {
+        if (std::string_view("-[\\]^").find(character) != std::string_view::npos) pattern += '\\';
+        pattern += character;
+    }
+    AddPattern(pattern + "]");
+}
+
+bool FieldFormat::ContainsIndividualValue(std::string_view value) const {
+    const ElementalFieldFormat* format = IsComposite() ? composite->FindElement(1) : elemental.get();
+    return format && format->ContainsIndividualValue(value);
+}
+
+ValueResult FieldFormat::Validate(std::string_view value, std::string* illegal) const {
+    if (IsComposite()) return composite->Validate(value);
+    return value == Standard::kNoDataMarker ? ValueResult::Valid : elemental->Validate(value, illegal);
+}
+
+ValueResult FieldFormat::CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const {
+    if (IsComposite()) return composite->CheckAndSplit(value, parts);
+    return value == Standard::kNoDataMarker ? ValueResult::Valid : ValueResult::NoFormat;
+}
+
+std::pair<const ElementalFieldFormat*, int>
+FieldFormat::FindElementalFieldFormat(std::string_view elementName) const {
+    if (!IsComposite()) return {elemental.get(), 1};
+    for (int number = 1; const ElementalFieldFormat* element = composite->FindElement(number); ++number) {
+        if (element->format.name == elementName || composite->elementNames[number - 1] == elementName) {
+            return {element, number};
+        }
+    }
+    return {nullptr, 0};
+}
+
 namespace {
 
 /// The length first, then what the kind asks for. `checkPatterns` judges the kinds that patterns describe.
@@ -43,6 +100,55 @@ ValueResult CheckValue(const ElementalFieldFormat& format, std::string_view valu
     }
     return value == Standard::kNoDataMarker ? ValueResult::Valid : ValueResult::NoMatch;
 }
+
+}  // namespace
+
+ElementalFieldFormat::ElementalFieldFormat(Heap* heap) : format(heap, this, nullptr) {}
+
+ValueResult ElementalFieldFormat::Validate(std::string_view value, std::string* illegal) const {
+    return CheckValue(*this, value, [&](const List<Text>& patterns) {
+        return Entry::CheckPatterns(value, patterns, format.characterPatterns, illegal);
+    });
+}
+
+bool ElementalFieldFormat::IsValid(std::string_view value) const {
+    return ValueResult::Valid == CheckValue(*this, value, [&](const List<Text>& patterns) {
+               return Entry::MatchesOne(value, patterns) ? ValueResult::Valid : ValueResult::NoMatch;
+           });
+}
+
+char ElementalFieldFormat::GetTypeCode() const {
+    switch (kind) {
+    case FieldKind::Instructive:
+        return 'N';
+    case FieldKind::IntegerRange:
+    case FieldKind::AlphaNumericRange:
+    case FieldKind::DecimalRange:
+        return 'R';
+    case FieldKind::IndividualValues:
+        return listEntry->individuals.size() == 1 ? 'S' : 'B';
+    default:
+        return 'B';
+    }
+}
+
+std::string ElementalFieldFormat::GetRangeMinimumText() const {
+    if (kind == FieldKind::DecimalRange) return std::string(decimalRange->lowerBound);
+    if (kind != FieldKind::IntegerRange) return "";
+    const bool hasFixedLength = minimumLength == maximumLength;
+    return PadLeftWithZeros(hasFixedLength ? maximumLength : 0, integerRange->lowerBound);
+}
+
+std::string ElementalFieldFormat::GetRangeMaximumText() const {
+    if (kind == FieldKind::DecimalRange) return std::string(decimalRange->upperBound);
+    return kind == FieldKind::IntegerRange ? std::string(integerRange->upperBound) : "";
+}
+
+bool ElementalFieldFormat::ContainsIndividualValue(std::string_view value) const {
+    return kind == FieldKind::IndividualValues && listEntry->ContainsValue(value);
+}
+
+namespace {
 
 /// What some elements of a composite hold together.
 struct Lengths {
@@ -150,118 +256,12 @@ ValueResult CheckLength(const CompositeFieldFormat& format, std::string_view val
     return ValueResult::Valid;
 }
 
-std::uint32_t Cut(std::uint64_t length) {
+std::uint32_t ToUint32(std::uint64_t length) {
     constexpr std::uint64_t kMaximum = std::numeric_limits<std::uint32_t>::max();
     return static_cast<std::uint32_t>(std::min(length, kMaximum));
 }
 
 }  // namespace
-
-std::string MakeFfirnFudnKey(std::uint32_t ffirn, std::uint32_t fudn) {
-    if (ffirn == 0) return "000" + PadLeftWithZeros(4, std::to_string(fudn));
-    return PadLeftWithZeros(4, std::to_string(ffirn)) + "/" + PadLeftWithZeros(3, std::to_string(fudn));
-}
-
-FieldFormat::FieldFormat(Heap* heap, ElementalFieldFormat* elementalFormat,
-                         CompositeFieldFormat* compositeFormat)
-    : name(heap), fudName(heap), explanation(heap), characterPatterns(heap), elemental(elementalFormat),
-      composite(compositeFormat) {}
-
-bool FieldFormat::IsFreeText() const {
-    return elemental && elemental->kind == FieldKind::FreeText;
-}
-
-std::string FieldFormat::GetFirnFudn() const {
-    return MakeFfirnFudnKey(ffirn, fudn);
-}
-
-void FieldFormat::AddPattern(std::string_view xsdPattern) {
-    characterPatterns.emplace_back(HeapOf(characterPatterns), AdaptRegularExpression(xsdPattern));
-}
-
-void FieldFormat::AddComposedPattern(const std::string& characters) {
-    std::string pattern = "[";
-    for (const char character : std::set<char>(characters.begin(), characters.end())) {
-        if (std::string_view("-[\\]^").find(character) != std::string_view::npos) pattern += '\\';
-        pattern += character;
-    }
-    AddPattern(pattern + "]");
-}
-
-bool FieldFormat::ContainsIndividualValue(std::string_view value) const {
-    const ElementalFieldFormat* format = IsComposite() ? composite->FindElement(1) : elemental.get();
-    return format && format->ContainsIndividualValue(value);
-}
-
-ValueResult FieldFormat::Validate(std::string_view value, std::string* illegal) const {
-    if (IsComposite()) return composite->Validate(value);
-    return value == Standard::kNoDataMarker ? ValueResult::Valid : elemental->Validate(value, illegal);
-}
-
-ValueResult FieldFormat::CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const {
-    if (IsComposite()) return composite->CheckAndSplit(value, parts);
-    return value == Standard::kNoDataMarker ? ValueResult::Valid : ValueResult::NoFormat;
-}
-
-std::pair<const ElementalFieldFormat*, int>
-FieldFormat::FindElementalFieldFormat(std::string_view elementName) const {
-    if (!IsComposite()) return {elemental.get(), 1};
-    for (int number = 1; const ElementalFieldFormat* element = composite->FindElement(number); ++number) {
-        if (element->format.name == elementName || composite->elementNames[number - 1] == elementName) {
-            return {element, number};
-        }
-    }
-    return {nullptr, 0};
-}
-
-ElementalFieldFormat::ElementalFieldFormat(Heap* heap) : format(heap, this, nullptr) {}
-
-ValueResult ElementalFieldFormat::Validate(std::string_view value, std::string* illegal) const {
-    return CheckValue(*this, value, [&](const List<Text>& patterns) {
-        return Entry::CheckPatterns(value, patterns, format.characterPatterns, illegal);
-    });
-}
-
-bool ElementalFieldFormat::IsValid(std::string_view value) const {
-    return ValueResult::Valid == CheckValue(*this, value, [&](const List<Text>& patterns) {
-               return Entry::MatchesOne(value, patterns) ? ValueResult::Valid : ValueResult::NoMatch;
-           });
-}
-
-char ElementalFieldFormat::GetTypeCode() const {
-    switch (kind) {
-    case FieldKind::Instructive:
-        return 'N';
-    case FieldKind::IntegerRange:
-    case FieldKind::AlphaNumericRange:
-    case FieldKind::DecimalRange:
-        return 'R';
-    case FieldKind::IndividualValues:
-        return listEntry->individuals.size() == 1 ? 'S' : 'B';
-    default:
-        return 'B';
-    }
-}
-
-std::string ElementalFieldFormat::GetRangeMinimumText() const {
-    if (kind == FieldKind::DecimalRange) return std::string(decimalRange->lowerBound);
-    if (kind != FieldKind::IntegerRange) return "";
-    const bool hasFixedLength = minimumLength == maximumLength;
-    return PadLeftWithZeros(hasFixedLength ? maximumLength : 0, integerRange->lowerBound);
-}
-
-std::string ElementalFieldFormat::GetRangeMaximumText() const {
-    if (kind == FieldKind::DecimalRange) return std::string(decimalRange->upperBound);
-    return kind == FieldKind::IntegerRange ? std::string(integerRange->upperBound) : "";
-}
-
-bool ElementalFieldFormat::ContainsIndividualValue(std::string_view value) const {
-    return kind == FieldKind::IndividualValues && listEntry->ContainsValue(value);
-}
-
-AssignedFieldFormat::AssignedFieldFormat(Heap* heap, FieldFormat* assignedFormat)
-    : fieldFormat(assignedFormat), descriptor(heap), elementName(heap), defaultVariable(heap),
-      useDescription(heap) {}
 
 CompositeFieldFormat::CompositeFieldFormat(Heap* heap)
     : format(heap, nullptr, this), elementNames(heap), elements(heap) {}
@@ -300,11 +300,15 @@ const ElementalFieldFormat* CompositeFieldFormat::FindElement(int number) const 
 }
 
 std::uint32_t CompositeFieldFormat::GetMinimumLength() const {
-    return Cut(Lengths(*this).minimum);
+    return ToUint32(Lengths(*this).minimum);
 }
 
 std::uint32_t CompositeFieldFormat::GetMaximumLength() const {
-    return Cut(Lengths(*this).maximum);
+    return ToUint32(Lengths(*this).maximum);
 }
+
+AssignedFieldFormat::AssignedFieldFormat(Heap* heap, FieldFormat* assignedFormat)
+    : fieldFormat(assignedFormat), descriptor(heap), elementName(heap), defaultVariable(heap),
+      useDescription(heap) {}
 
 }  // namespace Zireru4::Definition

@@ -11,7 +11,6 @@
 #include <unordered_map>
 #include <utility>
 
-#include <boost/algorithm/string/join.hpp>
 #include <boost/regex.hpp>
 
 #include "runtime/text_codec.h"
@@ -84,8 +83,7 @@ public:
         const std::string_view brackets = BracketsAtBeginning(pattern);
         if (!brackets.starts_with('[')) return std::nullopt;
         // To Boost a further '[' opens the name of a class, and \c swallows the character behind it.
-        if (brackets.find('[', 1) != brackets.npos || brackets.find("\\c") != brackets.npos)
-            return std::nullopt;
+        if (brackets.find('[', 1) != brackets.npos || brackets.find("\\c") != brackets.npos) return {};
         const std::optional<Count> count = ReadCount(pattern.substr(brackets.size()));
         if (!count) return std::nullopt;
         return CharacterRun(Compile(brackets), *count);
@@ -211,6 +209,32 @@ bool MatchPattern(std::string_view value, std::string_view pattern, ErrorHandler
     return MatchOrReport(*expression, value, pattern, errors);
 }
 
+}  // namespace
+
+bool MtfRegularExpression::Match(std::string_view value, std::string_view pattern,
+                                 ErrorHandler::IErrorHandler& errors) {
+    if (const Expression* freeText = FindFreeTextExpression(pattern)) {
+        return !IsInvalidFreeText(value) && !value.ends_with(':') &&
+               MatchOrReport(*freeText, value, pattern, errors);
+    }
+    return MatchPattern(value, pattern, errors);
+}
+
+bool MtfRegularExpression::MatchCharacter(char character, std::string_view pattern,
+                                          ErrorHandler::IErrorHandler& errors) {
+    return MatchPattern({&character, 1}, pattern, errors);
+}
+
+bool IsInvalidFreeText(std::string_view value) {
+    if (value.starts_with('/') || value.ends_with('/')) return true;
+    for (std::size_t i = value.find("//"); i != value.npos; i = value.find("//", i + 1)) {
+        if (value[i - 1] != ':') return true;
+    }
+    return false;
+}
+
+namespace {
+
 /// The characters of a UTF-8 text, each once, in the order of their bytes.
 std::set<std::string_view> DistinctCharacters(std::string_view text) {
     std::set<std::string_view> characters;
@@ -258,30 +282,13 @@ std::string BracketsOf(std::string_view plainText) {
 
 }  // namespace
 
-bool MtfRegularExpression::Match(std::string_view value, std::string_view pattern,
-                                 ErrorHandler::IErrorHandler& errors) {
-    if (const Expression* freeText = FindFreeTextExpression(pattern)) {
-        return !IsInvalidFreeText(value) && !value.ends_with(':') &&
-               MatchOrReport(*freeText, value, pattern, errors);
-    }
-    return MatchPattern(value, pattern, errors);
-}
-
-bool MtfRegularExpression::MatchCharacter(char character, std::string_view pattern,
-                                          ErrorHandler::IErrorHandler& errors) {
-    return MatchPattern({&character, 1}, pattern, errors);
-}
-
-bool IsInvalidFreeText(std::string_view value) {
-    if (value.starts_with('/') || value.ends_with('/')) return true;
-    for (std::size_t i = value.find("//"); i != value.npos; i = value.find("//", i + 1)) {
-        if (value[i - 1] != ':') return true;
-    }
-    return false;
-}
-
 std::string JoinPatterns(const List<Text>& patterns) {
-    return boost::algorithm::join(std::set<std::string>(patterns.begin(), patterns.end()), "|");
+    std::string joined;
+    for (const std::string_view pattern : std::set<std::string_view>(patterns.begin(), patterns.end())) {
+        joined.append(pattern).append(1, '|');
+    }
+    if (!joined.empty()) joined.pop_back();
+    return joined;
 }
 
 std::string IllegalCharactersText(std::string_view value, const List<Text>& characterPatterns) {

@@ -69,8 +69,9 @@ std::uint32_t FieldFormatPosition::GetColumnWidth() const {
         const FieldFormat& format = *assigned->fieldFormat;
         std::size_t length =
             format.IsComposite() ? format.composite->GetMaximumLength() : format.elemental->maximumLength;
-        if (!assigned->descriptor.empty())
+        if (!assigned->descriptor.empty()) {
             length += assigned->descriptor.View().size() + Standard::kDescriptorSeparator.size();
+        }
         width = std::max(width, static_cast<std::uint32_t>(length));
     }
     return width;

@@ -1,0 +1,168 @@
+#include "zireru4/store/definition/entries.h"
+
+#include <algorithm>
+#include <locale>
+#include <string>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include "zireru4/store/heap_fixture.h"
+
+using namespace Zireru4;
+using namespace Zireru4::Definition;
+
+namespace {
+
+template <class Range>
+Range* MakeRange(HeapFixture& heap, std::string_view pattern, std::string_view lower,
+                 std::string_view upper) {
+    auto* range = heap.Make<Range>();
+    range->patterns.emplace_back(heap.Get(), pattern);
+    range->lowerBound = lower;
+    range->upperBound = upper;
+    return range;
+}
+
+struct RangeCase {
+    std::string_view pattern, lower, upper, value;
+    bool isInRange;
+};
+
+TEST(IntegerRange, HoldsNumbersOfAnyLengthBetweenItsBounds) {
+    const std::string_view huge = "123456789012345678901234567890", huger = "123456789012345678901234567891";
+    const RangeCase cases[] = {
+        {"[0-9]+", "1", "99", "1", true},   {"[0-9]+", "1", "99", "99", true},
+        {"[0-9]+", "1", "99", "0", false},  {"[0-9]+", "1", "99", "100", false},
+        {"[0-9]+", "1", "99", "A1", false}, {".*", "1", "99", "A1", false},
+        {".*", "1", "99", "", false},       {".*", "0", "99", "010", true},
+        {".*", "9", "10", "010", true},     {".*", "-5", "5", "+5", true},
+        {".*", "-5", "5", "-5", true},      {".*", "-5", "5", "+-5", false},
+        {".*", "-5", "5", "0x3", false},    {".*", "-5", "5", "1.5", false},
+        {".*", "", "", "0", true},          {".*", "", "", "1", false},
+        {".*", "1", huge, huge, true},      {".*", "1", huge, huger, false},
+        {".*", huge, huger, "7", false},
+    };
+    HeapFixture heap;
+    for (const auto& c : cases) {
+        const auto* range = MakeRange<Entry::Range::Integer>(heap, c.pattern, c.lower, c.upper);
+        EXPECT_EQ(range->Check(c.value), c.isInRange ? ValueResult::Valid : ValueResult::OutOfRange)
+            << c.lower << " to " << c.upper << ": " << c.value;
+    }
+}
+
+TEST(DecimalRange, ComparesNumbersWithADecimalPoint) {
+    const RangeCase cases[] = {
+        {"-?[0-9]+\\.[0-9]", "-9.5", "9.5", "9.5", true},
+        {"-?[0-9]+\\.[0-9]", "-9.5", "9.5", "-9.5", true},
+        {"-?[0-9]+\\.[0-9]", "-9.5", "9.5", "9.6", false},
+        {"-?[0-9]+\\.[0-9]", "-9.5", "9.5", "9", false},
+        {".*", "-9.5", "9.5", "+9.5", true},
+        {".*", "+0.5", "9.5", "0.4", false},
+        {".*", "-9.5", "9.5", "9,5", false},
+        {".*", "-9.5", "9.5", "1.5 ", false},
+        {".*", "-9.5", "9.5", "nan", false},
+        {".*", "-9.5", "9.5", "", false},
+        {".*", "", "one", "0.0", true},
+        {".*", "", "one", "0.1", false},
+    };
+    HeapFixture heap;
+    for (const auto& c : cases) {
+        const auto* range = MakeRange<Entry::Range::Decimal>(heap, c.pattern, c.lower, c.upper);
+        EXPECT_EQ(range->Check(c.value), c.isInRange ? ValueResult::Valid : ValueResult::OutOfRange)
+            << c.lower << " to " << c.upper << ": " << c.value;
+    }
+}
+
+TEST(ListEntry, HoldsExactlyItsValues) {
+    HeapFixture heap;
+    auto* list = heap.Make<Entry::ListEntry>();
+    EXPECT_EQ(list->Check("AA"), ValueResult::NotInList);
+    for (const std::string_view code : {"AA", "BB"})
+        list->individuals.emplace_back(heap.Get(), code, "an item");
+    EXPECT_EQ(list->Check("BB"), ValueResult::Valid);
+    for (const std::string_view value : {"bb", "B", "BBB", "", "an item"}) {
+        EXPECT_EQ(list->Check(value), ValueResult::NotInList) << value;
+    }
+}
+
+TEST(PatternCheck, SaysWhyAValueDoesNotFit) {
+    const struct {
+        std::string value, characterPattern;
+        ValueResult result;
+        std::string illegal;
+    } cases[] = {
+        {"ABC", "[A-Z]", ValueResult::Valid, ""},
+        {"abc", "[A-Z]", ValueResult::OnlyUpperCaseMatches, ""},
+        {"12a", "[A-Z]", ValueResult::IllegalCharacters, "1 2 a"},
+        {"12A", "", ValueResult::NoMatch, ""},
+        {"ABCD", "[A-Z]", ValueResult::NoMatch, ""},
+    };
+    HeapFixture heap;
+    List<Text> patterns(heap.Get());
+    for (const std::string_view pattern : {"X", "[A-Z]{3}"}) patterns.emplace_back(heap.Get(), pattern);
+    for (const auto& c : cases) {
+        List<Text> characterPatterns(heap.Get());
+        if (!c.characterPattern.empty()) characterPatterns.emplace_back(heap.Get(), c.characterPattern);
+        std::string illegal;
+        EXPECT_EQ(Entry::CheckPatterns(c.value, patterns, characterPatterns, &illegal), c.result) << c.value;
+        EXPECT_EQ(illegal, c.illegal) << c.value;
+    }
+    const List<Text> none(heap.Get());
+    EXPECT_EQ(Entry::CheckPatterns("ABC", none, none, nullptr), ValueResult::NoMatch);
+}
+
+/// A host's locale in which every byte above 127 is a letter, "i" has another capital, and numbers have a
+/// comma.
+class ForeignLocale {
+public:
+    ForeignLocale()
+        : previous_(std::locale::global(
+              std::locale(std::locale(std::locale::classic(), new Letters), new Numbers))) {}
+    ~ForeignLocale() { std::locale::global(previous_); }
+
+private:
+    struct Letters : std::ctype<char> {
+        Letters() : std::ctype<char>(Table()) {}
+        static const mask* Table() {
+            static const std::vector<mask> table = [] {
+                std::vector<mask> all(classic_table(), classic_table() + table_size);
+                std::fill(all.begin() + 128, all.end(),
+                          static_cast<mask>(alpha | upper | lower | print | graph));
+                return all;
+            }();
+            return table.data();
+        }
+        char do_toupper(char c) const override { return c == 'i' ? '\xDD' : std::ctype<char>::do_toupper(c); }
+    };
+    struct Numbers : std::numpunct<char> {
+        char do_decimal_point() const override { return ','; }
+        char do_thousands_sep() const override { return '.'; }
+        std::string do_grouping() const override { return "\3"; }
+    };
+
+    std::locale previous_;
+};
+
+TEST(ValueChecks, DoNotDependOnTheLocaleOfTheHost) {
+    const ForeignLocale locale;
+    HeapFixture heap;
+    List<Text> words(heap.Get()), none(heap.Get());
+    words.emplace_back(heap.Get(), "I[[:upper:]]+");
+    words.emplace_back(heap.Get(), "[\\w]{4}");
+    EXPECT_EQ(Entry::CheckPatterns("I\xC4", words, none, nullptr), ValueResult::NoMatch);
+    EXPECT_EQ(Entry::CheckPatterns("\xC4\xD6\xDC\xC4", words, none, nullptr), ValueResult::NoMatch);
+    EXPECT_EQ(Entry::CheckPatterns("iii", words, none, nullptr), ValueResult::OnlyUpperCaseMatches);
+
+    const auto* decimal = MakeRange<Entry::Range::Decimal>(heap, ".*", "1.5", "1234.5");
+    EXPECT_EQ(decimal->Check("1.6"), ValueResult::Valid);
+    EXPECT_EQ(decimal->Check("1,6"), ValueResult::OutOfRange);
+    auto* integer = heap.Make<Entry::Range::Integer>();
+    integer->patterns.emplace_back(heap.Get(), ".*");
+    integer->SetLowerBound(1000);
+    integer->SetUpperBound(2000);
+    EXPECT_EQ(integer->Check("1500"), ValueResult::Valid);
+    EXPECT_EQ(integer->Check("1.500"), ValueResult::OutOfRange);
+}
+
+}  // namespace

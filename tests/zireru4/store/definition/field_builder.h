@@ -1,0 +1,57 @@
+#pragma once
+
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "zireru4/store/definition/field_format.h"
+#include "zireru4/store/heap_fixture.h"
+
+/// Makes field formats like those of an imported standard:
+///
+///     FieldBuilder fields;
+///     auto* direction = fields.Composite({fields.Pattern("[0-9]{1,3}", 1, 3), fields.Values({"LEFT",
+///     "RIGHT"}, 4, 5)});
+struct FieldBuilder {
+    using Elemental = Zireru4::Definition::ElementalFieldFormat;
+
+    Elemental* Field(Zireru4::Definition::FieldKind kind, std::uint32_t minimum, std::uint32_t maximum) {
+        auto* field = heap.Make<Elemental>();
+        field->kind = kind;
+        field->minimumLength = minimum;
+        field->maximumLength = maximum;
+        return field;
+    }
+
+    /// Described by a pattern.
+    Elemental* Pattern(std::string_view pattern, std::uint32_t minimum, std::uint32_t maximum) {
+        auto* field = Field(Zireru4::Definition::FieldKind::Instructive, minimum, maximum);
+        field->instructive = true;
+        field->instructiveEntry = heap.Make<Zireru4::Definition::Entry::Instructive>();
+        field->instructiveEntry->patterns.emplace_back(heap.Get(), pattern);
+        field->format.AddPattern(pattern);
+        return field;
+    }
+
+    /// One of a list of values.
+    Elemental* Values(const std::vector<std::string_view>& values, std::uint32_t minimum,
+                      std::uint32_t maximum) {
+        auto* field = Field(Zireru4::Definition::FieldKind::IndividualValues, minimum, maximum);
+        field->listEntry = heap.Make<Zireru4::Definition::Entry::ListEntry>();
+        for (const std::string_view value : values)
+            field->listEntry->individuals.emplace_back(heap.Get(), value, value);
+        return field;
+    }
+
+    Zireru4::Definition::CompositeFieldFormat* Composite(const std::vector<Elemental*>& elements) {
+        auto* composite = heap.Make<Zireru4::Definition::CompositeFieldFormat>();
+        for (Elemental* element : elements) {
+            composite->elements.push_back(element);
+            composite->elementNames.emplace_back(heap.Get(),
+                                                 "Element" + std::to_string(composite->elements.size()));
+        }
+        return composite;
+    }
+
+    HeapFixture heap;
+};

@@ -1,0 +1,211 @@
+#include "zireru4/store/definition/field_format.h"
+
+#include <algorithm>
+#include <optional>
+#include <random>
+#include <string>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include "zireru4/store/definition/field_builder.h"
+
+using namespace Zireru4;
+using namespace Zireru4::Definition;
+
+namespace {
+
+using Parts = std::vector<std::string>;
+
+TEST(FieldFormat, TheKeyHoldsFfirnAndFudnWithLeadingZeros) {
+    EXPECT_EQ(MakeFfirnFudnKey(12, 3), "0012/003");
+    EXPECT_EQ(MakeFfirnFudnKey(1234, 12), "1234/012");
+    EXPECT_EQ(MakeFfirnFudnKey(5, 100), "0005/100");
+    EXPECT_EQ(MakeFfirnFudnKey(12345, 1234), "12345/1234");
+    EXPECT_EQ(MakeFfirnFudnKey(0, 5), "0000005");
+}
+
+TEST(FieldFormat, ChecksTheLengthBeforeTheContentExceptForFreeText) {
+    FieldBuilder fields;
+    const auto* fixed = fields.Pattern("[A-Z]+", 3, 3);
+    const auto* variable = fields.Pattern("[A-Z]+", 2, 5);
+    auto* freeText = fields.Pattern("[A-Z/ ]+", 2, 5);
+    freeText->kind = FieldKind::FreeText;
+    const auto* anyText = fields.Field(FieldKind::FreeText, 1, 1);
+    const auto* nothing = fields.Field(FieldKind::NoValues, 1, 1);
+    const struct {
+        const ElementalFieldFormat* field;
+        std::string value;
+        ValueResult result;
+    } cases[] = {
+        {fixed, "ABC", ValueResult::Valid},
+        {fixed, "1", ValueResult::WrongFixedLength},
+        {fixed, "AB1", ValueResult::IllegalCharacters},
+        {variable, "1", ValueResult::LengthOutOfBounds},
+        {variable, "ABCDEF", ValueResult::LengthOutOfBounds},
+        {variable, "abc", ValueResult::OnlyUpperCaseMatches},
+        {variable, "-", ValueResult::Valid},
+        {freeText, "A LONG TEXT", ValueResult::Valid},
+        {freeText, "A//B", ValueResult::NoMatch},
+        {freeText, "A1", ValueResult::IllegalCharacters},
+        {anyText, "any text 123", ValueResult::Valid},
+        {anyText, "/", ValueResult::NoMatch},
+        {nothing, "A", ValueResult::NoMatch},
+        {nothing, "-", ValueResult::Valid},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(c.field->format.Validate(c.value), c.result) << c.value;
+        if (c.value == "-") continue;
+        EXPECT_EQ(c.field->Validate(c.value), c.result) << c.value;
+        EXPECT_EQ(c.field->IsValid(c.value), c.result == ValueResult::Valid) << c.value;
+    }
+    // Alone, as a component of a composite, the marker for "no data" is a value like any other.
+    EXPECT_EQ(variable->Validate("-"), ValueResult::LengthOutOfBounds);
+}
+
+TEST(FieldFormat, ShowsTheBoundsOfARangeInTheLengthOfTheField) {
+    FieldBuilder fields;
+    auto* field = fields.Field(FieldKind::IntegerRange, 3, 3);
+    field->integerRange = fields.heap.Make<Entry::Range::Integer>();
+    field->integerRange->SetLowerBound(1);
+    field->integerRange->SetUpperBound(50);
+    EXPECT_EQ(field->GetRangeMinimumText(), "001");
+    EXPECT_EQ(field->GetRangeMaximumText(), "50");
+    field->integerRange->SetLowerBound(-5);
+    EXPECT_EQ(field->GetRangeMinimumText(), "-05");
+    field->minimumLength = 1;
+    EXPECT_EQ(field->GetRangeMinimumText(), "-5");
+    EXPECT_EQ(fields.Pattern("A", 1, 1)->GetRangeMinimumText(), "");
+}
+
+TEST(FieldFormat, AComposedPatternAllowsExactlyItsCharacters) {
+    FieldBuilder fields;
+    auto* field = fields.Pattern("XYZ", 3, 3);
+    FieldFormat& format = field->format;
+    format.characterPatterns.clear();
+    format.AddComposedPattern("A^-[]\\A");
+    EXPECT_EQ(format.characterPatterns.front(), "[\\-A\\[\\\\\\]\\^]");
+    std::string illegal;
+    EXPECT_EQ(field->Validate("^-Z", &illegal), ValueResult::IllegalCharacters);
+    EXPECT_EQ(illegal, "Z");
+    EXPECT_EQ(field->Validate("\\[]", &illegal), ValueResult::NoMatch);
+}
+
+TEST(CompositeField, IsCutIntoItsElements) {
+    FieldBuilder fields;
+    auto* letters = fields.Pattern("[A-Z]+", 1, 2);
+    auto* digits = fields.Pattern("[0-9]+", 3, 3);
+    auto* code = fields.Pattern("[A-Z0-9]+", 0, 3);
+    auto* anything = fields.Pattern(".*", 0, 2);
+    const struct {
+        std::vector<ElementalFieldFormat*> elements;
+        std::string value;
+        ValueResult check, split;
+        Parts strict, byLength;
+    } cases[] = {
+        {{letters, digits}, "A123", ValueResult::Valid, ValueResult::Valid, {"A", "123"}, {"A", "123"}},
+        {{letters, digits}, "AB123", ValueResult::Valid, ValueResult::Valid, {"AB", "123"}, {"AB", "123"}},
+        {{letters, digits}, "1234", ValueResult::NoMatch, ValueResult::NoMatch, {}, {"1", "234"}},
+        {{letters, digits},
+         "ABC123",
+         ValueResult::CompositeTooLong,
+         ValueResult::CompositeTooLong,
+         {},
+         {"AB", "C123"}},
+        {{letters, digits},
+         "A12",
+         ValueResult::CompositeTooShort,
+         ValueResult::CompositeTooShort,
+         {},
+         {"A1", "2"}},
+        {{code, letters}, "ABCD", ValueResult::Valid, ValueResult::Valid, {"AB", "CD"}, {"ABC", "D"}},
+        {{letters, anything}, "AB", ValueResult::Valid, ValueResult::Valid, {"A", "B"}, {"AB"}},
+        {{letters, anything}, "A", ValueResult::NoFormat, ValueResult::Valid, {"A"}, {"A"}},
+        {{}, "", ValueResult::NoMatch, ValueResult::NoFormat, {}, {}},
+    };
+    for (const auto& c : cases) {
+        const auto* composite = fields.Composite(c.elements);
+        EXPECT_EQ(composite->Validate(c.value), c.check) << c.value;
+        EXPECT_EQ(composite->Validate("-"), ValueResult::Valid);
+        Parts parts;
+        EXPECT_EQ(composite->CheckAndSplit(c.value, parts), c.split) << c.value;
+        EXPECT_EQ(parts, c.strict) << c.value;
+        parts.clear();
+        composite->Split(c.value, parts, false);
+        EXPECT_EQ(parts, c.byLength) << c.value;
+    }
+}
+
+/// The first way to cut the value, the shortest parts first; by trying all of them.
+std::optional<Parts> SplitSlowly(const std::vector<ElementalFieldFormat*>& elements, std::size_t index,
+                                 const std::string& value) {
+    if (index + 1 == elements.size()) {
+        if (!elements[index]->IsValid(value)) return std::nullopt;
+        return value.empty() ? Parts{} : Parts{value};
+    }
+    for (std::size_t length = 0; length <= value.size(); ++length) {
+        if (!elements[index]->IsValid(value.substr(0, length))) continue;
+        if (auto others = SplitSlowly(elements, index + 1, value.substr(length))) {
+            others->insert(others->begin(), value.substr(0, length));
+            return others;
+        }
+    }
+    return std::nullopt;
+}
+
+TEST(CompositeField, TheStrictSplitFindsWhatTryingAllWaysFinds) {
+    FieldBuilder fields;
+    std::vector<ElementalFieldFormat*> choice;
+    for (const char* pattern : {"A*", "B*", "[AB]*", "(AB)*", "A*B"}) {
+        for (std::uint32_t minimum = 0; minimum < 3; ++minimum) {
+            for (std::uint32_t maximum = std::max(minimum, 1u); maximum < 5; ++maximum)
+                choice.push_back(fields.Pattern(pattern, minimum, maximum));
+        }
+    }
+    std::mt19937 random(1);
+    int found = 0;
+    for (int round = 0; round < 3000; ++round) {
+        std::vector<ElementalFieldFormat*> elements(1 + random() % 5);
+        for (auto& element : elements) element = choice[random() % choice.size()];
+        std::string value(random() % 9, 'A');
+        for (char& c : value) c = random() % 2 ? 'A' : 'B';
+
+        Parts parts;
+        const bool isSplit = fields.Composite(elements)->Split(value, parts, true) == ValueResult::Valid;
+        const std::optional<Parts> expected = SplitSlowly(elements, 0, value);
+        ASSERT_EQ(isSplit, expected.has_value()) << value << " in round " << round;
+        ASSERT_EQ(parts, expected.value_or(Parts{})) << value << " in round " << round;
+        found += isSplit;
+    }
+    EXPECT_GT(found, 300);
+}
+
+TEST(CompositeField, AValueThatFitsNowhereIsRefusedWithoutTryingAllWays) {
+    FieldBuilder fields;
+    std::vector<ElementalFieldFormat*> elements(40, fields.Pattern("A*", 0, 10));
+    elements.push_back(fields.Pattern("B", 1, 1));
+    const std::string value(200, 'A');
+    EXPECT_EQ(fields.Composite(elements)->Validate(value), ValueResult::NoMatch);
+}
+
+TEST(CompositeField, FindsElementsByNumberAndByName) {
+    FieldBuilder fields;
+    auto* direction = fields.Values({"LEFT", "RIGHT"}, 4, 5);
+    auto* distance = fields.Pattern("[0-9]+", 1, 3);
+    distance->format.name = "DistanceType";
+    const auto* composite = fields.Composite({direction, distance});
+    using Found = std::pair<const ElementalFieldFormat*, int>;
+    EXPECT_EQ(composite->FindElement(0), nullptr);
+    EXPECT_EQ(composite->FindElement(1), direction);
+    EXPECT_EQ(composite->FindElement(3), nullptr);
+    EXPECT_EQ(composite->format.FindElementalFieldFormat("Element2"), Found(distance, 2));
+    EXPECT_EQ(composite->format.FindElementalFieldFormat("DistanceType"), Found(distance, 2));
+    EXPECT_EQ(composite->format.FindElementalFieldFormat("Other").first, nullptr);
+    EXPECT_EQ(distance->format.FindElementalFieldFormat("Other"), Found(distance, 1));
+    EXPECT_TRUE(composite->format.ContainsIndividualValue("LEFT"));
+    EXPECT_FALSE(composite->format.ContainsIndividualValue("12"));
+    EXPECT_EQ(composite->GetMinimumLength(), 5u);
+    EXPECT_EQ(composite->GetMaximumLength(), 8u);
+}
+
+}  // namespace

@@ -1,0 +1,190 @@
+#include "zireru4/store/definition/regular_expression.h"
+
+#include <locale>
+#include <random>
+#include <string>
+#include <vector>
+
+#include <boost/regex.hpp>
+#include <gtest/gtest.h>
+
+#include "zireru4/store/heap_fixture.h"
+
+using namespace Zireru4;
+
+namespace {
+
+class Reports final : public ErrorHandler::IErrorHandler {
+public:
+    void Error(const SourceLocation&, const std::string& message) override { texts.push_back(message); }
+    void ErrorAt(const std::string&, const std::string&, int, const std::string& message) override {
+        texts.push_back(message);
+    }
+    [[noreturn]] void Fatal(const SourceLocation&, const std::string& message) override {
+        throw std::runtime_error(message);
+    }
+    [[noreturn]] void FatalAt(const std::string&, const std::string&, int,
+                              const std::string& message) override {
+        throw std::runtime_error(message);
+    }
+
+    std::vector<std::string> texts;
+};
+
+bool Matches(std::string_view value, std::string_view pattern) {
+    Reports reports;
+    const bool matches = MtfRegularExpression::Match(value, pattern, reports);
+    EXPECT_TRUE(reports.texts.empty()) << pattern << ": " << reports.texts.front();
+    return matches;
+}
+
+TEST(MtfRegularExpression, ThePatternCoversTheWholeValue) {
+    const struct {
+        std::string pattern, value;
+        bool matches;
+    } cases[] = {
+        {"[A-Z]+", "AB", true},
+        {"[A-Z]+", "AB1", false},
+        {"[A-Z]+", "1AB", false},
+        {"A|BC", "A", true},
+        {"A|BC", "BC", true},
+        {"A|BC", "AX", false},
+        {"A|BC", "XBC", false},
+        {"-?[0-9]{1,2}\\.[0-9]", "-12.5", true},
+        {"-?[0-9]{1,2}\\.[0-9]", "125", false},
+        {"", "", true},
+        {"", "A", false},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Matches(c.value, c.pattern), c.matches) << c.pattern << " " << c.value;
+}
+
+// Patterns of one bracket expression take a way of their own; it has to be a shorter one, not another one.
+TEST(MtfRegularExpression, ASingleBracketExpressionAnswersLikeTheRegularExpression) {
+    const std::string brackets[] = {
+        "[A]",          "[A-C]",        "[^A-C]",      "[-AB]",   "[AB-]",  "[A\\-C]", "[\\]A]",
+        "[\\\\A]",      "[]A]",         "[^]A]",       "[\\[A]",  "[A\\^]", "[\\d ]",  "[\\s\\w]",
+        "[\\n\\t]",     "[[:alpha:]1]", "[\\x41]",     "[\\cAB]", "[\\c]]", "[A{2}]",  "[ A.*]",
+        "[\xC3\x84 A]", "[A][B]",       "[A-C]|[0-9]", "[]",      "[B-A]"};
+    const std::string counts[] = {"",      "?",    "*",     "+",     "{2}", "{0}", "{1,3}",  "{2,}",
+                                  "{0,1}", "{,2}", "{3,1}", "{ 2 }", "{2",  "+?",  "{1,2}+", "*B"};
+    std::vector<std::string> values = {"", "ABAB", "A{2}", "{ 2 }", "]]]", "\xC3\x84"};
+    for (int code = 0; code < 256; ++code) {
+        const char character = static_cast<char>(code);
+        values.emplace_back(1, character);
+        values.emplace_back(2, character);
+        values.push_back({'A', character, 'A'});
+        values.push_back({character, 'B'});
+    }
+
+    for (const std::string& bracket : brackets) {
+        for (const std::string& count : counts) {
+            const std::string pattern = bracket + count;
+            Reports reports;
+            boost::regex expression;
+            try {
+                expression.assign(pattern);
+            } catch (const boost::regex_error&) {
+                EXPECT_TRUE(MtfRegularExpression::Match("anything", pattern, reports)) << pattern;
+                EXPECT_EQ(reports.texts.size(), 1u) << pattern;
+                continue;
+            }
+            for (const std::string& value : values) {
+                ASSERT_EQ(MtfRegularExpression::Match(value, pattern, reports),
+                          boost::regex_match(value, expression))
+                    << pattern << " \"" << value << '"';
+            }
+            EXPECT_TRUE(reports.texts.empty()) << pattern;
+        }
+    }
+}
+
+TEST(MtfRegularExpression, AFaultyPatternAcceptsEverythingAndIsReportedAtEveryUse) {
+    Reports reports;
+    EXPECT_TRUE(MtfRegularExpression::Match("A", "[A-Z", reports));
+    EXPECT_TRUE(MtfRegularExpression::Match("", "[A-Z", reports));
+    EXPECT_TRUE(MtfRegularExpression::MatchCharacter('1', "[A-Z", reports));
+    EXPECT_EQ(reports.texts,
+              std::vector<std::string>(3, "Invalid regular expression: [A-Z, All characters allowed"));
+}
+
+TEST(MtfRegularExpression, AValueThatIsTooMuchForAPatternIsRefusedAndReported) {
+    Reports reports;
+    const std::string value(3000, 'A');
+    EXPECT_FALSE(MtfRegularExpression::Match(value, "((A|AA)+)+B", reports));
+    ASSERT_EQ(reports.texts.size(), 1u);
+    const std::string begin = "Unable to match regular expression: '((A|AA)+)+B' with input string: '" +
+                              value.substr(0, 1000) + "'. Reason: '";
+    EXPECT_EQ(reports.texts[0].substr(0, begin.size()), begin);
+}
+
+TEST(MtfRegularExpression, FreeTextMayHoldOneLineAfterTheOtherButNoFieldMarkers) {
+    const std::string pattern = R"((://)?([A-Z .\n\t:]+(/|://)?)*[A-Z .\n\t])";
+    const struct {
+        std::string value;
+        bool isFreeText;
+    } cases[] = {
+        {"ONE.\nTWO", true}, {"SEE HTTP://HOST", true},
+        {"A/B", true},       {"", true},
+        {"A//B", false},     {"/A", false},
+        {"A/", false},       {"AT:", false},
+        {"AT: B", true},     {"a", false},
+        {"A1", false},       {"://A", true},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Matches(c.value, pattern), c.isFreeText) << c.value;
+
+    std::string longText;
+    for (int line = 0; line < 5000; ++line) longText += "A LINE OF TEXT WITH A SLASH/AND A COLON: HERE.\n";
+    EXPECT_TRUE(Matches(longText, pattern));
+
+    // With other characters at its end the pattern is an ordinary one: a colon may end the value.
+    EXPECT_TRUE(Matches("AT:", R"((://)?([A-Z .\n\t:]+(/|://)?)*[A-Z :\n\t])"));
+}
+
+TEST(FreeText, MarkersOfFieldsAndSetsAreInvalid) {
+    for (const std::string value : {"", "A", "A://B", "://B", "A:B", "A/B"})
+        EXPECT_FALSE(IsInvalidFreeText(value)) << value;
+    for (const std::string value : {"A//", "A//B", "/A", "A/", "/", ":///B", "A:// //B"})
+        EXPECT_TRUE(IsInvalidFreeText(value)) << value;
+}
+
+TEST(CharacterPatterns, AnXsdPatternBecomesAPatternForItsCharacters) {
+    const struct {
+        std::string xsdPattern, characterPattern;
+    } cases[] = {
+        {"", "."},
+        {"[A-Z0-9 ]{1,12}", "[A-Z0-9 ]"},
+        {"[A-Z]{2}[0-9]", "[A-Z]|[0-9]"},
+        {"AB(C|D)", "[ABCD]"},
+        {"X-Y", "[X\\-Y]"},
+        {"-?[0-9]{1,2}\\.[0-9]", "[0-9]|[0-9]|[\\-]|[\\.]"},
+        {"[\\]A]\\[+", "[\\]A]|[\\[]"},
+        {"[\\\\]", "[\\\\]"},
+        {"A\\\\*", "[A\\\\]"},
+        {"^A", "[\\^A]"},
+        {"A.{3}", "."},
+        {"[A-Z", ""},
+        {"A]", ""},
+        {"[A]{2", ""},
+        {"[]", ""},
+    };
+    for (const auto& c : cases) {
+        const std::string adapted = AdaptRegularExpression(c.xsdPattern);
+        EXPECT_EQ(adapted, c.characterPattern) << c.xsdPattern;
+        // Fields that are derived from others get these patterns once more.
+        if (!adapted.empty()) EXPECT_EQ(AdaptRegularExpression(adapted), adapted);
+    }
+}
+
+TEST(CharacterPatterns, IllegalCharactersAreListedOnceAndWhole) {
+    HeapFixture heap;
+    List<Text> patterns(heap.Get());
+    for (const std::string_view pattern : {"[B-Z]", "[A]", "[B-Z]"})
+        patterns.emplace_back(heap.Get(), pattern);
+    EXPECT_EQ(JoinPatterns(patterns), "[A]|[B-Z]");
+    EXPECT_EQ(IllegalCharactersText("A B1", patterns), "[space] 1");
+    EXPECT_EQ(IllegalCharactersText("BABY", patterns), "");
+    EXPECT_EQ(IllegalCharactersText("\xC3\x84-\xE2\x82\xAC-\xC3\x84", patterns), "- \xC3\x84 \xE2\x82\xAC");
+}
+
+}  // namespace
