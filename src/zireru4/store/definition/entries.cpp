@@ -59,7 +59,7 @@ Range::Integer::Integer(Heap* heap)
     : patterns(heap), lowerBound(heap), upperBound(heap), inputAssistance(heap) {}
 
 ValueResult Range::Integer::Check(std::string_view value) const {
-    const bool isInRange = MatchesOne(value, patterns) &&
+    const bool isInRange = MatchesAny(value, patterns) &&
                            CompareIntegers(value, BoundText(lowerBound)) >= 0 &&
                            CompareIntegers(value, BoundText(upperBound)) <= 0;
     return isInRange ? ValueResult::Valid : ValueResult::OutOfRange;
@@ -77,7 +77,7 @@ Range::Decimal::Decimal(Heap* heap)
     : patterns(heap), lowerBound(heap), upperBound(heap), inputAssistance(heap) {}
 
 ValueResult Range::Decimal::Check(std::string_view value) const {
-    if (!MatchesOne(value, patterns)) return ValueResult::OutOfRange;
+    if (!MatchesAny(value, patterns)) return ValueResult::OutOfRange;
     const auto number = ReadNumber<double>(value);
     const bool isInRange = number && *number >= ReadNumber<double>(lowerBound).value_or(0) &&
                            *number <= ReadNumber<double>(upperBound).value_or(0);
@@ -88,7 +88,7 @@ Range::AlphaNumeric::AlphaNumeric(Heap* heap)
     : patterns(heap), startValues(heap), nextValues(heap), finishValues(heap), omittedValues(heap),
       dataType(heap) {}
 
-bool MatchesOne(std::string_view value, const List<Text>& patterns) {
+bool MatchesAny(std::string_view value, const List<Text>& patterns) {
     ErrorHandler::DefaultErrorHandler errors;
     return std::any_of(patterns.begin(), patterns.end(), [&](const Text& pattern) {
         return MtfRegularExpression::Match(value, pattern, errors);
@@ -97,10 +97,10 @@ bool MatchesOne(std::string_view value, const List<Text>& patterns) {
 
 ValueResult CheckPatterns(std::string_view value, const List<Text>& patterns,
                           const List<Text>& characterPatterns, std::string* illegal) {
-    if (MatchesOne(value, patterns)) return ValueResult::Valid;
+    if (MatchesAny(value, patterns)) return ValueResult::Valid;
 
     const std::string upperCase = Ascii::ToUpper(value);
-    if (upperCase != value && MatchesOne(upperCase, patterns)) return ValueResult::OnlyUpperCaseMatches;
+    if (upperCase != value && MatchesAny(upperCase, patterns)) return ValueResult::OnlyUpperCaseMatches;
 
     if (characterPatterns.empty()) return ValueResult::NoMatch;
     const std::string characters = IllegalCharactersText(value, characterPatterns);

@@ -84,7 +84,7 @@ struct AlphaNumeric {
 }  // namespace Range
 
 /// At least one of the patterns matches the whole value.
-bool MatchesOne(std::string_view value, const List<Text>& patterns);
+bool MatchesAny(std::string_view value, const List<Text>& patterns);
 
 /// The pattern check of instructive entries and alphanumeric ranges. `illegal` receives the characters that
 /// no character pattern allows.

@@ -113,7 +113,7 @@ ValueResult ElementalFieldFormat::Validate(std::string_view value, std::string* 
 
 bool ElementalFieldFormat::IsValid(std::string_view value) const {
     return ValueResult::Valid == CheckValue(*this, value, [&](const List<Text>& patterns) {
-               return Entry::MatchesOne(value, patterns) ? ValueResult::Valid : ValueResult::NoMatch;
+               return Entry::MatchesAny(value, patterns) ? ValueResult::Valid : ValueResult::NoMatch;
            });
 }
 

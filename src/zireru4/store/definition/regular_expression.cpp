@@ -39,7 +39,7 @@ boost::regex Compile(std::string_view pattern) {
 
 bool MatchesWhole(std::string_view value, const boost::regex& expression) {
     // Without a place for the groups that it finds, Boost takes new memory for every match.
-    static thread_local boost::cmatch groups;
+    static boost::cmatch groups;
     return boost::regex_match(value.data(), value.data() + value.size(), groups, expression,
                               boost::regex_constants::match_any);
 }
@@ -150,7 +150,7 @@ private:
 };
 
 /// The characters X of a pattern of exactly the form (://)?([X\n\t:]+(/|://)?)*[X\n\t], which standards use
-/// for free text. Matched as it stands, it takes more time and memory with every line of a text.
+/// for free text. Boost gives up on it as soon as there is one wrong character in a few lines of text.
 std::optional<std::string_view> FreeTextCharacters(std::string_view pattern) {
     constexpr std::string_view kBegin = "(://)?([", kMiddle = "\\n\\t:]+(/|://)?)*[", kEnd = "\\n\\t]";
     constexpr std::size_t kFixed = kBegin.size() + kMiddle.size() + kEnd.size();

@@ -82,6 +82,7 @@ TEST(MtfRegularExpression, ASingleBracketExpressionAnswersLikeTheRegularExpressi
             const std::string pattern = bracket + count;
             Reports reports;
             boost::regex expression;
+            expression.imbue(std::locale::classic());
             try {
                 expression.assign(pattern);
             } catch (const boost::regex_error&) {
@@ -172,7 +173,8 @@ TEST(CharacterPatterns, AnXsdPatternBecomesAPatternForItsCharacters) {
         const std::string adapted = AdaptRegularExpression(c.xsdPattern);
         EXPECT_EQ(adapted, c.characterPattern) << c.xsdPattern;
         // Fields that are derived from others get these patterns once more.
-        if (!adapted.empty()) EXPECT_EQ(AdaptRegularExpression(adapted), adapted);
+        if (adapted.empty()) continue;
+        EXPECT_EQ(AdaptRegularExpression(adapted), adapted);
     }
 }
 
