@@ -86,10 +86,11 @@ function(dunex_config_plugin)
     endif()
 endfunction()
 
-# Tests through the exported functions, and the benchmarks. Those that STORE_BENCHMARKS names measure inside the
-# definition store, with the fixtures of its tests; the others use the engine as a host does.
+# Tests through the exported functions, and the benchmarks. Those that INNER_BENCHMARKS names measure inside the
+# engine, from the runtime up to the definition store, with the fixtures of the tests; the others use the engine as
+# a host does.
 function(dunex_programs)
-    cmake_parse_arguments(PROGRAMS "" "" "STORE_BENCHMARKS" ${ARGN})
+    cmake_parse_arguments(PROGRAMS "" "" "INNER_BENCHMARKS" ${ARGN})
     dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine)
     find_package(benchmark QUIET)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/benchmarks/*.cpp)
@@ -98,7 +99,7 @@ function(dunex_programs)
             get_filename_component(name ${source} NAME_WE)
             add_executable(${name}_benchmark ${source})
             target_compile_definitions(${name}_benchmark PRIVATE DUNEX_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
-            if(name IN_LIST PROGRAMS_STORE_BENCHMARKS)
+            if(name IN_LIST PROGRAMS_INNER_BENCHMARKS)
                 target_include_directories(${name}_benchmark PRIVATE ${CMAKE_SOURCE_DIR}/tests)
                 target_link_libraries(${name}_benchmark PRIVATE dunex_store benchmark::benchmark)
             else()
