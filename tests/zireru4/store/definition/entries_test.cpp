@@ -29,9 +29,18 @@ struct RangeCase {
     bool isInRange;
 };
 
+template <class Range> void CheckCases(const std::vector<RangeCase>& cases) {
+    HeapFixture heap;
+    for (const auto& c : cases) {
+        const auto* range = MakeRange<Range>(heap, c.pattern, c.lower, c.upper);
+        EXPECT_EQ(range->Check(c.value), c.isInRange ? ValueResult::Valid : ValueResult::OutOfRange)
+            << c.lower << " to " << c.upper << ": " << c.value;
+    }
+}
+
 TEST(IntegerRange, HoldsNumbersOfAnyLengthBetweenItsBounds) {
     const std::string_view huge = "123456789012345678901234567890", huger = "123456789012345678901234567891";
-    const RangeCase cases[] = {
+    CheckCases<Entry::Range::Integer>({
         {"[0-9]+", "1", "99", "1", true},   {"[0-9]+", "1", "99", "99", true},
         {"[0-9]+", "1", "99", "0", false},  {"[0-9]+", "1", "99", "100", false},
         {"[0-9]+", "1", "99", "A1", false}, {".*", "1", "99", "A1", false},
@@ -42,17 +51,11 @@ TEST(IntegerRange, HoldsNumbersOfAnyLengthBetweenItsBounds) {
         {".*", "", "", "0", true},          {".*", "", "", "1", false},
         {".*", "1", huge, huge, true},      {".*", "1", huge, huger, false},
         {".*", huge, huger, "7", false},
-    };
-    HeapFixture heap;
-    for (const auto& c : cases) {
-        const auto* range = MakeRange<Entry::Range::Integer>(heap, c.pattern, c.lower, c.upper);
-        EXPECT_EQ(range->Check(c.value), c.isInRange ? ValueResult::Valid : ValueResult::OutOfRange)
-            << c.lower << " to " << c.upper << ": " << c.value;
-    }
+    });
 }
 
 TEST(DecimalRange, ComparesNumbersWithADecimalPoint) {
-    const RangeCase cases[] = {
+    CheckCases<Entry::Range::Decimal>({
         {"-?[0-9]+\\.[0-9]", "-9.5", "9.5", "9.5", true},
         {"-?[0-9]+\\.[0-9]", "-9.5", "9.5", "-9.5", true},
         {"-?[0-9]+\\.[0-9]", "-9.5", "9.5", "9.6", false},
@@ -65,13 +68,7 @@ TEST(DecimalRange, ComparesNumbersWithADecimalPoint) {
         {".*", "-9.5", "9.5", "", false},
         {".*", "", "one", "0.0", true},
         {".*", "", "one", "0.1", false},
-    };
-    HeapFixture heap;
-    for (const auto& c : cases) {
-        const auto* range = MakeRange<Entry::Range::Decimal>(heap, c.pattern, c.lower, c.upper);
-        EXPECT_EQ(range->Check(c.value), c.isInRange ? ValueResult::Valid : ValueResult::OutOfRange)
-            << c.lower << " to " << c.upper << ": " << c.value;
-    }
+    });
 }
 
 TEST(ListEntry, HoldsExactlyItsValues) {
