@@ -8,6 +8,7 @@
 
 #include <dunex/internal_exception.h>
 
+#include "runtime/log.h"
 #include "zireru4/store/definition/field_builder.h"
 
 using namespace Zireru4;
@@ -17,6 +18,9 @@ namespace {
 
 class SetFormatTest : public testing::Test {
 protected:
+    void SetUp() override { Log_Suspend(); }
+    void TearDown() override { Log_Resume(); }
+
     AssignedFieldFormat* Assign(FieldFormatPosition* position, FieldFormat& format,
                                 std::string_view descriptor = {},
                                 Justification justification = Justification::None) {
