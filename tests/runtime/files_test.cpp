@@ -1,0 +1,153 @@
+#include "runtime/files.h"
+
+#include <climits>
+#include <fstream>
+#include <memory>
+
+#include <boost/filesystem/operations.hpp>
+#include <gmock/gmock.h>
+
+#include <dunex/internal_exception.h>
+
+#include "child_process.h"
+#include "log_file.h"
+#include "runtime/gzip_file.h"
+
+namespace fs = boost::filesystem;
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class FilesTest : public testing::Test {
+protected:
+    fs::path Write(const std::string& name, const std::string& content) const {
+        std::ofstream((folder_.GetPath() / name).c_str(), std::ios::binary) << content;
+        return folder_.GetPath() / name;
+    }
+    std::vector<std::string> Names() const {
+        std::vector<std::string> names;
+        for (const fs::directory_entry& entry : fs::directory_iterator(folder_.GetPath()))
+            names.push_back(entry.path().filename().string());
+        return names;
+    }
+
+    const TemporaryDirectory folder_;
+    const fs::path file_ = folder_.GetPath() / "file";
+};
+
+TEST_F(FilesTest, ReadsAndWritesWholeFilesWithAStatus) {
+    const std::string content("a\0\r\n\xFF", 5);
+    ASSERT_EQ(WriteBinaryFile(file_.c_str(), content.data(), content.size()), 0);
+    char* buffer = nullptr;
+    unsigned length = 0;
+    ASSERT_EQ(ReadBinaryFile(file_.c_str(), &buffer, &length), 0);
+    const std::unique_ptr<char, decltype(&std::free)> owner(buffer, &std::free);
+    EXPECT_EQ(std::string(buffer, length + 1), content + '\0');
+
+    EXPECT_EQ(WriteBinaryFile(file_.c_str(), nullptr, 0), 0);
+    EXPECT_EQ(file_size(file_), 0u);
+
+    const LogFile log;
+    EXPECT_EQ(ReadBinaryFile("missing", &buffer, &length), -12000);
+    EXPECT_EQ(ReadBinaryFile(folder_.GetPath().c_str(), &buffer, &length), -12000);
+    EXPECT_EQ(WriteBinaryFile((file_ / "below").c_str(), "x", 1), -12001);
+    EXPECT_EQ(WriteBinaryFile(folder_.GetPath().c_str(), "x", 1), -12001);
+    EXPECT_THAT(log.Messages(), ElementsAre(HasSubstr("fopen() failed <missing>. No such file or directory"),
+                                            HasSubstr("fread() failed <"), HasSubstr("fopen() failed <"),
+                                            HasSubstr("fopen() failed <")));
+}
+
+TEST_F(FilesTest, AWriterThatIsKilledLeavesAFinishedFile) {
+    const std::string one(300'000, '1'), two(500'000, '2');
+    WriteWholeFile(file_, one);
+    for (int i = 0; i < 20; ++i) {
+        ChildProcess writer([&] {
+            for (;;) WriteWholeFile(file_, ReadFileContents(file_) == one ? two : one);
+        });
+        usleep(static_cast<useconds_t>(1000 * i));
+        writer.Kill();
+        const std::string content = ReadFileContents(file_);
+        ASSERT_TRUE(content == one || content == two) << content.size();
+    }
+}
+
+TEST_F(FilesTest, ReplacingAFileKeepsItsRightsAndTheLinkThatLeadsToIt) {
+    Write("file", "old");
+    permissions(file_, fs::owner_read | fs::owner_write);
+    const fs::path link = folder_.GetPath() / "link";
+    create_symlink("file", link);
+    WriteWholeFile(link, "new");
+    EXPECT_TRUE(is_symlink(link));
+    EXPECT_EQ(ReadFileContents(file_), "new");
+    EXPECT_EQ(status(file_).permissions(), fs::owner_read | fs::owner_write);
+
+    EXPECT_THROW(ReplaceWithCopy(folder_.GetPath() / "missing", file_), ZOLT::NotFoundException);
+    EXPECT_EQ(ReadFileContents(file_), "new");
+    ReplaceWithCopy(Write("source", "copy"), file_);
+    EXPECT_EQ(ReadFileContents(file_), "copy");
+    EXPECT_THAT(Names(), testing::UnorderedElementsAre("file", "link", "source"));
+}
+
+TEST_F(FilesTest, TellsTheEncodingByTheMarkAndRemovesIt) {
+    using namespace std::string_literals;
+    const struct {
+        std::string content, rest;
+        TextEncoding encoding;
+    } cases[] = {
+        {"\x00\x00\xFE\xFF\x00"s, "\x00"s, TextEncoding::Utf32BigEndian},
+        {"\xFF\xFE\x00\x00"s, "", TextEncoding::Utf32LittleEndian},
+        {"\xFE\xFF"s, "", TextEncoding::Utf16BigEndian},
+        {"\xFF\xFE\x00"s, "\x00"s, TextEncoding::Utf16LittleEndian},
+        {"\xEF\xBB\xBF"s, "", TextEncoding::Utf8},
+        {"\xEF\xBB"s, "\xEF\xBB"s, TextEncoding::None},
+        {"", "", TextEncoding::None},
+    };
+    for (const auto& c : cases) {
+        std::string content;
+        EXPECT_EQ(ReadTextFile(Write("text", c.content), content), c.encoding)
+            << testing::PrintToString(c.content);
+        EXPECT_EQ(content, c.rest);
+    }
+    std::string content;
+    EXPECT_THROW(ReadTextFile(file_, content), ZOLT::Exception);
+}
+
+TEST(PlainFileName, RefusesWhatLeadsOutOfAFolder) {
+    for (const char* name : {"a", "...", ".a", "APP-11(D)_1.xsd", "a b", "\u00E4"})
+        EXPECT_TRUE(IsPlainFileName(name)) << name;
+    using namespace std::string_view_literals;
+    for (const std::string_view name :
+         {""sv, "."sv, ".."sv, "/"sv, "../a"sv, "a/b"sv, "a\\b"sv, "a\nb"sv, "a\0"sv})
+        EXPECT_FALSE(IsPlainFileName(name)) << name;
+}
+
+TEST_F(FilesTest, AGzipFileGivesTheOldContent) {
+    std::string content;
+    for (int i = 0; i < 50'000; ++i) content += std::to_string(i * 7919);
+    const fs::path packed = folder_.GetPath() / "file.gz", unpacked = folder_.GetPath() / "unpacked";
+    for (const std::string& text : {content, std::string()}) {
+        GzipFile(Write("file", text), packed);
+        GunzipFile(packed, unpacked);
+        EXPECT_EQ(ReadFileContents(unpacked), text);
+    }
+
+    GzipFile(Write("file", content), packed);
+    EXPECT_LT(file_size(packed), content.size() / 2);
+    const std::string whole = ReadFileContents(packed);
+    std::string damaged = whole;
+    damaged[whole.size() / 2] ^= 1;
+    for (const std::string& bad : {whole.substr(0, whole.size() - 6), damaged, content, std::string()}) {
+        try {
+            GunzipFile(Write("bad.gz", bad), unpacked);
+            ADD_FAILURE() << bad.size() << " bytes taken for a gzip file";
+        } catch (const ZOLT::Exception& error) {
+            EXPECT_THAT(error.what(), HasSubstr("bad.gz"));
+        }
+    }
+    EXPECT_EQ(ReadFileContents(unpacked), "") << "left as it was";
+    EXPECT_THROW(GunzipFile("missing.gz", unpacked), ZOLT::NotFoundException);
+}
+
+}  // namespace

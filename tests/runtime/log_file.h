@@ -1,0 +1,33 @@
+#pragma once
+
+#include <fstream>
+#include <string>
+#include <vector>
+
+#include "runtime/log.h"
+#include "runtime/temporary_directory.h"
+
+/// A log of the test's own, in place of that of the process.
+class LogFile {
+public:
+    explicit LogFile(unsigned maximumSize = 5'000'000, int maximumNumber = 5) {
+        Log_Init("test", Path().c_str(), maximumSize, maximumNumber);
+    }
+
+    std::string Path() const { return (folder_.GetPath() / "log").string(); }
+    boost::filesystem::path Folder() const { return folder_.GetPath(); }
+
+    /// What stands behind the prefix of each line; lines without one are whole. `copy` is such as ".001".
+    std::vector<std::string> Messages(const std::string& copy = {}) const {
+        std::vector<std::string> messages;
+        std::ifstream file(Path() + copy);
+        for (std::string line; std::getline(file, line);) {
+            const std::size_t end = line.find(" : ");
+            messages.push_back(end == std::string::npos ? line : line.substr(end + 3));
+        }
+        return messages;
+    }
+
+private:
+    TemporaryDirectory folder_;
+};

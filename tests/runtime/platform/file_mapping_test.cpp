@@ -1,0 +1,102 @@
+#include "runtime/platform/file_mapping.h"
+
+#include <cstring>
+#include <fstream>
+
+#include <sys/resource.h>
+
+#include <boost/filesystem/operations.hpp>
+#include <gtest/gtest.h>
+
+#include <dunex/internal_exception.h>
+
+#include "child_process.h"
+#include "runtime/temporary_directory.h"
+
+namespace {
+
+using Access = FileMapping::Access;
+
+class FileMappingTest : public testing::Test {
+protected:
+    const TemporaryDirectory folder_;
+    const boost::filesystem::path file_ = folder_.GetPath() / "store";
+};
+
+TEST_F(FileMappingTest, KeepsItsAddressAndContentWhileItGrowsAndShrinks) {
+    FileMapping file(file_, 5000);
+    char* const start = file.Data();
+    std::strcpy(start + 4990, "old");
+    file.Resize(40'000'000);
+    std::strcpy(start + 39'999'990, "new");
+    EXPECT_EQ(file.Data(), start);
+
+    const FileMapping reader(file_, Access::Read);
+    ASSERT_EQ(reader.Size(), 40'000'000u);
+    EXPECT_STREQ(reader.Data() + 4990, "old");
+    EXPECT_STREQ(reader.Data() + 39'999'990, "new");
+
+    file.Resize(4995);
+    EXPECT_EQ(file_size(file_), 4995u);
+    file.Resize(9000);
+    EXPECT_STREQ(start + 4990, "old");
+    EXPECT_EQ(start[8999], 0);
+}
+
+TEST_F(FileMappingTest, AFullDiskThrowsAndLeavesTheFile) {
+    EXPECT_TRUE(ChildProcess([&] {
+                    signal(SIGXFSZ, SIG_IGN);
+                    const rlimit fullDisk{100'000, 100'000};
+                    setrlimit(RLIMIT_FSIZE, &fullDisk);
+                    FileMapping file(file_, 50'000);
+                    try {
+                        file.Resize(200'000);
+                    } catch (const ZOLT::Exception&) {
+                        std::memset(file.Data(), 'x', file.Size());
+                    }
+                    try {
+                        FileMapping(folder_.GetPath() / "large", 200'000);
+                    } catch (const ZOLT::Exception&) {
+                        return;
+                    }
+                    throw std::runtime_error("made a file that has no room");
+                }).Succeeds());
+    EXPECT_EQ(file_size(file_), 50'000u);
+    EXPECT_FALSE(exists(folder_.GetPath() / "large"));
+}
+
+TEST_F(FileMappingTest, AWriteToAFileForReadingEndsTheProcess) {
+    FileMapping finished(file_, 5000);
+    finished.EndWriting();
+    const FileMapping reader(file_, Access::Read);
+    for (const FileMapping* file : std::initializer_list<const FileMapping*>{&finished, &reader}) {
+        EXPECT_FALSE(ChildProcess([&] {
+                         signal(SIGSEGV, SIG_DFL);
+                         file->Data()[0] = 'x';
+                     }).Succeeds());
+    }
+}
+
+TEST_F(FileMappingTest, ANewFileLeavesTheOldOneToThoseWhoHaveIt) {
+    FileMapping old(file_, 5000);
+    std::strcpy(old.Data(), "old");
+    old.Flush();
+    const FileMapping reader(file_, Access::Read);
+    EXPECT_TRUE(reader.IsNamed(file_));
+
+    const FileMapping replacement(file_, 100);
+    EXPECT_STREQ(reader.Data(), "old");
+    EXPECT_FALSE(reader.IsNamed(file_));
+    rename(file_, folder_.GetPath() / "moved");
+    EXPECT_TRUE(replacement.IsNamed(folder_.GetPath() / "moved"));
+}
+
+TEST_F(FileMappingTest, OpensAnEmptyFileAndRefusesWhatIsNone) {
+    std::ofstream(file_.c_str());
+    EXPECT_EQ(FileMapping(file_, Access::Read).Size(), 0u);
+    EXPECT_EQ(FileMapping(file_, Access::Write).Size(), 0u);
+    EXPECT_THROW(FileMapping(folder_.GetPath() / "missing", Access::Read), ZOLT::NotFoundException);
+    EXPECT_THROW(FileMapping(folder_.GetPath(), Access::Read), ZOLT::Exception);
+}
+
+}  // namespace

@@ -1,0 +1,53 @@
+#include "runtime/scoped_file_lock.h"
+
+#include <vector>
+
+#include <boost/date_time/posix_time/posix_time_types.hpp>
+#include <boost/filesystem/operations.hpp>
+#include <gtest/gtest.h>
+
+#include "child_process.h"
+#include "runtime/temporary_directory.h"
+
+namespace {
+
+using boost::posix_time::milliseconds;
+using Kerno::Util::ScopedExclusiveFileLock;
+
+class ScopedFileLockTest : public testing::Test {
+protected:
+    const TemporaryDirectory folder_;
+    const std::string path_ = (folder_.GetPath() / "package").string();
+};
+
+TEST_F(ScopedFileLockTest, TheFileGoesWithItsHolderAndWithNobodyElse) {
+    ScopedExclusiveFileLock second(path_);
+    {
+        ScopedExclusiveFileLock first(path_);
+        EXPECT_TRUE(first.TimedLock(milliseconds(0)));
+        EXPECT_FALSE(second.TimedLock(milliseconds(5)));
+        EXPECT_FALSE(ScopedExclusiveFileLock(path_).TryLock());
+        EXPECT_TRUE(boost::filesystem::exists(path_ + ".lock"));
+    }
+    EXPECT_FALSE(boost::filesystem::exists(path_ + ".lock"));
+    EXPECT_TRUE(second.TryLock());
+    EXPECT_TRUE(boost::filesystem::exists(path_ + ".lock")) << "made again for the next holder";
+    EXPECT_FALSE(boost::filesystem::exists(path_));
+}
+
+/// Each holder removes the file for which the others wait.
+TEST_F(ScopedFileLockTest, OneProcessHoldsTheLockAtATime) {
+    std::vector<ChildProcess> children;
+    for (int i = 0; i < 4; ++i) {
+        children.emplace_back([&] {
+            for (int turn = 0; turn < 60; ++turn) {
+                ScopedExclusiveFileLock lock(path_);
+                lock.TimedLock(boost::posix_time::pos_infin);
+                BeAlone(path_);
+            }
+        });
+    }
+    for (ChildProcess& child : children) EXPECT_TRUE(child.Succeeds());
+}
+
+}  // namespace
