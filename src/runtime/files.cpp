@@ -46,7 +46,8 @@ std::string ReadAll(const fs::path& path) {
 void WriteNew(const fs::path& path, std::string_view content, const fs::path& name) {
     OpenFile file(std::fopen(path.c_str(), "wb"));
     if (!file) throw FileError(Here(), "fopen()", name);
-    const bool written = std::fwrite(content.data(), 1, content.size(), file.get()) == content.size();
+    const bool written =
+        content.empty() || std::fwrite(content.data(), 1, content.size(), file.get()) == content.size();
     if (!written || std::fflush(file.get()) != 0) throw FileError(Here(), "fwrite()", name);
 }
 

@@ -1,11 +1,12 @@
 #include "runtime/log.h"
 
-#include <cstdint>
+#include <algorithm>
+#include <array>
 #include <cstdio>
 #include <ctime>
-#include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include <boost/interprocess/exceptions.hpp>
 
@@ -33,6 +34,7 @@ struct Settings {
     int maximumNumber = 5;
     unsigned nextNumber = 0;
     bool suspended = false;
+    std::time_t zoneRead = 0;  ///< each second once: it takes as long as a write
 };
 
 /// The log of this process. Never destroyed: the last messages come while the process ends.
@@ -44,11 +46,15 @@ Settings& TheLog() {
 std::string FormatV(const char* format, std::va_list arguments) {
     std::va_list again;
     va_copy(again, arguments);
-    const int length = std::vsnprintf(nullptr, 0, format, again);
+    std::array<char, 512> text;
+    const int length = std::vsnprintf(text.data(), text.size(), format, arguments);
+    std::string result(text.data(), std::min(static_cast<std::size_t>(std::max(length, 0)), text.size() - 1));
+    if (length >= static_cast<int>(text.size())) {
+        result.resize(static_cast<std::size_t>(length));
+        std::vsnprintf(result.data(), result.size() + 1, format, again);
+    }
     va_end(again);
-    std::string text(length > 0 ? static_cast<std::size_t>(length) : 0, '\0');
-    std::vsnprintf(text.data(), text.size() + 1, format, arguments);
-    return text;
+    return result;
 }
 
 std::string Format(const char* format, ...) {
@@ -69,8 +75,8 @@ char ZoneLetter(long secondsEast) {
 }
 
 std::string TimeStamp() {
-    tzset();
     const std::time_t now = std::time(nullptr);
+    if (std::exchange(TheLog().zoneRead, now) != now) tzset();
     std::tm local;
     localtime_r(&now, &local);
     char text[30];

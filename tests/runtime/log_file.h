@@ -11,6 +11,7 @@
 class LogFile {
 public:
     explicit LogFile(unsigned maximumSize = 5'000'000, int maximumNumber = 5) {
+        Log_Resume();
         Log_Init("test", Path().c_str(), maximumSize, maximumNumber);
     }
 

@@ -51,6 +51,7 @@ TEST(Log, GivesTheLetterOfTheTimeZone) {
     for (const auto& [zone, letter] : cases) {
         const LogFile log;
         setenv("TZ", zone, 1);
+        tzset();
         Log_Write("x");
         EXPECT_EQ(FirstLine(log.Path())[15], letter) << zone;
     }
@@ -151,11 +152,8 @@ TEST(Log, LosesAndTearsNoLineWhileProcessesRotateIt) {
 
     std::map<int, int> last;
     for (int number = kCopies; number >= 0; --number) {
-        char copy[5] = "";
-        if (number > 0) {
-            std::snprintf(copy, sizeof copy, ".%03d", number);
-            EXPECT_GE(boost::filesystem::file_size(log.Path() + copy), kFull) << copy;
-        }
+        const std::string copy = number == 0 ? "" : std::to_string(1000 + number).replace(0, 1, ".");
+        EXPECT_TRUE(number == 0 || boost::filesystem::file_size(log.Path() + copy) >= kFull) << copy;
         for (const std::string& message : log.Messages(copy)) {
             int id = -1, line = -1, length = 0;
             std::sscanf(message.c_str(), "%d %d %n", &id, &line, &length);

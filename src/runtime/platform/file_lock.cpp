@@ -4,6 +4,7 @@
 #include <thread>
 
 #include <fcntl.h>
+#include <pthread.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -34,6 +35,11 @@ int SetLock(int descriptor, int command, int type, std::int64_t byte, std::int64
     return result == -1 ? errno : 0;
 }
 
+/// How many forks lead to this process. To ask for the process id is a system call, and the log makes a lock
+/// for each line.
+int generation = 0;
+[[maybe_unused]] const int watched = pthread_atfork(nullptr, nullptr, [] { ++generation; });
+
 int TypeOf(FileLock::Mode mode) {
     return mode == FileLock::Mode::Shared ? F_RDLCK : F_WRLCK;
 }
@@ -42,7 +48,7 @@ int TypeOf(FileLock::Mode mode) {
 
 FileLock::FileLock(boost::filesystem::path file)
     : file_(std::move(file)), descriptor_(open(file_.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0666)),
-      process_(getpid()) {
+      generation_(generation) {
     if (descriptor_ == -1) ThrowLockError(errno);
 }
 
@@ -80,9 +86,9 @@ bool FileLock::IsCurrent() const {
 }
 
 std::uint64_t FileLock::Size() const {
-    struct stat status {};
-    if (fstat(descriptor_, &status) != 0) ThrowLockError(errno);
-    return static_cast<std::uint64_t>(status.st_size);
+    const off_t size = lseek(descriptor_, 0, SEEK_END);
+    if (size == -1) ThrowLockError(errno);
+    return static_cast<std::uint64_t>(size);
 }
 
 int FileLock::Append(std::string_view text) {
@@ -101,7 +107,7 @@ int FileLock::Append(std::string_view text) {
 int FileLock::Close() {
     if (descriptor_ == -1) return 0;
     // A child that was forked meanwhile keeps the file open, and with it locks that are not ended here.
-    if (getpid() == process_) SetLock(descriptor_, F_OFD_SETLK, F_UNLCK, 0, 0);
+    if (generation == generation_) SetLock(descriptor_, F_OFD_SETLK, F_UNLCK, 0, 0);
     const int result = close(descriptor_);
     descriptor_ = -1;
     return result == 0 ? 0 : errno;

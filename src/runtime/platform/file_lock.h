@@ -40,5 +40,5 @@ public:
 private:
     boost::filesystem::path file_;
     int descriptor_;
-    int process_;  ///< that opened the file
+    int generation_;  ///< of the process that opened the file
 };

@@ -80,7 +80,6 @@ TEST_F(FileMappingTest, AWriteToAFileForReadingEndsTheProcess) {
 TEST_F(FileMappingTest, ANewFileLeavesTheOldOneToThoseWhoHaveIt) {
     FileMapping old(file_, 5000);
     std::strcpy(old.Data(), "old");
-    old.Flush();
     const FileMapping reader(file_, Access::Read);
     EXPECT_TRUE(reader.IsNamed(file_));
 
