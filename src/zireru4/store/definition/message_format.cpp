@@ -1,0 +1,174 @@
+#include "zireru4/store/definition/message_format.h"
+
+#include <algorithm>
+#include <string>
+
+#include "runtime/source_location.h"
+#include "zireru4/sn/syntax/assignment.h"
+#include "zireru4/store/definition/automaton_cache.h"
+
+namespace Zireru4::Definition {
+
+namespace {
+
+/// Lines that no set of the message fits have this number, and no component of their own.
+constexpr int kUnrecognised = 995;
+
+/// The numbers that components of a structure may have. A message tree has room for none above.
+struct NumberRange {
+    int next, last;
+};
+constexpr NumberRange kMainNumbers{1, kUnrecognised - 1};
+constexpr NumberRange kSpecialNumbers{kUnrecognised, 1023};
+
+void EnterSetFormat(TextMap<Ref<SetFormat>>& setFormats, std::string_view key, SetFormat* setFormat) {
+    setFormats.insert_or_assign(Text(HeapOf(setFormats), key), setFormat);
+}
+
+/// Goes through a structure once: links it upwards, numbers it, and enters what it meets in the message's
+/// maps.
+class Numbering {
+public:
+    Numbering(MessageFormat& message, NumberRange numbers, ErrorHandler::IErrorHandler& errors)
+        : message_(message), numbers_(numbers), errors_(errors) {}
+
+    void Number(SegmentStructure& segment) {
+        for (const Ref<Alternative>& alternative : segment.alternatives) {
+            alternative->parentSegment = &segment;
+            for (const Ref<SegmentComponent>& component : alternative->components) {
+                component->alternative = alternative;
+                component->automatNumber = NextNumber();
+                message_.components[component->automatNumber] = component;
+                if (SetFormatPosition* position = component->AsSetPosition()) {
+                    Enter(*position);
+                } else {
+                    NumberNested(*component->AsSegment());
+                }
+            }
+        }
+    }
+
+private:
+    void NumberNested(SegmentStructure& segment) {
+        Number(segment);
+        for (const int sequenceNumber : segment.CollectSetSequenceNumbers()) {
+            message_.segmentsBySequence[sequenceNumber] = &segment;
+        }
+        segment.closingNumber = NextNumber();
+    }
+
+    void Enter(SetFormatPosition& position) {
+        message_.positionsBySequence[position.setSequenceNumber] = &position;
+        EnterSetFormat(message_.setFormats, position.setFormat->identifier, position.setFormat.get());
+    }
+
+    int NextNumber() {
+        if (numbers_.next > numbers_.last) {
+            errors_.Fatal(Here(),
+                          "Too many sets and segments in message format: " + std::string(message_.name));
+        }
+        return numbers_.next++;
+    }
+
+    MessageFormat& message_;
+    NumberRange numbers_;
+    ErrorHandler::IErrorHandler& errors_;
+};
+
+/// Null when no set of the message has the number.
+SetFormatPosition* FirstPositionWithSequenceNumber(const MessageFormat& message, int setSequenceNumber) {
+    for (const auto& [automatNumber, component] : message.components) {
+        SetFormatPosition* position = component->AsSetPosition();
+        if (position && position->setSequenceNumber == setSequenceNumber) return position;
+    }
+    return nullptr;
+}
+
+/// Null when the map does not hold the number.
+template <class T> T* Find(const Map<std::int32_t, Ref<T>>& map, int number) {
+    const auto found = map.find(number);
+    return found == map.end() ? nullptr : found->second.get();
+}
+
+}  // namespace
+
+MessageFormat::MessageFormat(Heap* heap, Standard* owner)
+    : standard(owner), name(heap), identifier(heap), xmlName(heap), rules(heap), setFormats(heap),
+      components(heap), positionsBySequence(heap), segmentsBySequence(heap), positionsOfSetFormat(heap) {}
+
+void MessageFormat::AddSetFormat(SetFormat* setFormat) {
+    EnterSetFormat(setFormats, setFormat->formatIdentifier, setFormat);
+}
+
+void MessageFormat::RegisterSetFormatPosition(SetFormatPosition* position) {
+    const SetFormat* setFormat = position->setFormat.get();
+    auto& positions = positionsOfSetFormat.try_emplace(setFormat, HeapOf(positionsOfSetFormat)).first->second;
+    const bool known = std::find(positions.begin(), positions.end(), position) != positions.end();
+    if (!known || !setFormat->freeText) positions.push_back(position);
+}
+
+void MessageFormat::BuildIndexes(ErrorHandler::IErrorHandler& errorHandler) {
+    Numbering(*this, kMainNumbers, errorHandler).Number(*mainStructure);
+    Numbering(*this, kSpecialNumbers, errorHandler).Number(*specialStructure);
+
+    for (const Text& rule : rules) {
+        const std::optional<SN::Assignment> assignment = SN::ExtractAssignments(rule, errorHandler);
+        if (!assignment) continue;
+        SetFormatPosition* position = FirstPositionWithSequenceNumber(*this, assignment->setNumber);
+        if (!position) continue;
+        auto& values = position->assignedValues;
+        values.insert_or_assign(assignment->fieldNumber, Text(HeapOf(values), assignment->value));
+    }
+}
+
+const SegmentComponent* MessageFormat::FindSegmentComponent(int automatNumber) const {
+    return automatNumber == kUnrecognised ? nullptr : Find(components, automatNumber);
+}
+
+const SetFormatPosition* MessageFormat::FindComponentSetFormatPosition(int automatNumber) const {
+    const SegmentComponent* component = Find(components, automatNumber);
+    return component ? component->AsSetPosition() : nullptr;
+}
+
+const SetFormatPosition* MessageFormat::FindSetFormatPosition(int setSequenceNumber) const {
+    return Find(positionsBySequence, setSequenceNumber);
+}
+
+const SegmentStructure* MessageFormat::FindSegmentStructure(int setSequenceNumber) const {
+    return Find(segmentsBySequence, setSequenceNumber);
+}
+
+const SetFormat* MessageFormat::FindSetFormatById(std::string_view setIdentifier) const {
+    const auto found = setFormats.find(setIdentifier);
+    return found == setFormats.end() ? nullptr : found->second.get();
+}
+
+std::span<const Ref<SetFormatPosition>>
+MessageFormat::FindSetFormatPositions(const SetFormat& setFormat) const {
+    const auto found = positionsOfSetFormat.find(&setFormat);
+    if (found == positionsOfSetFormat.end()) return {};
+    return {found->second.data(), found->second.size()};
+}
+
+int MessageFormat::GetLastAutomatNumber() const {
+    int last = 0;
+    for (const Ref<Alternative>& alternative : mainStructure->alternatives) {
+        last = std::max(last, alternative->GetLastAutomatNumber());
+    }
+    return last;
+}
+
+int MessageFormat::GetLastSetSequenceNumber() const {
+    for (int number = GetLastAutomatNumber(); number > 0; --number) {
+        if (const SetFormatPosition* position = FindComponentSetFormatPosition(number)) {
+            return position->setSequenceNumber;
+        }
+    }
+    return 0;
+}
+
+const MessageAutomata& MessageFormat::GetAutomaton() const {
+    return AutomatonCache::Instance().Get(*this);
+}
+
+}  // namespace Zireru4::Definition
