@@ -38,8 +38,25 @@ struct FieldBuilder {
                       std::uint32_t maximum) {
         auto* field = Field(Zireru4::Definition::FieldKind::IndividualValues, minimum, maximum);
         field->listEntry = heap.Make<Zireru4::Definition::Entry::ListEntry>();
-        for (const std::string_view value : values)
+        std::string characters;
+        for (const std::string_view value : values) {
             field->listEntry->individuals.emplace_back(heap.Get(), value, value);
+            characters += value;
+        }
+        field->format.AddComposedPattern(characters);
+        return field;
+    }
+
+    /// A number between two others; of a fixed length when these are equally long.
+    Elemental* Number(std::string_view lowest, std::string_view highest) {
+        auto* field =
+            Field(Zireru4::Definition::FieldKind::IntegerRange, static_cast<std::uint32_t>(lowest.size()),
+                  static_cast<std::uint32_t>(highest.size()));
+        field->integerRange = heap.Make<Zireru4::Definition::Entry::Range::Integer>();
+        field->integerRange->patterns.emplace_back(heap.Get(), "[0-9]+");
+        field->integerRange->lowerBound = lowest;
+        field->integerRange->upperBound = highest;
+        field->format.AddPattern("[0-9]+");
         return field;
     }
 

@@ -1,0 +1,136 @@
+#include "zireru4/store/definition/message_format.h"
+
+#include <sstream>
+#include <string>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "zireru4/store/definition/sample_message.h"
+
+namespace Zireru4::Definition {
+namespace {
+
+/// The names of the components by number: "1 A, 2 S, 3 B".
+std::string Numbers(const MessageFormat& format) {
+    std::ostringstream text;
+    for (const auto& [number, component] : format.components) {
+        text << (text.tellp() > 0 ? ", " : "") << number << " " << component->xmlName.View();
+    }
+    return text.str();
+}
+
+TEST(MessageFormat, NumbersItsComponentsInTheOrderOfTheDefinition) {
+    const SampleMessage sample;
+    const MessageFormat& format = sample.format;
+
+    EXPECT_EQ(
+        Numbers(format),
+        "1 MessageIdentifier, 2 Vehicles, 3 Vehicle, 4 Stops, 5 Stop, 6 Load, 9 Road, 10 Ferry, 11 Remarks, "
+        "995 Unrecognised, 996 Amplification, 997 Narrative");
+    EXPECT_EQ(format.FindSegmentComponent(4)->GetLastAutomatNumber(), 7);
+    EXPECT_EQ(format.FindSegmentComponent(2)->GetLastAutomatNumber(), 8);
+    EXPECT_EQ(format.GetLastAutomatNumber(), 11);
+    EXPECT_EQ(format.GetLastSetSequenceNumber(), 998);
+}
+
+TEST(MessageFormat, FindsItsPartsByEachOfTheirNumbers) {
+    const SampleMessage sample;
+    const MessageFormat& format = sample.format;
+
+    EXPECT_EQ(format.FindSegmentComponent(5)->name, "STOP");
+    EXPECT_EQ(format.FindSegmentComponent(7), nullptr);  // the end of a segment
+    EXPECT_EQ(format.FindSegmentComponent(995), nullptr);
+    EXPECT_EQ(format.FindSegmentComponent(996)->name, "AMPLIFICATION");
+
+    EXPECT_EQ(format.FindComponentSetFormatPosition(5), format.FindSegmentComponent(5));
+    EXPECT_EQ(format.FindComponentSetFormatPosition(4), nullptr);  // a segment
+    EXPECT_EQ(format.FindComponentSetFormatPosition(995)->name, "UNRECOGNISED");
+
+    EXPECT_EQ(format.FindSetFormatPosition(4)->name, "LOAD");
+    EXPECT_EQ(format.FindSetFormatPosition(7), nullptr);
+    EXPECT_EQ(format.FindSegmentStructure(2)->name, "Vehicles");
+    EXPECT_EQ(format.FindSegmentStructure(3)->name, "Stops");
+    EXPECT_EQ(format.FindSegmentStructure(4), nullptr);  // not the first set of its segment
+}
+
+TEST(MessageFormat, OfSetsWithoutSequenceNumberFindsTheLast) {
+    DefinitionBuilder build;
+    const MessageFormat* format = build.Message("M", {build.Set("A"), build.Set("B")});
+    EXPECT_EQ(format->FindSetFormatPosition(-1)->name, "B");
+}
+
+TEST(MessageFormat, ThatEndsWithASegmentEndsWithTheLastSetInIt) {
+    DefinitionBuilder build;
+    const auto set = [&](const char* name, int number) { return build.Set(name, {.number = number}); };
+    const MessageFormat* format = build.Message(
+        "M", {set("A", 1), build.Segment("S", {set("B", 2), build.Segment("T", {set("C", 3)})})});
+    EXPECT_EQ(format->GetLastAutomatNumber(), 7);
+    EXPECT_EQ(format->GetLastSetSequenceNumber(), 3);
+
+    EXPECT_EQ(build.Message("Empty", {})->GetLastAutomatNumber(), 0);
+    EXPECT_EQ(build.Message("Empty", {})->GetLastSetSequenceNumber(), 0);
+}
+
+TEST(MessageFormat, FindsSetFormatsByIdentifierAndFormatIdentifier) {
+    DefinitionBuilder build;
+    SetFormat* set = build.DefineSet("A", "SetA", {});
+    set->formatIdentifier = "A-1";
+    const MessageFormat* format = build.Message("M", {build.Set("A")});
+    EXPECT_EQ(format->FindSetFormatById("A"), set);
+    EXPECT_EQ(format->FindSetFormatById("A-1"), set);
+    EXPECT_EQ(format->FindSetFormatById("a"), nullptr);
+    EXPECT_EQ(format->FindSetFormatById("UNRECOG")->specialSetNumber, 995);
+}
+
+TEST(MessageFormat, ListsThePositionsOfASetFormat) {
+    DefinitionBuilder build;
+    SetFormatPosition* first = build.Set("A");
+    SetFormatPosition* second = build.Set("A");
+    SetFormatPosition* text = build.Set("TEXT", {.number = 998});
+    MessageFormat* format = build.Message("M", {first, second, text});
+    const SetFormat& set = *first->setFormat;
+
+    EXPECT_THAT(format->FindSetFormatPositions(set), testing::ElementsAre(first, second));
+    format->RegisterSetFormatPosition(first);
+    EXPECT_THAT(format->FindSetFormatPositions(set), testing::ElementsAre(first, second, first));
+    format->RegisterSetFormatPosition(text);  // a position of free text counts once
+    EXPECT_THAT(format->FindSetFormatPositions(*text->setFormat), testing::ElementsAre(text));
+    EXPECT_TRUE(format->FindSetFormatPositions(*build.DefineSet("B", "B", {})).empty());
+}
+
+TEST(MessageFormat, TakesTheValuesThatItsRulesAssign) {
+    DefinitionBuilder build;
+    SetFormatPosition* first = build.Set("A", {.number = 4});
+    SetFormatPosition* second = build.Set("A", {.number = 4});
+    build.Message("M", {build.Segment("S", {first}), second},
+                  {"[4]F2A/OLD/", "this is no rule", "[9]F1A/NOWHERE/", "[4]F2A/NEW/"});
+    EXPECT_EQ(first->GetAssignedValue(2), "NEW");
+    EXPECT_EQ(first->assignedValues.size(), 1u);
+    EXPECT_EQ(first->GetAssignedValue(1), "");
+    EXPECT_TRUE(second->assignedValues.empty());
+}
+
+TEST(MessageFormat, HasRoomForAsManyComponentsAsAMessageTreeCanNumber) {
+    DefinitionBuilder build;
+    SegmentStructure* segment = build.Segment("S", {});
+    const auto addSets = [&](int count) {
+        for (int i = 0; i < count; ++i) {
+            auto* alternative = build.heap.Make<Alternative>();
+            alternative->AddComponent(build.Set("A", {.number = 998}));
+            segment->AddAlternative(alternative);
+        }
+    };
+    addSets(992);  // and two numbers for the segment
+    EXPECT_EQ(build.Message("M", {segment})->GetLastAutomatNumber(), 994);
+    addSets(1);
+    try {
+        build.Message("LARGE", {segment});
+        FAIL();
+    } catch (const ZOLT::Exception& error) {
+        EXPECT_THAT(error.what(), testing::HasSubstr("LARGE"));
+    }
+}
+
+}  // namespace
+}  // namespace Zireru4::Definition

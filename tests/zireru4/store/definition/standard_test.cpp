@@ -1,0 +1,114 @@
+#include "zireru4/store/definition/standard.h"
+
+#include <fstream>
+#include <functional>
+#include <iterator>
+#include <stdexcept>
+#include <string>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "runtime/log.h"
+#include "runtime/temporary_directory.h"
+#include "zireru4/store/definition/sample_message.h"
+
+namespace Zireru4::Definition {
+namespace {
+
+TEST(Standard, FindsTheFirstFormatUnderEachKeyAndListsAll) {
+    DefinitionBuilder build;
+    const Standard& standard = build.standard;
+    FieldFormat* const field = build.DefineField("NameType", build.fields.Number("1", "9"));
+    FieldFormat* const composite =
+        build.DefineField("PairType", build.fields.Composite({field->elemental.get()}));
+    SetFormat* const set = build.DefineSet("SET", "Set", {{"Name", {field}}});
+    MessageFormat* const message = build.Message("M", {});
+    const std::size_t fields = standard.elementalFieldFormats.size();
+    build.DefineField("NameType", build.fields.Number("10", "99"));
+    build.DefineField("PairType", build.fields.Composite({}));
+    build.DefineSet("SET", "Set", {});
+    build.Message("M", {});
+
+    EXPECT_EQ(standard.FindElementalFieldFormatByName("NameType", Report::No), field->elemental);
+    EXPECT_EQ(standard.FindElementalFieldFormatByFirnFudn(field->GetFirnFudn(), Report::No),
+              field->elemental);
+    EXPECT_EQ(standard.FindCompositeFieldFormatByName("PairType", Report::No), composite->composite);
+    EXPECT_EQ(standard.FindCompositeFieldFormatByFirnFudn(composite->GetFirnFudn(), Report::No),
+              composite->composite);
+    EXPECT_EQ(standard.FindSetFormatByXsdName("Set", Report::No), set);
+    EXPECT_EQ(standard.FindSetFormatByXmlName("Set", Report::No), set);
+    EXPECT_EQ(standard.FindSetFormatByName("SET", Report::No), set);
+    EXPECT_EQ(standard.FindSetFormatById("SET", Report::No), set);
+    EXPECT_EQ(standard.FindMessageFormat("M", Report::No), message);
+    EXPECT_EQ(standard.elementalFieldFormats.size(), fields + 1);
+    EXPECT_EQ(standard.messageFormats.size(), 2u);
+}
+
+TEST(Standard, TellsWhatItCannotFind) {
+    const TemporaryDirectory folder;
+    const std::string logFile = (folder.GetPath() / "log").string();
+    Log_SetFile(logFile.c_str());
+    DefinitionBuilder build;
+    build.Message("Key", {});
+
+    const auto call = [&](auto lookUp) {
+        return [&standard = build.standard, lookUp](Report report) { (standard.*lookUp)("key", report); };
+    };
+    const std::string reported =
+        "Unable to find elemental field format in standard, name: key (road-1) (road-1 B)";
+    const struct {
+        std::function<void(Report)> lookUp;
+        std::string exception, exceptionWithReport;
+    } cases[] = {
+        {call(&Standard::FindMessageFormat), "", ""},
+        {call(&Standard::FindCompositeFieldFormatByFirnFudn), "", ""},
+        {call(&Standard::FindCompositeFieldFormatByName), "", ""},
+        {call(&Standard::FindElementalFieldFormatByFirnFudn), "", ""},
+        {call(&Standard::FindElementalFieldFormatByName), "", reported},
+        {call(&Standard::FindSetFormatByXsdName), "", ""},
+        {call(&Standard::FindSetFormatByName), "Unable to find set format in standard name: key",
+         "Unable to find set format in standard name: key"},
+        {call(&Standard::FindSetFormatById), "Unable to find set format in standard id: key",
+         "Unable to find set format in standard id: key"},
+        {call(&Standard::FindSetFormatByXmlName), "Unable to find set format in standard xmlName: key",
+         "Unable to find set format in standard xmlName: key"},
+    };
+    const auto exceptionOf = [](const auto& lookUp, Report report) -> std::string {
+        try {
+            lookUp(report);
+            return "";
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+    };
+    const auto log = [&] {
+        std::ifstream file(logFile);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    for (const auto& c : cases) {
+        std::ofstream(logFile, std::ios::trunc).close();
+        EXPECT_EQ(exceptionOf(c.lookUp, Report::No), c.exception);
+        EXPECT_EQ(log(), "");
+        EXPECT_EQ(exceptionOf(c.lookUp, Report::Yes), c.exceptionWithReport);
+        EXPECT_THAT(log(), testing::ContainsRegex("Unable to find .* in standard.*: key.*road-1.*road-1 B"));
+    }
+}
+
+TEST(Standard, HasNamesForItsSpecialSetsAndItself) {
+    HeapFixture heap;
+    auto* standard = heap.Make<Standard>();
+    EXPECT_EQ(standard->GetAmplificationName(), "Amplification");
+    EXPECT_EQ(standard->GetNarrativeName(), "Narrative");
+    EXPECT_EQ(standard->GetNamespaceComponent(), "");
+
+    standard->amplificationName = "More";
+    standard->narrativeName = "Story";
+    standard->targetNamespace = "urn:dunex:mtf:road-1:B:trip";
+    EXPECT_EQ(standard->GetAmplificationName(), "More");
+    EXPECT_EQ(standard->GetNarrativeName(), "Story");
+    EXPECT_EQ(standard->GetNamespaceComponent(), "urn:dunex:mtf:road-1:B");
+}
+
+}  // namespace
+}  // namespace Zireru4::Definition
