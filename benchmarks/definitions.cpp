@@ -1,0 +1,54 @@
+// What it costs to look a definition up, and to build the automaton of a message.
+
+#include <map>
+#include <string>
+#include <string_view>
+
+#include <benchmark/benchmark.h>
+
+#include "compare.h"
+#include "zireru4/store/definition/definition_builder.h"
+#include "zireru4/store/definition/message_automata.h"
+
+using namespace Zireru4::Definition;
+
+namespace {
+
+/// By name among 2,000, against the same look-up in a map of the process.
+void FindFormat(benchmark::State& state) {
+    DefinitionBuilder build;
+    std::map<std::string, const ElementalFieldFormat*, std::less<>> reference;
+    for (int i = 0; i < 2000; ++i) {
+        const std::string name = "FieldFormatNumber" + std::to_string(i) + "Type";
+        reference[name] = build.DefineField(name, build.fields.Number("1", "9"))->elemental.get();
+    }
+    const std::string_view wanted = "FieldFormatNumber1234Type";
+    Compare(
+        state, 1000, [&] { return build.standard.FindElementalFieldFormatByName(wanted, Report::No); },
+        [&] { return reference.find(wanted)->second; });
+}
+BENCHMARK(FindFormat);
+
+/// Against a message of half as many sets.
+void BuildAutomaton(benchmark::State& state) {
+    DefinitionBuilder build;
+    const auto message = [&](std::int64_t sets) {
+        SegmentStructure* segment = build.Segment("Sets", {});
+        for (std::int64_t i = 0; i < sets; ++i) {
+            auto* alternative = build.heap.Make<Alternative>();
+            alternative->AddComponent(build.Set("A"));
+            segment->AddAlternative(alternative);
+        }
+        return build.Message("M", {segment});
+    };
+    const MessageFormat* whole = message(state.range(0));
+    const MessageFormat* half = message(state.range(0) / 2);
+    Compare(
+        state, 10, [&] { return MessageAutomata(*whole).GetStates().size(); },
+        [&] { return MessageAutomata(*half).GetStates().size(); });
+}
+BENCHMARK(BuildAutomaton)->Arg(100)->Arg(800);
+
+}  // namespace
+
+BENCHMARK_MAIN();
