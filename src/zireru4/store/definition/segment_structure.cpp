@@ -8,6 +8,11 @@ namespace {
 
 constexpr std::int32_t kAsOftenAsYouLike = 2147483646;
 
+/// Null for a top segment.
+const SegmentStructure* ParentOf(const SegmentComponent& component) {
+    return component.alternative ? component.alternative->parentSegment.get() : nullptr;
+}
+
 }  // namespace
 
 SegmentComponent::SegmentComponent(Heap* heap, Alternative* holder, bool segment)
@@ -41,8 +46,8 @@ std::string_view SegmentComponent::GetSetFormatName() const {
 }
 
 bool SegmentComponent::IsInNestedSegment() const {
-    const SegmentStructure* parent = alternative->parentSegment.get();
-    return parent && parent->alternative->parentSegment;
+    const SegmentStructure* parent = ParentOf(*this);
+    return parent && ParentOf(*parent);
 }
 
 SetFormatPosition::SetFormatPosition(Heap* heap, Alternative* holder)

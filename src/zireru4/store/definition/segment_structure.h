@@ -25,8 +25,8 @@ struct SegmentComponent {
     bool IsInNestedSegment() const;             ///< below the top segment
     bool IsRepeatable() const { return static_cast<std::uint32_t>(maximumRepeatability) > 1; }
 
-    Ref<Alternative> alternative;
-    Text name;  ///< "SetFormatPositionName" or "SegmentStructureName"
+    Ref<Alternative> alternative;  ///< that holds it; a top segment may have none
+    Text name;                     ///< "SetFormatPositionName" or "SegmentStructureName"
     Text xmlName;
     std::int32_t automatNumber = 0;
     std::int32_t minimumRepeatability = 0;

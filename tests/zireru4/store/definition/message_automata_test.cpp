@@ -1,12 +1,15 @@
 #include "zireru4/store/definition/message_automata.h"
 
+#include <algorithm>
 #include <set>
 #include <sstream>
 #include <string>
 #include <vector>
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "runtime/log_file.h"
 #include "zireru4/store/definition/sample_message.h"
 
 namespace Zireru4::Definition {
@@ -70,6 +73,7 @@ std::string SetsOf(std::string_view text) {
 }
 
 TEST(MessageAutomata, AcceptsTheSequencesOfSetsThatTheDefinitionAllows) {
+    const LogFile log;
     DefinitionBuilder build;
     const auto choice = [&](const char* name, AlternativeKind kind) {
         return build.Message(name, {build.Set("A", {.required = true}),
@@ -115,6 +119,7 @@ TEST(MessageAutomata, AcceptsTheSequencesOfSetsThatTheDefinitionAllows) {
             EXPECT_FALSE(Accepts(automaton, sets)) << c.format->name.View() << ": " << sets;
         }
     }
+    EXPECT_THAT(log.Messages(), testing::ElementsAre(testing::HasSubstr("unknown kind")));
 }
 
 // Which of several readings of a message wins depends on the numbers of the states and the order of the

@@ -1,11 +1,16 @@
 #include "zireru4/store/definition/message_format.h"
 
+#include <cstring>
 #include <sstream>
 #include <string>
+
+#include <sys/mman.h>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "runtime/log_file.h"
+#include "zireru4/store/definition/automaton_cache.h"
 #include "zireru4/store/definition/sample_message.h"
 
 namespace Zireru4::Definition {
@@ -54,6 +59,52 @@ TEST(MessageFormat, FindsItsPartsByEachOfTheirNumbers) {
     EXPECT_EQ(format.FindSegmentStructure(4), nullptr);  // not the first set of its segment
 }
 
+/// The sample as another process has it: at another address, read-only, without the original.
+class MappedSample {
+public:
+    MappedSample() {
+        SampleMessage sample;
+        const auto& heap = sample.build.heap.Buffer();
+        size_ = heap.get_size();
+        memory_ = ::mmap(nullptr, size_, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+        std::memcpy(memory_, heap.get_address(), size_);
+        ::mprotect(memory_, size_, PROT_READ);
+        const auto offset =
+            reinterpret_cast<const char*>(&sample.format) - static_cast<const char*>(heap.get_address());
+        format_ = reinterpret_cast<const MessageFormat*>(static_cast<const char*>(memory_) + offset);
+    }
+    MappedSample(const MappedSample&) = delete;
+    MappedSample& operator=(const MappedSample&) = delete;
+    ~MappedSample() {
+        AutomatonCache::Instance().Forget(memory_, static_cast<const char*>(memory_) + size_);
+        ::munmap(memory_, size_);
+    }
+
+    const MessageFormat& Format() const { return *format_; }
+
+private:
+    void* memory_;
+    std::size_t size_;
+    const MessageFormat* format_;
+};
+
+TEST(MessageFormat, IsReadInPlaceWhereverItsStoreIsMapped) {
+    const MappedSample sample;
+    const MessageFormat& format = sample.Format();
+    const Standard& standard = *format.standard;
+
+    EXPECT_EQ(standard.FindMessageFormat("TRIP", Report::No), &format);
+    EXPECT_EQ(standard.FindSetFormatById("STOP", Report::No), format.FindSetFormatById("STOP"));
+    EXPECT_EQ(standard.FindCompositeFieldFormatByName("DayTimeType", Report::No)->Validate("121400"),
+              ValueResult::Valid);
+    EXPECT_EQ(format.FindSetFormatPosition(1)->GetAssignedValue(1), "TRIP");
+    const auto stops = format.FindSetFormatPositions(*format.FindSetFormatById("STOP"));
+    ASSERT_EQ(stops.size(), 1u);
+    EXPECT_EQ(stops.front().get(), format.FindComponentSetFormatPosition(5));
+    EXPECT_EQ(format.GetAutomaton().GetStates().size(),
+              SampleMessage().format.GetAutomaton().GetStates().size());
+}
+
 TEST(MessageFormat, OfSetsWithoutSequenceNumberFindsTheLast) {
     DefinitionBuilder build;
     const MessageFormat* format = build.Message("M", {build.Set("A"), build.Set("B")});
@@ -100,11 +151,13 @@ TEST(MessageFormat, ListsThePositionsOfASetFormat) {
 }
 
 TEST(MessageFormat, TakesTheValuesThatItsRulesAssign) {
+    const LogFile log;
     DefinitionBuilder build;
     SetFormatPosition* first = build.Set("A", {.number = 4});
     SetFormatPosition* second = build.Set("A", {.number = 4});
     build.Message("M", {build.Segment("S", {first}), second},
                   {"[4]F2A/OLD/", "this is no rule", "[9]F1A/NOWHERE/", "[4]F2A/NEW/"});
+    EXPECT_THAT(log.Messages(), testing::ElementsAre(testing::HasSubstr("this is no rule")));
     EXPECT_EQ(first->GetAssignedValue(2), "NEW");
     EXPECT_EQ(first->assignedValues.size(), 1u);
     EXPECT_EQ(first->GetAssignedValue(1), "");
@@ -112,6 +165,7 @@ TEST(MessageFormat, TakesTheValuesThatItsRulesAssign) {
 }
 
 TEST(MessageFormat, HasRoomForAsManyComponentsAsAMessageTreeCanNumber) {
+    const LogFile log;
     DefinitionBuilder build;
     SegmentStructure* segment = build.Segment("S", {});
     const auto addSets = [&](int count) {

@@ -29,11 +29,10 @@ protected:
     }
 
     HeapFixture heap;
-    Alternative* outside = heap.Make<Alternative>();
     Alternative* outer = heap.Make<Alternative>();
     Alternative* first = heap.Make<Alternative>();
     Alternative* second = heap.Make<Alternative>();
-    SegmentStructure* top = heap.Make<SegmentStructure>(outside);
+    SegmentStructure* top = heap.Make<SegmentStructure>(nullptr);
     SegmentStructure* nested = heap.Make<SegmentStructure>(outer);
     SetFormatPosition* a = Position("A", 1);
     SetFormatPosition* b = Position("B", 2);
@@ -90,8 +89,10 @@ TEST_F(SegmentStructureTest, AnAlternativeSpansTheNumbersOfItsComponents) {
     d->automatNumber = 8;
     EXPECT_EQ(outer->GetFirstAutomatNumber(), 2);
     EXPECT_EQ(outer->GetLastAutomatNumber(), 9);
-    EXPECT_EQ(outside->GetFirstAutomatNumber(), -1);
-    EXPECT_EQ(outside->GetLastAutomatNumber(), -1);
+
+    const auto* empty = heap.Make<Alternative>();
+    EXPECT_EQ(empty->GetFirstAutomatNumber(), -1);
+    EXPECT_EQ(empty->GetLastAutomatNumber(), -1);
 }
 
 TEST_F(SegmentStructureTest, SomeChoicesAreAlwaysRequired) {

@@ -1,16 +1,13 @@
 #include "zireru4/store/definition/standard.h"
 
-#include <fstream>
+#include <exception>
 #include <functional>
-#include <iterator>
-#include <stdexcept>
 #include <string>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "runtime/log.h"
-#include "runtime/temporary_directory.h"
+#include "runtime/log_file.h"
 #include "zireru4/store/definition/sample_message.h"
 
 namespace Zireru4::Definition {
@@ -46,9 +43,7 @@ TEST(Standard, FindsTheFirstFormatUnderEachKeyAndListsAll) {
 }
 
 TEST(Standard, TellsWhatItCannotFind) {
-    const TemporaryDirectory folder;
-    const std::string logFile = (folder.GetPath() / "log").string();
-    Log_SetFile(logFile.c_str());
+    const LogFile log;
     DefinitionBuilder build;
     build.Message("Key", {});
 
@@ -82,16 +77,14 @@ TEST(Standard, TellsWhatItCannotFind) {
             return error.what();
         }
     };
-    const auto log = [&] {
-        std::ifstream file(logFile);
-        return std::string(std::istreambuf_iterator<char>(file), {});
-    };
+    std::size_t reports = 0;
     for (const auto& c : cases) {
-        std::ofstream(logFile, std::ios::trunc).close();
         EXPECT_EQ(exceptionOf(c.lookUp, Report::No), c.exception);
-        EXPECT_EQ(log(), "");
+        EXPECT_EQ(log.Messages().size(), reports);
         EXPECT_EQ(exceptionOf(c.lookUp, Report::Yes), c.exceptionWithReport);
-        EXPECT_THAT(log(), testing::ContainsRegex("Unable to find .* in standard.*: key.*road-1.*road-1 B"));
+        ASSERT_EQ(log.Messages().size(), ++reports);
+        EXPECT_THAT(log.Messages().back(),
+                    testing::ContainsRegex("Unable to find .* in standard.*: key.*road-1.*road-1 B"));
     }
 }
 
