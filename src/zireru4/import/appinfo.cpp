@@ -26,10 +26,19 @@ const std::string* AppInfos::Last(std::string_view key) const {
     return nullptr;
 }
 
+std::string_view AppInfos::LastOrEmpty(std::string_view key) const {
+    const std::string* const text = Last(key);
+    return text ? std::string_view(*text) : std::string_view();
+}
+
 std::vector<AppInfos> AppInfos::OneByOne() const {
     std::vector<AppInfos> single;
     for (const XSD::AppInfo& appInfo : appInfos_) single.push_back(AppInfos(std::span(&appInfo, 1)));
     return single;
+}
+
+AppInfos AppInfos::OnlyFirst() const {
+    return AppInfos(appInfos_.first(appInfos_.empty() ? 0 : 1));
 }
 
 std::vector<std::string> AppInfos::All(std::string_view key) const {

@@ -28,9 +28,13 @@ public:
 
     /// The last text of the last appinfo that has the key; null when none has it.
     const std::string* Last(std::string_view key) const;
+    std::string_view LastOrEmpty(std::string_view key) const;
 
     /// One entry for each appinfo; none without annotation.
     std::vector<AppInfos> OneByOne() const;
+
+    /// Without all appinfos but the first.
+    AppInfos OnlyFirst() const;
 
     /// All texts of a key, in the order of the schema.
     std::vector<std::string> All(std::string_view key) const;

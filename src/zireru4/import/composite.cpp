@@ -1,0 +1,82 @@
+#include <string>
+#include <string_view>
+
+#include "zireru4/import/builders.h"
+#include "zireru4/import/field_numbers.h"
+#include "zireru4/import/node_visitors.h"
+#include "zireru4/import/xsd/documents.h"
+
+// A type that is a sequence of elements becomes a format for each of its uses: every appinfo describes one.
+
+namespace Zireru4::Storage {
+namespace {
+
+using namespace Definition;
+
+constexpr Refusal kRefusals[] = {
+    {NodeType::Extension,
+     "Elements of type complexContent in complexType are not allowed for composite fields."},
+    {NodeType::SimpleContent,
+     "Elements of type simpleContent in complexType are not allowed for composite fields."},
+    {NodeType::String, "Elements of type xsd:string in simpleType are not allowed for composite fields."},
+    {NodeType::Integer, "Elements of type xsd:integer in simpleType are not allowed for composite fields."},
+    {NodeType::Decimal, "Elements of type xsd:decimal in simpleType are not allowed for composite fields."},
+    {NodeType::Enumeration,
+     "Elements of type xsd:enumeration in simpleType are not allowed for composite fields."},
+};
+
+class BuildComposite final : public RefusingVisitor {
+public:
+    BuildComposite(StandardManager& store, ErrorHandler::IErrorHandler& errors)
+        : RefusingVisitor(errors, kRefusals), store_(store), standard_(store.Root()) {}
+
+    void Visit(XSD::Schema& schema) override {
+        for (const auto& type : schema.children) type->Accept(*this);
+    }
+
+    void Visit(XSD::Sequence& type) override {
+        if (!type.annotation) errors_.Fatal(Here(), "The file composites.xsd must contain annotations.");
+        for (const AppInfos& use : AppInfos(type).OneByOne()) AddFormat(type, use);
+    }
+
+private:
+    void AddFormat(const XSD::Sequence& type, const AppInfos& use) {
+        const FieldNumbers numbers = ReadFieldNumbers(use);
+        const bool isKnown = numbers.AreSet()
+                                 ? standard_.FindCompositeFieldFormatByFirnFudn(numbers.Key(), Report::No)
+                                 : standard_.FindCompositeFieldFormatByName(type.name, Report::No);
+        if (isKnown) return;
+
+        auto* const composite = store_.Make<CompositeFieldFormat>();
+        FieldFormat& format = composite->format;
+        format.name = type.name;
+        format.fudName = use.First("FudName");
+        format.explanation = use.First("FudExplanation");
+        format.ffirn = numbers.ffirn;
+        format.fudn = numbers.fudn;
+        // Only elements have a place in a composite: anything else throws std::bad_cast.
+        for (const auto& child : type.children) AddElement(*composite, dynamic_cast<XSD::Element&>(*child));
+        standard_.AddCompositeFieldFormat(composite);
+    }
+
+    void AddElement(CompositeFieldFormat& composite, const XSD::Element& element) {
+        const std::string typeName = element.type.substr(element.type.find(':') + 1);
+        ElementalFieldFormat* const part = standard_.FindElementalFieldFormatByName(typeName, Report::Yes);
+        for (const Text& pattern : part->format.characterPatterns) composite.format.AddPattern(pattern);
+        composite.elementNames.emplace_back(HeapOf(composite.elementNames), element.name);
+        composite.elements.push_back(part);
+    }
+
+    StandardManager& store_;
+    Standard& standard_;
+};
+
+}  // namespace
+
+void ImportCompositeFields(const boost::filesystem::path& file, StandardManager& store,
+                           ErrorHandler::IErrorHandler& errors) {
+    BuildComposite builder(store, errors);
+    XSD::OpenSchema(file, errors)->Accept(builder);
+}
+
+}  // namespace Zireru4::Storage

@@ -1,0 +1,301 @@
+#include <string>
+#include <string_view>
+
+#include <gmpxx.h>
+
+#include "runtime/ascii.h"
+#include "zireru4/import/builders.h"
+#include "zireru4/import/field_numbers.h"
+#include "zireru4/import/node_visitors.h"
+#include "zireru4/import/xsd/documents.h"
+
+// Every simple type becomes one format. Free text and the blank inside composites need two types, since only
+// a complex one can have attributes: the simple one says what the text may hold, the complex one is what sets
+// and composites refer to. The latter gets its patterns and lengths when all types have been read.
+
+namespace Zireru4::Storage {
+namespace {
+
+using namespace Definition;
+
+constexpr Refusal kRefusals[] = {
+    {NodeType::Choice, "Elements of type choice in complexType are not allowed for elemental fields."},
+    {NodeType::Element, "Elements of type element in choice/sequence are not allowed for elemental fields."},
+    {NodeType::Extension,
+     "Elements of type extension in complexContent are not allowed for elemental fields."},
+    {NodeType::Sequence, "Elements of type sequence in complexType are not allowed for elemental fields."},
+};
+
+/// How the names of the two types of a pair end.
+struct TypePair {
+    std::string_view simple, complex;
+    FieldKind kind;  ///< of the complex one
+};
+constexpr TypePair kTypePairs[] = {
+    {"FreeTextBaseType", "FreeTextType", FieldKind::FreeText},
+    {"BlankSpaceCharacterBaseType", "BlankSpaceCharacterType", FieldKind::Instructive},
+};
+
+/// Null when the name is not that of the simple type of a pair.
+const TypePair* FindTypePair(std::string_view typeName) {
+    for (const TypePair& pair : kTypePairs) {
+        if (typeName.ends_with(pair.simple)) return &pair;
+    }
+    return nullptr;
+}
+
+struct RangeValues {
+    std::string_view key;
+    List<Text> Entry::Range::AlphaNumeric::*member;
+};
+constexpr RangeValues kRangeValues[] = {
+    {"StartValue", &Entry::Range::AlphaNumeric::startValues},
+    {"NextValue", &Entry::Range::AlphaNumeric::nextValues},
+    {"FinishValue", &Entry::Range::AlphaNumeric::finishValues},
+    {"OmitValue", &Entry::Range::AlphaNumeric::omittedValues},
+};
+
+bool IsBlankSpace(std::string_view typeName) {
+    return typeName.ends_with("BlankSpaceCharacterType");
+}
+
+void Append(List<Text>& list, const auto& texts) {
+    for (const auto& text : texts) list.emplace_back(HeapOf(list), text);
+}
+
+void AddCharacterPatterns(FieldFormat& format, const auto& patterns) {
+    for (const auto& pattern : patterns) format.AddPattern(pattern);
+}
+
+// ---- Lengths
+
+/// Decimal, or hexadecimal behind "0x". Throws std::invalid_argument for anything else.
+mpz_class ReadNumber(const std::string& text) {
+    const bool isHexadecimal = text.find_first_of("xX") != std::string::npos;
+    return mpz_class(text, isHexadecimal ? 0 : 10);
+}
+
+std::uint32_t ToUint32(const mpz_class& number) {
+    return static_cast<std::uint32_t>(number.get_ui());
+}
+
+struct Lengths {
+    mpz_class minimum = -1, maximum = -1;  ///< -1: not known
+};
+
+Lengths ReadLengths(const AppInfos& texts) {
+    return {ReadNumber(texts.First("MinimumLength")), ReadNumber(texts.First("MaximumLength"))};
+}
+
+/// What the schema itself says counts more than what stands beside it.
+Lengths LengthsOf(const XSD::String& type) {
+    const Lengths annotated = type.annotation ? ReadLengths(AppInfos(type)) : Lengths();
+    if (type.length > 0) return {type.length, type.length};
+    if (type.minLength > 0 && type.maxLength > 0) return {type.minLength, type.maxLength};
+    return annotated;
+}
+
+void SetLengths(ElementalFieldFormat& format, const Lengths& lengths) {
+    format.minimumLength = ToUint32(lengths.minimum);
+    format.maximumLength = ToUint32(lengths.maximum);
+}
+
+// ---- The types
+
+class BuildElemental final : public RefusingVisitor {
+public:
+    BuildElemental(StandardManager& store, ErrorHandler::IErrorHandler& errors)
+        : RefusingVisitor(errors, kRefusals), store_(store), standard_(store.Root()) {}
+
+    void Visit(XSD::Schema& schema) override {
+        for (const auto& type : schema.children) type->Accept(*this);
+        for (const auto& format : standard_.elementalFieldFormats) CompleteComplexType(*format);
+    }
+
+    void Visit(XSD::String& type) override {
+        ElementalFieldFormat* const format = MakeFormat(type, type.name);
+        if (!format) return;
+        format->blankSpace = IsBlankSpace(type.name);
+        format->format.explanation = AppInfos(type).First("FudExplanation");
+        if (format->format.fudn == 0) format->format.fudn = nextFudNumber_++;
+        AddEntry(*format, type);
+
+        const Lengths lengths = LengthsOf(type);
+        SetLengths(*format, lengths);
+        if (lengths.maximum == -1) format->kind = FieldKind::FreeText;
+        standard_.AddElementalFieldFormat(format);
+    }
+
+    void Visit(XSD::Integer& type) override {
+        ElementalFieldFormat* const format = MakeFormat(type, type.name);
+        if (!format) return;
+        auto* const range = store_.Make<Entry::Range::Integer>();
+        range->SetLowerBound(type.minInclusive);
+        range->SetUpperBound(type.maxInclusive);
+        format->integerRange = range;
+        format->kind = FieldKind::IntegerRange;
+        AddNumber(*format, *range, type);
+    }
+
+    void Visit(XSD::Decimal& type) override {
+        ElementalFieldFormat* const format = MakeFormat(type, type.name);
+        if (!format) return;
+        auto* const range = store_.Make<Entry::Range::Decimal>();
+        range->lowerBound = type.minInclusive;
+        range->upperBound = type.maxInclusive;
+        if (type.annotation) {
+            const AppInfos texts(type);
+            range->minimumDecimalPlaces = ToUint32(ReadNumber(texts.First("MinimumDecimalPlaces")));
+            range->maximumDecimalPlaces = ToUint32(ReadNumber(texts.First("MaximumDecimalPlaces")));
+        }
+        format->decimalRange = range;
+        format->kind = FieldKind::DecimalRange;
+        AddNumber(*format, *range, type);
+    }
+
+    void Visit(XSD::SimpleContent& type) override {
+        const TypePair* const pair = FindTypePair(type.base);
+        if (!pair) {
+            errors_.Fatal(Here(), "Invalid complexType '" + type.typeName +
+                                      "', extension base must be FreeTextBaseType or "
+                                      "BlankSpaceCharacterBaseType.");
+        }
+        if (standard_.FindElementalFieldFormatByName(type.typeName, Report::No)) return;
+        auto* const format = store_.Make<ElementalFieldFormat>();
+        format->format.name = type.typeName;
+        format->format.fudn = nextFudNumber_++;
+        format->instructiveEntry = store_.Make<Entry::Instructive>();
+        format->kind = pair->kind;
+        format->blankSpace = IsBlankSpace(type.typeName);
+        standard_.AddElementalFieldFormat(format);
+    }
+
+private:
+    /// With names and numbers; null when the standard has the format already.
+    ElementalFieldFormat* MakeFormat(const XSD::IElement& type, const std::string& typeName) {
+        const AppInfos texts(type);
+        const FieldNumbers numbers = type.annotation ? ReadFieldNumbers(texts) : FieldNumbers();
+        const bool isKnown = numbers.AreSet()
+                                 ? standard_.FindElementalFieldFormatByFirnFudn(numbers.Key(), Report::No)
+                                 : standard_.FindElementalFieldFormatByName(typeName, Report::No);
+        if (isKnown) return nullptr;
+
+        auto* const format = store_.Make<ElementalFieldFormat>();
+        format->format.name = typeName;
+        format->format.fudName = texts.First("FudName");
+        format->format.ffirn = numbers.ffirn;
+        format->format.fudn = numbers.fudn;
+        return format;
+    }
+
+    // What describes the values of a string type.
+
+    void AddEntry(ElementalFieldFormat& format, const XSD::String& type) {
+        if (FindTypePair(type.name)) return AddInstructive(format, type);
+        const std::string entryType = Ascii::ToLower(AppInfos(type).First("EntryType"));
+        for (const auto& [name, add] : kEntryTypes) {
+            if (name == entryType) return (this->*add)(format, type);
+        }
+        errors_.Fatal(Here(), "Error reading elemental field: " + type.name + " - unsupported entry type");
+    }
+
+    void AddInstructive(ElementalFieldFormat& format, const XSD::String& type) {
+        auto* const entry = store_.Make<Entry::Instructive>();
+        Append(entry->patterns, type.patterns);
+        entry->inputAssistance = AppInfos(type).First("InputAssistance");
+        format.instructiveEntry = entry;
+        format.instructive = true;
+        format.kind = FieldKind::Instructive;
+        AddCharacterPatterns(format.format, type.patterns);
+    }
+
+    void AddRange(ElementalFieldFormat& format, const XSD::String& type) {
+        const AppInfos texts(type);
+        const std::string& dataType = texts.First("DataType");
+        if (dataType != "Literal" && dataType != "String") return;
+
+        auto* const range = store_.Make<Entry::Range::AlphaNumeric>();
+        Append(range->patterns, type.patterns);
+        for (const auto& [key, member] : kRangeValues) {
+            List<Text>& values = (*range).*member;
+            values.emplace_back(HeapOf(values), texts.First(key));
+        }
+        range->dataType = dataType;
+        format.alphaNumericRange = range;
+        format.kind = FieldKind::AlphaNumericRange;
+        AddCharacterPatterns(format.format, type.patterns);
+    }
+
+    /// The values of the list stand in the appinfos of the enumerations, one value in each.
+    void AddList(ElementalFieldFormat& format, const XSD::String& type) {
+        auto* const list = store_.Make<Entry::ListEntry>();
+        std::string characters;
+        for (const auto& enumeration : type.children) {
+            for (const AppInfos& value : AppInfos(*enumeration).OneByOne()) {
+                const std::string_view code = value.LastOrEmpty("DataCode");
+                const std::string_view item = value.LastOrEmpty("DataItem");
+                if (code.empty() || item.empty()) continue;
+                Entry::Individual& individual =
+                    list->individuals.emplace_back(HeapOf(list->individuals), code, item);
+                individual.explanation = value.LastOrEmpty("Explanation");
+                individual.inputAssistance = value.LastOrEmpty("InputAssistance");
+                characters += code;
+            }
+        }
+        format.listEntry = list;
+        format.kind = FieldKind::IndividualValues;
+        format.format.AddComposedPattern(characters);
+    }
+
+    struct EntryType {
+        std::string_view name;
+        void (BuildElemental::*add)(ElementalFieldFormat& format, const XSD::String& type);
+    };
+    static constexpr EntryType kEntryTypes[] = {
+        {"instructive", &BuildElemental::AddInstructive},
+        {"range", &BuildElemental::AddRange},
+        {"individual", &BuildElemental::AddList},
+        {"", &BuildElemental::AddList},
+    };
+
+    /// What integer and decimal types have in common.
+    void AddNumber(ElementalFieldFormat& format, auto& range, const XSD::Base& type) {
+        Append(range.patterns, type.patterns);
+        range.inputAssistance = AppInfos(type).First("InputAssistance");
+        AddCharacterPatterns(format.format, type.patterns);
+        if (type.annotation) SetLengths(format, ReadLengths(AppInfos(type)));
+        standard_.AddElementalFieldFormat(&format);
+    }
+
+    /// Copies to the complex type of a pair what its simple one says.
+    void CompleteComplexType(const ElementalFieldFormat& simple) {
+        const std::string_view name = simple.format.name;
+        const TypePair* const pair = FindTypePair(name);
+        if (!pair) return;
+        const std::string complexName =
+            std::string(name.substr(0, name.size() - pair->simple.size())).append(pair->complex);
+
+        ElementalFieldFormat& format = *standard_.FindElementalFieldFormatByName(complexName, Report::Yes);
+        if (simple.instructiveEntry && format.instructiveEntry) {
+            Append(format.instructiveEntry->patterns, simple.instructiveEntry->patterns);
+            format.instructiveEntry->inputAssistance = simple.instructiveEntry->inputAssistance;
+        }
+        AddCharacterPatterns(format.format, simple.format.characterPatterns);
+        format.minimumLength = simple.minimumLength;
+        format.maximumLength = simple.maximumLength;
+    }
+
+    StandardManager& store_;
+    Standard& standard_;
+    std::uint32_t nextFudNumber_ = 0;  ///< for formats that have none of their own
+};
+
+}  // namespace
+
+void ImportElementalFields(const boost::filesystem::path& file, StandardManager& store,
+                           ErrorHandler::IErrorHandler& errors) {
+    BuildElemental builder(store, errors);
+    XSD::OpenSchema(file, errors)->Accept(builder);
+}
+
+}  // namespace Zireru4::Storage

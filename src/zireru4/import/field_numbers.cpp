@@ -1,0 +1,29 @@
+#include "zireru4/import/field_numbers.h"
+
+#include <boost/lexical_cast.hpp>
+#include <boost/regex.hpp>
+
+#include "zireru4/store/definition/field_format.h"
+
+namespace Zireru4::Storage {
+
+std::string FieldNumbers::Key() const {
+    return Definition::MakeFfirnFudnKey(ffirn, fudn);
+}
+
+FieldNumbers ReadFieldNumbers(const AppInfos& texts) {
+    return {boost::lexical_cast<std::uint32_t>(texts.First("FieldFormatIndexReferenceNumber")),
+            boost::lexical_cast<std::uint32_t>(texts.First("FudNumber"))};
+}
+
+FieldNumbers ParseFfirnFudn(const std::string& text) {
+    static const boost::regex numbers("([0-9]+)[-/]([0-9]+)");
+    boost::smatch found;
+    if (!boost::regex_search(text, found, numbers)) return {};
+    const auto read = [](const std::string& digits) {
+        return static_cast<std::uint32_t>(boost::lexical_cast<std::int32_t>(digits));
+    };
+    return {read(found[1]), read(found[2])};
+}
+
+}  // namespace Zireru4::Storage

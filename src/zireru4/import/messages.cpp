@@ -1,0 +1,234 @@
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include <boost/lexical_cast.hpp>
+
+#include "zireru4/import/appinfo.h"
+#include "zireru4/import/builders.h"
+#include "zireru4/import/identity.h"
+#include "zireru4/import/node_visitors.h"
+#include "zireru4/import/occurrence_category.h"
+#include "zireru4/import/special_sets.h"
+#include "zireru4/import/xsd/documents.h"
+
+// A message is a segment: a sequence of alternatives, one for each element or choice in its type. An element
+// with a set type is a set position; an element that holds a sequence is a segment again.
+
+namespace Zireru4::Storage {
+namespace {
+
+using namespace Definition;
+
+/// The set sequence number of elements that name their set type in an attribute.
+constexpr std::int32_t kFreeTextNumber = 998;
+
+constexpr std::string_view kTopSegmentName = "Top level segment";
+
+struct AlternativeType {
+    std::string_view text;
+    AlternativeKind kind;
+};
+constexpr AlternativeType kAlternativeTypes[] = {
+    {"Mutually Exclusive, One Required", AlternativeKind::OneRequired},
+    {"Mutually Exclusive, None Required", AlternativeKind::NoneRequired},
+    {"At Least One Required", AlternativeKind::AtLeastOneRequired},
+};
+
+AlternativeKind ParseAlternativeType(std::string_view text) {
+    for (const AlternativeType& type : kAlternativeTypes) {
+        if (type.text == text) return type.kind;
+    }
+    return AlternativeKind::Unknown;
+}
+
+/// What sets and segments say in the same way.
+void Describe(SegmentComponent& component, const XSD::Element& element, std::string_view nameKey) {
+    component.xmlName = element.name;
+    component.minimumRepeatability = element.minOccurs;
+    component.maximumRepeatability = element.maxOccurs;
+
+    const AppInfos texts(element);
+    component.name = texts.First(nameKey);
+    component.occurrence = ReadOccurrenceCategory(texts.First("OccurrenceCategory"));
+    component.required = component.occurrence == 'M';
+    const std::string& minimum = texts.First("MinimumRepeatability");
+    if (!minimum.empty()) component.minimumRepeatability = boost::lexical_cast<std::int32_t>(minimum);
+}
+
+class BuildMessages {
+public:
+    BuildMessages(StandardManager& store, ErrorHandler::IErrorHandler& errors)
+        : store_(store), errors_(errors), standard_(store.Root()), specialSets_(GetSpecialSets(standard_)) {}
+
+    void Build(const XSD::Sequence& type) {
+        const AppInfos texts = AppInfos(type).OnlyFirst();
+        const std::string& name = texts.First("MtfIdentifier");
+        if (name.empty()) errors_.Fatal(Here(), "Message '" + type.name + "' has no MtfIdentifier.");
+        if (standard_.FindMessageFormat(name, Report::No)) return;
+
+        message_ = store_.Make<MessageFormat>(&standard_);
+        message_->name = name;
+        message_->identifier = texts.First("MtfName");
+        message_->xmlName = type.name;
+        for (const std::string& rule : texts.All("MtfStructuralRelationshipRule")) {
+            message_->rules.emplace_back(HeapOf(message_->rules), rule);
+        }
+        AddMainStructure(type);
+        AddSpecialStructure();
+        message_->BuildIndexes(errors_);
+        standard_.messageFormats.push_back(message_);
+    }
+
+private:
+    void AddMainStructure(const XSD::Sequence& type) {
+        SegmentStructure& segment = MakeSegment(*store_.Make<Alternative>());
+        segment.name = kTopSegmentName;
+        segment.xmlName = "Top level dummy segment";
+        segment.required = false;
+        segment.maximumRepeatability = 1;
+        AddAlternatives(segment, type);
+        message_->mainStructure = &segment;
+    }
+
+    void AddSpecialStructure() {
+        SegmentStructure& segment = MakeSegment(*store_.Make<Alternative>());
+        for (const SpecialSet& special : specialSets_) {
+            auto* const alternative = store_.Make<Alternative>();
+            SetFormatPosition* const position = MakeSpecialPosition(special, *alternative);
+            message_->RegisterSetFormatPosition(position);
+            alternative->AddComponent(position);
+            segment.AddAlternative(alternative);
+        }
+        message_->specialStructure = &segment;
+    }
+
+    // ---- Segments
+
+    SegmentStructure& MakeSegment(Alternative& alternative) {
+        auto* const segment = store_.Make<SegmentStructure>(&alternative);
+        alternative.AddComponent(segment);
+        return *segment;
+    }
+
+    void AddSegment(const XSD::Element& element, const XSD::Sequence& content, Alternative& alternative) {
+        SegmentStructure& segment = MakeSegment(alternative);
+        Describe(segment, element, "SegmentStructureName");
+        if (!element.annotation) segment.name = kTopSegmentName;
+        if (segment.required) alternative.required = true;
+        AddAlternatives(segment, content);
+    }
+
+    void AddAlternatives(SegmentStructure& segment, const XSD::Sequence& content) {
+        for (const auto& child : content.children) {
+            auto* const alternative = store_.Make<Alternative>();
+            const NodeType type = TypeOf(*child).result;
+            if (type == NodeType::Choice) AddChoice(static_cast<XSD::Choice&>(*child), *alternative);
+            if (type == NodeType::Element) AddElement(static_cast<XSD::Element&>(*child), *alternative);
+            segment.AddAlternative(alternative);
+        }
+    }
+
+    void AddChoice(const XSD::Choice& choice, Alternative& alternative) {
+        alternative.kind = ParseAlternativeType(AppInfos(choice).OnlyFirst().First("AlternativeType"));
+        if (alternative.kind == AlternativeKind::AtLeastOneRequired)
+            errors_.Fatal(Here(), "At Least One Required not supported!");
+        for (const auto& child : choice.children) {
+            if (TypeOf(*child).result != NodeType::Element) continue;
+            const auto& element = static_cast<XSD::Element&>(*child);
+            if (element.children.empty())
+                errors_.Fatal(Here(), "Element '" + element.name + "' of a choice has no content.");
+            AddContent(element, alternative);
+        }
+    }
+
+    void AddElement(const XSD::Element& element, Alternative& alternative) {
+        if (element.children.empty()) {
+            AddSet(element, element.type, kFreeTextNumber, alternative);
+        } else {
+            AddContent(element, alternative);
+        }
+    }
+
+    void AddContent(const XSD::Element& element, Alternative& alternative) {
+        XSD::IElement& content = *element.children.front();
+        const NodeType type = TypeOf(content).result;
+        if (type == NodeType::Sequence) {
+            AddSegment(element, static_cast<XSD::Sequence&>(content), alternative);
+        } else if (type == NodeType::Extension) {
+            const auto& set = static_cast<XSD::Extension&>(content);
+            const std::string& number = set.GetAttribute("setSeq");
+            AddSet(element, set.base, number.empty() ? -1 : boost::lexical_cast<std::int32_t>(number),
+                   alternative);
+        }
+    }
+
+    // ---- Sets
+
+    void AddSet(const XSD::Element& element, const std::string& setType, std::int32_t number,
+                Alternative& alternative) {
+        auto* const position = store_.Make<SetFormatPosition>(&alternative);
+        Describe(*position, element, "SetFormatPositionName");
+        position->setSequenceNumber = number;
+        position->useDescription = AppInfos(element).First("SetFormatPositionUseDescription");
+        if (!element.annotation) {
+            position->name = ToUpperWords(element.name);
+            position->occurrence = 'C';
+            position->required = element.minOccurs > 0;
+        }
+        if (alternative.kind == AlternativeKind::OneRequired) {
+            position->occurrence = 'C';
+            position->required = false;
+        }
+
+        // Types of sets have a prefix of two characters: "s:".
+        SetFormat* const set = standard_.FindSetFormatByXmlName(setType.substr(2), Report::Yes);
+        if (number == kFreeTextNumber) set->freeText = true;
+        position->setFormat = set;
+        if (!set->freeText) AddFollowers(*position, alternative);
+        message_->RegisterSetFormatPosition(position);
+        message_->AddSetFormat(set);
+        alternative.AddComponent(position);
+    }
+
+    /// The special sets may stand behind any other, but are no components of its alternative.
+    void AddFollowers(SetFormatPosition& position, Alternative& alternative) {
+        for (const SpecialSet& special : specialSets_) {
+            SetFormatPosition* const follower = MakeSpecialPosition(special, alternative);
+            follower->automatNumber = special.number;
+            follower->maximumRepeatability = -1;
+            message_->RegisterSetFormatPosition(follower);
+            position.followers.push_back(follower);
+        }
+    }
+
+    SetFormatPosition* MakeSpecialPosition(const SpecialSet& special, Alternative& alternative) {
+        auto* const position = store_.Make<SetFormatPosition>(&alternative);
+        position->name = special.name;
+        position->xmlName = special.xmlName;
+        position->setSequenceNumber = special.number;
+        position->setFormat = standard_.FindSetFormatByName(special.name, Report::Yes);
+        return position;
+    }
+
+    StandardManager& store_;
+    ErrorHandler::IErrorHandler& errors_;
+    Standard& standard_;
+    const std::array<SpecialSet, 3> specialSets_;
+    MessageFormat* message_ = nullptr;  ///< being built
+};
+
+}  // namespace
+
+void ImportMessages(const boost::filesystem::path& file, StandardManager& store,
+                    ErrorHandler::IErrorHandler& errors) {
+    const auto schema = XSD::OpenMessageSchema(file, errors);
+    store.Root().ismNamespace = schema->ismNamespace;
+    store.Root().xmlLang = schema->xmlLang;
+    BuildMessages builder(store, errors);
+    // Whatever is no sequence throws std::bad_cast: it is no message.
+    for (const auto& type : schema->children) builder.Build(dynamic_cast<const XSD::Sequence&>(*type));
+}
+
+}  // namespace Zireru4::Storage

@@ -1,0 +1,12 @@
+#include "zireru4/import/node_visitors.h"
+
+#include <algorithm>
+
+namespace Zireru4::Storage {
+
+void RefusingVisitor::VisitOther(NodeType type) {
+    const auto refusal = std::ranges::find(refusals_, type, &Refusal::type);
+    if (refusal != refusals_.end()) errors_.Fatal(Here(), refusal->text);
+}
+
+}  // namespace Zireru4::Storage

@@ -1,0 +1,301 @@
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "runtime/ascii.h"
+#include "zireru4/import/builders.h"
+#include "zireru4/import/field_numbers.h"
+#include "zireru4/import/identity.h"
+#include "zireru4/import/node_visitors.h"
+#include "zireru4/import/occurrence_category.h"
+#include "zireru4/import/special_sets.h"
+#include "zireru4/import/xsd/documents.h"
+
+// A set type becomes a set format: one that extends the base type of all sets, or a plain sequence of fields.
+// The fields in it become field positions, and each reference to a type of fields.xsd or composites.xsd
+// inside a field becomes one of the formats that the position allows.
+
+namespace Zireru4::Storage {
+namespace {
+
+using namespace Definition;
+
+constexpr std::string_view kBaseType = "SetBaseType";
+
+constexpr Refusal kRefusals[] = {
+    {NodeType::Decimal, "Elements of type xsd:decimal in simpleType are not allowed for sets."},
+    {NodeType::Integer, "Elements of type xsd:integer in simpleType are not allowed for sets."},
+    {NodeType::String, "Elements of type xsd:string in simpleType are not allowed for sets."},
+    {NodeType::Enumeration, "Elements of type xsd:enumeration in simpleType are not allowed for sets."},
+};
+
+/// What elements say about the next field format inside them.
+struct FormatTexts {
+    std::string descriptor, justification, useDescription, defaultVariable;
+};
+
+struct FormatKey {
+    std::string_view key;
+    std::string FormatTexts::*member;
+};
+constexpr FormatKey kFormatKeys[] = {
+    {"FieldDescriptor", &FormatTexts::descriptor},
+    {"Justification", &FormatTexts::justification},
+    {"AssignedFfirnFudUseDescription", &FormatTexts::useDescription},
+    {"DefaultVariable", &FormatTexts::defaultVariable},
+};
+
+Justification ParseJustification(std::string_view word) {
+    if (Ascii::EqualIgnoringCase(word, "Left")) return Justification::Left;
+    if (Ascii::EqualIgnoringCase(word, "Right")) return Justification::Right;
+    return Justification::None;
+}
+
+class BuildSets final : public RefusingVisitor {
+public:
+    BuildSets(StandardManager& store, ErrorHandler::IErrorHandler& errors)
+        : RefusingVisitor(errors, kRefusals), store_(store), standard_(store.Root()) {}
+
+    void Visit(XSD::Schema& schema) override {
+        AddUnrecognisedSet();
+        VisitChildren(schema, Place::Schema);
+        MarkSpecialSets();
+    }
+
+    void Visit(XSD::Extension& type) override {
+        if (place_ != Place::Schema || type.base != kBaseType)
+            return AddFieldFormat(type, type.name, type.base);
+        if (SetFormat* const set = StartSet(type)) {
+            DescribeGroup(*set, AppInfos(type));
+            FinishSet(type);
+        }
+    }
+
+    void Visit(XSD::Sequence& type) override {
+        if (place_ != Place::Schema) return VisitChildren(type, Place::Set);
+        if (type.name == kBaseType) return NameSpecialSets(type);
+        if (StartSet(type)) FinishSet(type);
+    }
+
+    void Visit(XSD::Element& element) override {
+        if (element.name == standard_.GetAmplificationName() || element.name == standard_.GetNarrativeName())
+            return;
+        if (element.name == "GroupOfFields") return AddGroup(element);
+        if (!set_) return;  // a choice at the top level is no set
+
+        elementName_ = element.name;
+        ReadFormatTexts(element);
+        if (!position_) position_ = MakePosition(element);
+        if (element.type.empty()) {
+            VisitChildren(element, Place::Field);
+        } else {
+            errors_.Error(Here(), "Field '" + element.name + "' of set type '" + std::string(set_->xsdName) +
+                                      "' names its type in an attribute, and so has no format.");
+        }
+        if (place_ == Place::Set) FinishPosition();
+        formatTexts_ = {};
+    }
+
+    void Visit(XSD::Choice& choice) override {
+        if (place_ == Place::Set && !position_) {
+            errors_.Fatal(Here(), "Choice '" + choice.name + "' stands among the fields of a set.");
+        }
+        VisitChildren(choice, Place::Field);
+    }
+
+    void Visit(XSD::SimpleContent& type) override { AddFieldFormat(type, type.typeName, type.base); }
+
+private:
+    /// What the visited nodes are part of.
+    enum class Place { Schema, Set, Field };
+
+    void VisitChildren(const XSD::Collection& node, Place place) {
+        const Place outside = std::exchange(place_, place);
+        for (const auto& child : node.children) child->Accept(*this);
+        place_ = outside;
+    }
+
+    // ---- Sets
+
+    /// For lines of a message that are no set.
+    void AddUnrecognisedSet() {
+        auto* const text = standard_.FindElementalFieldFormatByName("FreeTextType", Report::Yes);
+        auto* const position = store_.Make<FieldFormatPosition>();
+        position->positionNumber = 1;
+        position->name = "FREE TEXT";
+        position->xmlName = "FreeTextType";
+        position->minimum = position->maximum = 1;
+        position->nillable = true;
+        position->occurrence = 'M';
+        position->assignedFieldFormats.push_back(store_.Make<AssignedFieldFormat>(&text->format));
+
+        auto* const set = store_.Make<SetFormat>();
+        set->xsdName = Standard::kUnrecognisedSetDescription;
+        set->name = ToUpperWords(Standard::kUnrecognisedSetDescription);
+        set->identifier = Standard::kUnrecognisedSetName;
+        set->formatIdentifier = Standard::kUnrecognisedSetName;
+        set->fieldPositions.push_back(position);
+        set->NumberPositions();
+        standard_.AddSetFormat(set);
+    }
+
+    /// The first two elements of the base type are the sets that may follow any other.
+    void NameSpecialSets(const XSD::Sequence& baseType) {
+        std::vector<std::string_view> names;
+        for (const auto& child : baseType.children) {
+            if (TypeOf(*child).result == NodeType::Element)
+                names.push_back(static_cast<XSD::Element&>(*child).name);
+        }
+        if (names.size() < 2) errors_.Fatal(Here(), "SetBaseType base set incomplete.");
+        standard_.amplificationName = names[0];
+        standard_.narrativeName = names[1];
+    }
+
+    void MarkSpecialSets() {
+        const auto specialSets = GetSpecialSets(standard_);
+        for (const auto& set : standard_.setFormats) {
+            for (const SpecialSet& special : specialSets) {
+                if (set->name != special.name) continue;
+                set->freeText = true;
+                set->specialSetNumber = special.number;
+                break;
+            }
+        }
+    }
+
+    /// Null when the standard has a set of this type already.
+    SetFormat* StartSet(const XSD::IComplexType& type) {
+        if (standard_.FindSetFormatByXsdName(type.name, Report::No)) return nullptr;
+        set_ = store_.Make<SetFormat>();
+        set_->xsdName = type.name;
+        set_->identifier = type.GetAttribute("setid");
+        if (type.annotation) {
+            const AppInfos texts(type);
+            set_->name = texts.LastOrEmpty("SetFormatName");
+            set_->formatIdentifier = texts.LastOrEmpty("SetFormatIdentifier");
+            set_->columnar = texts.LastOrEmpty("ColumnarIndicator") == "Y";
+        } else {
+            std::string_view name = type.name;
+            if (name.ends_with("Type")) name.remove_suffix(4);
+            set_->name = ToUpperWords(name);
+            set_->formatIdentifier = set_->identifier;
+        }
+        return set_;
+    }
+
+    static void DescribeGroup(SetFormat& set, const AppInfos& texts) {
+        const std::string_view maximum = texts.LastOrEmpty("MaximumRepeatabilityForGroupOfFields");
+        const std::string_view occurrence = texts.LastOrEmpty("GroupOfFieldsOccurrenceCategory");
+        set.groupMaximumText = maximum == "unbounded" ? "-1" : maximum;
+        set.groupMinimumText = texts.LastOrEmpty("MinimumRepeatabilityForGroupOfFields");
+        set.groupOccurrence = occurrence.empty() ? '\0' : occurrence.front();
+    }
+
+    void FinishSet(const XSD::IComplexType& type) {
+        VisitChildren(type, Place::Set);
+        set_->NumberPositions();
+        standard_.AddSetFormat(set_);
+        set_ = nullptr;
+    }
+
+    // ---- Fields
+
+    void AddGroup(const XSD::Element& group) {
+        if (!set_) errors_.Fatal(Here(), "Element 'GroupOfFields' stands outside a set.");
+        set_->hasGroup = true;
+        set_->groupMaximum = group.maxOccurs;
+        set_->groupMinimum = group.minOccurs;
+        isInGroup_ = true;
+        VisitChildren(group, Place::Set);
+        isInGroup_ = false;
+    }
+
+    FieldFormatPosition* MakePosition(const XSD::Element& element) {
+        const AppInfos texts(element);
+        const std::string_view name = texts.LastOrEmpty("FieldFormatPositionName");
+        auto* const position = store_.Make<FieldFormatPosition>();
+        position->positionNumber = static_cast<std::int32_t>(set_->fieldPositions.size()) + 1;
+        position->name = name.empty() ? std::string_view(element.name) : name;
+        position->xmlName = element.name;
+        position->positionConcept = texts.LastOrEmpty("FieldFormatPositionConcept");
+        position->columnHeader = texts.LastOrEmpty("ColumnHeader");
+        position->minimum = element.minOccurs;
+        position->maximum = element.maxOccurs;
+        position->nillable = element.nillable == "true";
+        position->occurrence =
+            position->IsRequired() ? 'M' : ReadOccurrenceCategory(texts.LastOrEmpty("OccurrenceCategory"));
+        if (isInGroup_) position->groupAutomatNumber = 0;  // NumberPositions knows the number
+        return position;
+    }
+
+    void FinishPosition() {
+        if (!position_) return;  // it ended with an element inside it
+        position_->NumberAssignedFieldFormats();
+        set_->fieldPositions.push_back(position_);
+        position_ = nullptr;
+    }
+
+    // ---- Formats of a field
+
+    void ReadFormatTexts(const XSD::IElement& node) {
+        const AppInfos texts(node);
+        for (const auto& [key, member] : kFormatKeys) {
+            if (const std::string* const text = texts.Last(key)) formatTexts_.*member = *text;
+        }
+    }
+
+    void AddFieldFormat(const XSD::IComplexType& reference, const std::string& typeName,
+                        const std::string& fieldType) {
+        if (!position_) {
+            errors_.Fatal(Here(), "Type '" + (set_ ? std::string(set_->xsdName) : typeName) +
+                                      "' has a field format outside a field: " + fieldType);
+        }
+        ReadFormatTexts(reference);
+        FieldFormat& format = FindFieldFormat(fieldType, ParseFfirnFudn(reference.GetAttribute("ffirnFudn")));
+        auto* const assigned = store_.Make<AssignedFieldFormat>(&format);
+        assigned->elementName = elementName_;
+        assigned->descriptor = formatTexts_.descriptor;
+        assigned->useDescription = formatTexts_.useDescription;
+        assigned->defaultVariable = formatTexts_.defaultVariable;
+        if (set_->columnar) assigned->justification = ParseJustification(formatTexts_.justification);
+        position_->assignedFieldFormats.push_back(assigned);
+    }
+
+    /// By its numbers, else by its name. The prefix tells the two kinds of formats apart.
+    FieldFormat& FindFieldFormat(const std::string& fieldType, const FieldNumbers& numbers) {
+        const std::string name = fieldType.substr(fieldType.find(':') + 1);
+        if (fieldType.starts_with("f:")) {
+            auto* format = numbers.AreSet()
+                               ? standard_.FindElementalFieldFormatByFirnFudn(numbers.Key(), Report::No)
+                               : nullptr;
+            if (!format) format = standard_.FindElementalFieldFormatByName(name, Report::Yes);
+            return format->format;
+        }
+        auto* format = numbers.AreSet()
+                           ? standard_.FindCompositeFieldFormatByFirnFudn(numbers.Key(), Report::Yes)
+                           : nullptr;
+        if (!format) format = standard_.FindCompositeFieldFormatByName(name, Report::Yes);
+        if (!format) errors_.Fatal(Here(), "Unable to find field format in standard, name: " + name);
+        return format->format;
+    }
+
+    StandardManager& store_;
+    Standard& standard_;
+    Place place_ = Place::Schema;
+    SetFormat* set_ = nullptr;  ///< being read; null between sets
+    bool isInGroup_ = false;
+    FieldFormatPosition* position_ = nullptr;  ///< being read; null between fields
+    std::string elementName_;                  ///< of the field, or of an alternative inside it
+    FormatTexts formatTexts_;
+};
+
+}  // namespace
+
+void ImportSets(const boost::filesystem::path& file, StandardManager& store,
+                ErrorHandler::IErrorHandler& errors) {
+    BuildSets builder(store, errors);
+    XSD::OpenSchema(file, errors)->Accept(builder);
+}
+
+}  // namespace Zireru4::Storage
