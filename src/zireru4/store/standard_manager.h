@@ -23,9 +23,8 @@ public:
 
     Definition::Standard& Root() { return root_; }
     const boost::filesystem::path& Path() const { return store_->File(); }
-    bool IsReplaced() const {
-        return store_->IsReplaced();
-    }  ///< by a newer import: close it, open the new one
+    /// By a newer import: close this one and open the new one.
+    bool IsReplaced() const { return store_->IsReplaced(); }
     void ShrinkToFit() { store_->ShrinkToFit(); }
 
     template <class T, class... Args> T* Make(Args&&... args) {

@@ -1,0 +1,107 @@
+#include "zireru4/store/standard_manager.h"
+
+#include <gmock/gmock.h>
+
+#include "zireru4/store/baseline_fixture.h"
+#include "zireru4/store/definition/message_automata.h"
+#include "zireru4/store/process.h"
+
+using namespace Zireru4;
+using namespace Zireru4::Definition;
+
+namespace {
+
+/// A standard with the message TRIP: so many sets STOP, each with a field of letters.
+void BuildStandard(const boost::filesystem::path& file, int sets) {
+    const auto store = StandardManager::Create(file);
+    Standard& standard = store->Root();
+    standard.title = "road-1 B";
+
+    auto* letters = store->Make<ElementalFieldFormat>();
+    letters->format.name = "Place";
+    letters->kind = FieldKind::Instructive;
+    letters->minimumLength = 1;
+    letters->maximumLength = 8;
+    letters->instructiveEntry = store->Make<Entry::Instructive>();
+    letters->instructiveEntry->patterns.emplace_back(HeapOf(standard.setFormats), "[A-Z]+");
+    standard.AddElementalFieldFormat(letters);
+
+    auto* field = store->Make<FieldFormatPosition>();
+    field->assignedFieldFormats.push_back(store->Make<AssignedFieldFormat>(&letters->format));
+    auto* stop = store->Make<SetFormat>();
+    stop->identifier = "STOP";
+    stop->fieldPositions.push_back(field);
+    stop->NumberPositions();
+    standard.AddSetFormat(stop);
+
+    auto* message = store->Make<MessageFormat>(&standard);
+    message->name = "TRIP";
+    auto* top = store->Make<Alternative>();
+    message->mainStructure = store->Make<SegmentStructure>(top);
+    message->specialStructure = store->Make<SegmentStructure>(top);
+    for (int number = 1; number <= sets; ++number) {
+        auto* alternative = store->Make<Alternative>();
+        auto* position = store->Make<SetFormatPosition>(alternative);
+        position->setFormat = stop;
+        position->setSequenceNumber = number;
+        alternative->AddComponent(position);
+        message->mainStructure->AddAlternative(alternative);
+        message->RegisterSetFormatPosition(position);
+    }
+    message->AddSetFormat(stop);
+    ErrorHandler::DefaultErrorHandler errors;
+    message->BuildIndexes(errors);
+    standard.messageFormats.push_back(message);
+    store->ShrinkToFit();
+}
+
+class StandardManagerTest : public BaselineTest {
+protected:
+    const boost::filesystem::path file_ = folder_.GetPath() / "standard.bin2";
+};
+
+TEST_F(StandardManagerTest, ADefinitionThatOneProcessBuildsAnswersInAnother) {
+    ASSERT_TRUE(Process([&] { BuildStandard(file_, 3); }).Succeeds());
+
+    const auto store = StandardManager::Open(file_);
+    ASSERT_TRUE(store);
+    EXPECT_EQ(store->Path(), file_);
+    const MessageFormat* message = store->Root().FindMessageFormat("TRIP", Report::No);
+    ASSERT_TRUE(message);
+    ASSERT_TRUE(message->FindSetFormatPosition(3));
+    EXPECT_EQ(message->FindSetFormatPosition(3)->automatNumber,
+              message->FindSetFormatPosition(2)->automatNumber + 1);
+    const FieldFormat* place = message->FindSetFormatById("STOP")->ElementFromAutomatNumber(1);
+    EXPECT_EQ(place->Validate("BERGEN"), ValueResult::Valid);
+    EXPECT_EQ(place->Validate("BERGEN-2"), ValueResult::NoMatch);
+    EXPECT_GT(message->GetAutomaton().GetStates().size(), 3u);
+}
+
+TEST_F(StandardManagerTest, AReplacedDefinitionIsNoticedAndGetsNewAutomata) {
+    const auto countStates = [](StandardManager& store) {
+        return store.Root().FindMessageFormat("TRIP", Report::No)->GetAutomaton().GetStates().size();
+    };
+    BuildStandard(file_, 2);
+    auto store = StandardManager::Open(file_);
+    const std::size_t states = countStates(*store);
+    EXPECT_FALSE(store->IsReplaced());
+
+    BuildStandard(folder_.GetPath() / "standard.unc2", 5);
+    ReplaceWithCopy(folder_.GetPath() / "standard.unc2", file_);
+    EXPECT_TRUE(store->IsReplaced());
+    EXPECT_EQ(countStates(*store), states);
+    store.reset();
+    store = StandardManager::Open(file_);
+    EXPECT_GT(countStates(*store), states);
+}
+
+TEST_F(StandardManagerTest, AStoreThatCannotBeReadIsNamedInTheLog) {
+    EXPECT_FALSE(StandardManager::Open(file_));
+    EXPECT_EQ(Log(), "");
+    EXPECT_FALSE(exists(file_));
+    WriteWholeFile(file_, "text");
+    EXPECT_FALSE(StandardManager::Open(file_));
+    EXPECT_THAT(Log(), testing::HasSubstr(file_.string()));
+}
+
+}  // namespace
