@@ -21,6 +21,9 @@ TEST(AppInfos, FindFirstAndLastTextsOfRepeatedKeys) {
     EXPECT_EQ(all.First("Missing"), "");
     EXPECT_THAT(all.Last("Name"), Pointee(std::string("c2")));
     EXPECT_EQ(all.Last("Missing"), nullptr);
+    EXPECT_EQ(all.LastOrEmpty("Name"), "c2");
+    EXPECT_EQ(all.LastOrEmpty("Missing"), "");
+    EXPECT_EQ(all.OnlyFirst().First("Name"), "");
     EXPECT_THAT(all.All("Name"), ElementsAre("b1", "b2", "b3", "c1", "c2"));
 
     const std::vector<AppInfos> single = all.OneByOne();
@@ -35,6 +38,7 @@ TEST(AppInfos, AreEmptyForANodeWithoutAnnotation) {
     const AppInfos none{XSD::Element()};
     EXPECT_EQ(none.First("Name"), "");
     EXPECT_EQ(none.Last("Name"), nullptr);
+    EXPECT_EQ(none.OnlyFirst().First("Name"), "");
     EXPECT_TRUE(none.OneByOne().empty());
 }
 

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <exception>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "runtime/log_file.h"
+#include "zireru4/import/builders.h"
+#include "zireru4/import/definition_text.h"
+#include "zireru4/import/snippet.h"
+
+/// A standard that a test imports piece by piece:
+///
+///     ImportedStandard standard;
+///     standard.Fields(R"(<xsd:simpleType name="WordsType">...</xsd:simpleType>)");
+///     EXPECT_EQ(DefinitionText::Of(standard.Root()), ...);
+class ImportedStandard {
+public:
+    void Fields(std::string_view definitions) {
+        Import(Zireru4::Storage::ImportElementalFields, definitions);
+    }
+    void Composites(std::string_view definitions) {
+        Import(Zireru4::Storage::ImportCompositeFields, definitions);
+    }
+    void Sets(std::string_view definitions) { Import(Zireru4::Storage::ImportSets, definitions); }
+    void Messages(std::string_view definitions) { Import(Zireru4::Storage::ImportMessages, definitions); }
+
+    Zireru4::Definition::Standard& Root() { return store_->Root(); }
+    Zireru4::StandardManager& Store() { return *store_; }
+    const std::vector<std::string>& Reports() const { return errors_.reports; }
+
+private:
+    void Import(decltype(Zireru4::Storage::ImportSets)* import, std::string_view definitions) {
+        import(SchemaSnippet(InSchema(definitions)).File(), *store_, errors_);
+    }
+
+    const LogFile log_;  // look-ups that fail write to the log
+    RecordingErrorHandler errors_;
+    const std::unique_ptr<Zireru4::StandardManager> store_ =
+        Zireru4::StandardManager::Create(log_.Folder() / "standard.tmp");
+};
+
+/// What an import that fails says; empty when it does not fail.
+inline std::string FailureOf(const std::function<void()>& import) {
+    try {
+        import();
+    } catch (const std::exception& failure) {
+        return failure.what();
+    }
+    return "";
+}

@@ -1,0 +1,198 @@
+#include <string>
+#include <string_view>
+
+#include <gmock/gmock.h>
+
+#include "zireru4/import/imported_standard.h"
+
+namespace Zireru4::Storage {
+namespace {
+
+using Definition::DefinitionText;
+using testing::HasSubstr;
+
+std::string AppInfo(std::string_view texts) {
+    return "<xsd:appinfo>" + std::string(texts) + "</xsd:appinfo>";
+}
+
+std::string Annotation(std::string_view texts) {
+    return "<xsd:annotation>" + AppInfo(texts) + "</xsd:annotation>";
+}
+
+std::string Message(std::string_view name, std::string_view appInfos, std::string_view content = "") {
+    return "<xsd:element name=\"" + std::string(name) + "\"><xsd:annotation>" + std::string(appInfos) +
+           "</xsd:annotation><xsd:complexType><xsd:sequence>" + std::string(content) +
+           "</xsd:sequence></xsd:complexType></xsd:element>";
+}
+
+std::string Set(std::string_view attributes, std::string_view annotation = "", std::string_view number = "",
+                std::string_view type = "s:LineType") {
+    std::string attribute;
+    if (!number.empty()) attribute = "<xsd:attribute name=\"setSeq\" fixed=\"" + std::string(number) + "\"/>";
+    return "<xsd:element " + std::string(attributes) + ">" + std::string(annotation) +
+           "<xsd:complexType><xsd:complexContent><xsd:extension base=\"" + std::string(type) + "\">" +
+           attribute + "</xsd:extension></xsd:complexContent></xsd:complexType></xsd:element>";
+}
+
+std::string Segment(std::string_view attributes, std::string_view annotation, std::string_view content) {
+    return "<xsd:element " + std::string(attributes) + ">" + std::string(annotation) +
+           "<xsd:complexType><xsd:sequence>" + std::string(content) +
+           "</xsd:sequence></xsd:complexType></xsd:element>";
+}
+
+std::string Choice(std::string_view alternativeType, std::string_view content) {
+    return "<xsd:choice>" +
+           Annotation("<AlternativeType>" + std::string(alternativeType) + "</AlternativeType>") +
+           std::string(content) + "</xsd:choice>";
+}
+
+/// A standard with the sets LINE and LAST.
+class MessagesStandard : public ImportedStandard {
+public:
+    explicit MessagesStandard(
+        std::string_view specialSets =
+            "<xsd:complexType name=\"AmplificationType\"><xsd:sequence/></xsd:complexType>"
+            "<xsd:complexType name=\"NarrativeType\"><xsd:sequence/></xsd:complexType>") {
+        Fields("<xsd:simpleType name=\"FreeTextType\"><xsd:restriction base=\"xsd:string\">"
+               "<xsd:length value=\"1\"/></xsd:restriction></xsd:simpleType>");
+        const auto set = [](std::string_view name, std::string_view identifier) {
+            return "<xsd:complexType name=\"" + std::string(name) +
+                   "\"><xsd:sequence/><xsd:attribute name=\"setid\" fixed=\"" + std::string(identifier) +
+                   "\"/></xsd:complexType>";
+        };
+        Sets(std::string(specialSets) + set("LineType", "LINE") + set("LastType", "LAST"));
+    }
+};
+
+/// The main structure of a message with this content, without the line of its top segment.
+std::string StructureOf(std::string_view content) {
+    MessagesStandard standard;
+    standard.Messages(Message("Some", AppInfo("<MtfIdentifier>SOME</MtfIdentifier>"), content));
+    const std::string text = DefinitionText::Of(*standard.Root().messageFormats.at(0));
+    const std::string_view first = "0..1 O\n", behind = "  0  <>";
+    const std::size_t begin = text.find(first) + first.size();
+    return text.substr(begin, text.find(behind) - begin);
+}
+
+TEST(Messages, AreNamedByTheirFirstAppInfo) {
+    MessagesStandard standard;
+    standard.Messages(
+        Message("SomeName",
+                AppInfo("<MtfIdentifier>SOME NAME</MtfIdentifier><MtfName>TITLE</MtfName>"
+                        "<MtfStructuralRelationshipRule>[2]R</MtfStructuralRelationshipRule>"
+                        "<MtfStructuralRelationshipRule>[1]F1A/SOME NAME/</MtfStructuralRelationshipRule>") +
+                    AppInfo("<MtfStructuralRelationshipRule>[3]R</MtfStructuralRelationshipRule>"),
+                Set("name=\"Line\"", "", "1")) +
+        Message("Second", AppInfo("<MtfIdentifier>SOME NAME</MtfIdentifier>")));
+    ASSERT_EQ(standard.Root().messageFormats.size(), 1U);
+    EXPECT_EQ(standard.Root().xmlLang, "en");
+    EXPECT_EQ(DefinitionText::Of(*standard.Root().messageFormats.front()),
+              "SOME NAME \"TITLE\" <SomeName>\n"
+              "  rule [2]R\n"
+              "  rule [1]F1A/SOME NAME/\n"
+              "  0 Top level segment <Top level dummy segment> 0..1 O\n"
+              "    1 LINE <Line> 1..1 C required LINE #1 F1=SOME NAME +UNRECOG#995 +#996 +#997\n"
+              "  0  <> 0..* O required\n"
+              "    995 UNRECOGNISED <Unrecognised> 0..0 O UNRECOG #995\n"
+              "    996 AMPLIFICATION <Amplification> 0..0 O  #996\n"
+              "    997 NARRATIVE <Narrative> 0..0 O  #997\n"
+              "   is NarrativeType at 2 places\n"
+              "  LINE is LineType at 1 places\n"
+              "  UNRECOG is Unrecognised at 2 places\n");
+}
+
+TEST(Messages, HoldTheSetsOfTheirType) {
+    const auto annotation = [](std::string_view occurrence) {
+        return Annotation("<SetFormatPositionName>NAME</SetFormatPositionName><OccurrenceCategory>" +
+                          std::string(occurrence) + "</OccurrenceCategory>");
+    };
+    const std::string followers = " +UNRECOG#995 +#996 +#997\n";
+    const struct {
+        std::string set;
+        std::string line;
+    } cases[] = {
+        {Set("name=\"ALine\""), "A LINE <ALine> 1..1 C required LINE #-1" + followers},
+        {Set("name=\"ALine\" minOccurs=\"0\"", "", "12"), "A LINE <ALine> 0..1 C LINE #12" + followers},
+        {Set("name=\"ALine\"", annotation("")), "NAME <ALine> 1..1 O LINE #-1" + followers},
+        {Set("name=\"ALine\" minOccurs=\"0\"", annotation("Mandatory")),
+         "NAME <ALine> 0..1 M required LINE #-1" + followers},
+        {Set("name=\"ALine\" maxOccurs=\"unbounded\"",
+             Annotation("<MinimumRepeatability>3</MinimumRepeatability>"
+                        "<SetFormatPositionUseDescription>U</SetFormatPositionUseDescription>")),
+         " <ALine> 3..* O LINE #-1 (U)" + followers},
+        {"<xsd:element name=\"TheLast\" type=\"s:LastType\" minOccurs=\"0\"/>",
+         "THE LAST <TheLast> 0..1 C LAST #998\n"},
+    };
+    for (const auto& [set, line] : cases) EXPECT_EQ(StructureOf(set), "    1 " + line) << set;
+}
+
+TEST(Messages, HoldSegmentsAndChoices) {
+    const std::string followers = " +UNRECOG#995 +#996 +#997\n";
+    const std::string line =
+        Set("name=\"Line\"", Annotation("<OccurrenceCategory>Mandatory</OccurrenceCategory>"));
+    EXPECT_EQ(
+        StructureOf(Segment("name=\"Outer\" maxOccurs=\"4\"",
+                            Annotation("<SegmentStructureName>OUTER</SegmentStructureName>"
+                                       "<OccurrenceCategory>Mandatory</OccurrenceCategory>"),
+                            line + Segment("name=\"Inner\" minOccurs=\"0\"",
+                                           Annotation("<OccurrenceCategory>Conditional</OccurrenceCategory>"
+                                                      "<MinimumRepeatability>2</MinimumRepeatability>"),
+                                           ""))),
+        "    required:\n"
+        "    1 OUTER <Outer> 1..4 M required\n"
+        "      2  <Line> 1..1 M required LINE #-1" +
+            followers + "      3  <Inner> 2..1 C\n");
+
+    const struct {
+        std::string_view type;
+        std::string kind, set;
+    } cases[] = {
+        {"Mutually Exclusive, One Required", "2", "C"},
+        {"Mutually Exclusive, None Required", "3", "M required"},
+        {"Mutually exclusive, none required", "0", "M required"},
+    };
+    for (const auto& [type, kind, set] : cases) {
+        EXPECT_EQ(StructureOf(Choice(type, line + Segment("name=\"Other\"", "", ""))),
+                  "    choice of kind " + kind + "\n    | 1  <Line> 1..1 " + set + " LINE #-1" + followers +
+                      "    | 2 Top level segment <Other> 1..1 O\n")
+            << type;
+    }
+}
+
+TEST(Messages, ShareFreeTextWithAllOthers) {
+    MessagesStandard standard;
+    standard.Messages(
+        Message("First", AppInfo("<MtfIdentifier>FIRST</MtfIdentifier>"),
+                "<xsd:element name=\"Line\" type=\"s:LineType\"/>") +
+        Message("Second", AppInfo("<MtfIdentifier>SECOND</MtfIdentifier>"), Set("name=\"Line\"")));
+    EXPECT_THAT(DefinitionText::Of(*standard.Root().messageFormats.at(1)), HasSubstr("LINE #-1\n"));
+}
+
+TEST(Messages, RefuseWhatIsNoMessage) {
+    const std::string name = AppInfo("<MtfIdentifier>SOME</MtfIdentifier>");
+    const struct {
+        std::string definitions;
+        std::string_view failure;
+    } cases[] = {
+        {Message("Some", AppInfo("<MtfName>TITLE</MtfName>") + name), "Message 'Some' has no MtfIdentifier."},
+        {"<xsd:element name=\"A\"><xsd:complexType><xsd:choice/></xsd:complexType></xsd:element>",
+         "bad_cast"},
+        {Message("Some", name, Choice("At Least One Required", "")), "At Least One Required not supported!"},
+        {Message("Some", name, Choice("", "<xsd:element name=\"Empty\" type=\"s:LineType\"/>")),
+         "Element 'Empty' of a choice has no content."},
+        {Message("Some", name, Set("name=\"A\"", "", "first")), "bad lexical cast"},
+        {Message("Some", name, Set("name=\"A\"", "", "1", "s:UnknownType")), "xmlName: UnknownType"},
+        {Message("Some", name, "<xsd:element name=\"A\" type=\"s\"/>"), "substr"},
+    };
+    for (const auto& [definitions, failure] : cases) {
+        MessagesStandard standard;
+        EXPECT_THAT(FailureOf([&] { standard.Messages(definitions); }), HasSubstr(failure)) << definitions;
+        EXPECT_TRUE(standard.Root().messageFormats.empty());
+    }
+    MessagesStandard withoutSpecialSets("");
+    EXPECT_THAT(FailureOf([&] { withoutSpecialSets.Messages(Message("Some", name)); }),
+                HasSubstr("name: AMPLIFICATION"));
+}
+
+}  // namespace
+}  // namespace Zireru4::Storage

@@ -1,0 +1,40 @@
+#include <string>
+
+#include <gmock/gmock.h>
+
+#include "zireru4/import/imported_standard.h"
+#include "zireru4/import/schema_files.h"
+
+namespace Zireru4::Storage {
+namespace {
+
+const boost::filesystem::path kSource = DUNEX_SOURCE_DIR;
+const boost::filesystem::path kSmallStandard = kSource / "tests/zireru4/import/small_standard";
+
+/// The definition that the schemas of a folder make. None of them may lead to a report.
+std::string ImportWithoutReport(const boost::filesystem::path& folder) {
+    const LogFile log;
+    RecordingErrorHandler errors;
+    const SchemaFiles files = FindSchemaFiles(folder);
+    const auto store = StandardManager::Create(log.Folder() / "standard.tmp");
+    ImportElementalFields(files.fields, *store, errors);
+    ImportCompositeFields(files.composites, *store, errors);
+    ImportSets(files.sets, *store, errors);
+    ImportMessages(files.messages, *store, errors);
+    EXPECT_THAT(errors.reports, testing::IsEmpty());
+    EXPECT_THAT(log.Messages(), testing::IsEmpty());
+    return Definition::DefinitionText::Of(store->Root());
+}
+
+TEST(WholeStandards, BecomeDefinitions) {
+    EXPECT_EQ(ImportWithoutReport(kSmallStandard), ReadFileContents(kSmallStandard / "definition.txt"));
+}
+
+TEST(WholeStandards, ImportTheSampleWithoutAReport) {
+    const std::string sample = ImportWithoutReport(kSource / "examples/standard/schema");
+    for (const char* const message : {"\nHUT REPORT ", "\nBED REQUEST ", "\nSUPPLY ORDER "})
+        EXPECT_THAT(sample, testing::HasSubstr(message));
+}
+
+}  // namespace
+}  // namespace Zireru4::Storage
