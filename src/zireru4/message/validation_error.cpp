@@ -1,0 +1,17 @@
+#include "zireru4/message/validation_error.h"
+
+#include <utility>
+
+namespace Zireru4 {
+
+void AddLineError(ValidationErrors& errors, std::uint32_t code, NodeLocation location) {
+    errors.push_back({.code = code, .location = location, .detail = nullptr});
+}
+
+void AddTextError(ValidationErrors& errors, std::uint32_t code, NodeLocation location, std::string text) {
+    const auto detail = std::make_shared<ErrorDetail>();
+    detail->text = std::move(text);
+    errors.push_back({.code = code, .location = location, .detail = detail});
+}
+
+}  // namespace Zireru4
