@@ -1,0 +1,292 @@
+#include "zireru4/message/text_tokenizer.h"
+
+#include <string>
+
+#include "runtime/ascii.h"
+#include "zireru4/message/text_errors.h"
+#include "zireru4/store/definition/standard.h"
+
+namespace Zireru4 {
+namespace {
+
+using Definition::Standard;
+
+constexpr char kMarker = Standard::kFieldSeparator.front();
+static_assert(Standard::kFieldSeparator == "/" && Standard::kSetTerminator == "//",
+              "a set ends with two field markers");
+
+constexpr bool IsLineEnd(char c) {
+    return c == '\n' || c == '\r';
+}
+
+/// Most characters of a message are neither markers nor line ends, and sort behind them.
+constexpr bool IsPlain(char c) {
+    return static_cast<unsigned char>(c) > kMarker;
+}
+
+std::uint32_t Length(std::string_view text) {
+    return static_cast<std::uint32_t>(text.size());
+}
+
+}  // namespace
+
+// ---- Tokens
+
+bool MtfTextScanner::Next() {
+    if (kind_ == TokenKind::End) return false;
+    start_ = position_;
+    tokenStart_ = TokenEnd();
+    kind_ = ReadToken();
+    return true;
+}
+
+TextPoint MtfTextScanner::TokenEnd() const {
+    const auto column = static_cast<std::uint32_t>(position_ - lineStart_);
+    return {.line = line_.line, .column = column, .offset = line_.offset + column};
+}
+
+void MtfTextScanner::SkipToEndOfLine() {
+    while (!AtEnd() && !IsLineEnd(text_[position_])) ++position_;
+}
+
+TokenKind MtfTextScanner::ReadToken() {
+    if (AtEnd()) return TokenKind::End;
+    if (mode_ == ScanMode::FreeText) return ReadFreeText();
+    if (text_.substr(position_).starts_with(Standard::kSetTerminator)) {
+        position_ += Standard::kSetTerminator.size();
+        return TokenKind::SetEnd;
+    }
+    if (text_[position_] == kMarker) {
+        ++position_;
+        return TokenKind::FieldMarker;
+    }
+    return ReadText();
+}
+
+TokenKind MtfTextScanner::ReadText() {
+    while (!AtEnd()) {
+        const char c = text_[position_];
+        if (c == kMarker) break;
+        if (IsPlain(c) || !IsLineEnd(c)) {
+            ++position_;
+        } else if (mode_ == ScanMode::MultiLine && !IsMarkerBehindLineEnds()) {
+            PassLineEnds();
+        } else if (position_ == start_) {
+            PassLineEnds();
+            return TokenKind::LineEnd;
+        } else {
+            break;
+        }
+    }
+    return TokenKind::Text;
+}
+
+TokenKind MtfTextScanner::ReadFreeText() {
+    if (EndsFreeText()) {
+        position_ += Standard::kSetTerminator.size();
+        return TokenKind::SetEnd;
+    }
+    while (!AtEnd()) {
+        const char c = text_[position_];
+        if (IsPlain(c) || !IsLineEnd(c)) {
+            if (c == kMarker && EndsFreeText()) break;
+            ++position_;
+        } else {
+            PassLineEnd();
+        }
+    }
+    return TokenKind::Text;
+}
+
+bool MtfTextScanner::EndsFreeText() const {
+    if (!text_.substr(position_).starts_with(Standard::kSetTerminator)) return false;
+    const std::size_t behind = position_ + Standard::kSetTerminator.size();
+    return (behind == text_.size() || IsLineEnd(text_[behind])) &&
+           (position_ == 0 || text_[position_ - 1] != ':');
+}
+
+bool MtfTextScanner::IsMarkerBehindLineEnds() const {
+    std::size_t next = position_;
+    while (next < text_.size() && IsLineEnd(text_[next])) ++next;
+    return next == text_.size() || text_[next] == kMarker;
+}
+
+void MtfTextScanner::PassLineEnds() {
+    while (!AtEnd() && IsLineEnd(text_[position_])) PassLineEnd();
+}
+
+void MtfTextScanner::PassLineEnd() {
+    const std::uint32_t offset = TokenEnd().offset + 1;
+    if (text_[position_++] == '\r' && !AtEnd() && text_[position_] == '\n') ++position_;
+    line_ = {.line = line_.line + 1, .column = 0, .offset = offset};
+    lineStart_ = position_;
+}
+
+// ---- Steps
+
+bool MtfTextTokenizer::Step() {
+    switch (state_) {
+    case State::Start:
+        scanner_.Next();
+        return GoToSetStart();
+    case State::SetStart:
+        return scanner_.Kind() == TokenKind::Text ? PassIdentifier() : PassLineWithoutIdentifier();
+    case State::FieldStart:
+        return BeginField();
+    case State::FieldValue:
+        scanner_.Next();
+        return EndField();
+    case State::AfterFieldValue:
+        return PassMarker();
+    case State::RowEnd:
+        return BeginRow();
+    case State::AfterSetEnd:
+        return PassRestOfLine();
+    case State::Done:
+        break;
+    }
+    return false;
+}
+
+bool MtfTextTokenizer::SkipToNextSet() {
+    while (!IsAtSetEnd()) {
+        if (AtEnd() || !Step()) return false;
+    }
+    return Step();
+}
+
+NodeLocation MtfTextTokenizer::Location() const {
+    const TextPoint start = TokenStart();
+    return {.line = start.line, .column = start.column, .length = Length(TokenText())};
+}
+
+bool MtfTextTokenizer::GoTo(State state) {
+    state_ = state;
+    return state != State::Done;
+}
+
+bool MtfTextTokenizer::GoToSetStart() {
+    SkipLineEnd();
+    return GoTo(scanner_.Kind() == TokenKind::End ? State::Done : State::SetStart);
+}
+
+/// True when there is one.
+bool MtfTextTokenizer::SkipLineEnd() {
+    return scanner_.Kind() == TokenKind::LineEnd && scanner_.Next();
+}
+
+bool MtfTextTokenizer::PassIdentifier() {
+    const std::string_view identifier = TokenText();
+    const NodeLocation location = Location();
+    setEnd_ = scanner_.TokenEnd();
+
+    const ScanMode modeOfField = scanner_.SetMode(ScanMode::Normal);
+    scanner_.Next();
+    const bool lineHasEnded = SkipLineEnd();
+    if (scanner_.Kind() == TokenKind::FieldMarker) {
+        scanner_.SetMode(modeOfField);
+        scanner_.Next();
+        return GoTo(State::FieldStart);
+    }
+    if (lineHasEnded) {
+        Report(TextError::EmptyField, location);
+        return GoTo(State::AfterSetEnd);
+    }
+    if (scanner_.Kind() == TokenKind::SetEnd) return PassSetEnd();
+    AddTextError(errors_, TextError::SetNotTerminated, location, std::string(identifier));
+    return GoTo(State::Done);
+}
+
+bool MtfTextTokenizer::PassLineWithoutIdentifier() {
+    const std::size_t markerLength = TokenText().size();
+    const TextPoint behindMarker = scanner_.TokenEnd();
+    Report(TextError::NoIdentifier, Location());
+    scanner_.SkipToEndOfLine();
+    const std::string_view rest = TokenText().substr(markerLength);
+    if (!rest.empty()) ReportBehindSet(rest, behindMarker);
+    setEnd_ = scanner_.TokenEnd();
+    scanner_.SetMode(ScanMode::Normal);
+    scanner_.Next();
+    return GoTo(State::AfterSetEnd);
+}
+
+bool MtfTextTokenizer::BeginField() {
+    if (scanner_.Kind() == TokenKind::Text) return GoTo(State::FieldValue);
+    Report(TextError::EmptyField, {.line = TokenStart().line});
+    return EndField();
+}
+
+bool MtfTextTokenizer::EndField() {
+    if (!columnar_ && SkipLineEnd() && scanner_.Kind() == TokenKind::Text) {
+        Report(TextError::NoFieldMarker, {.line = TokenStart().line, .column = TokenStart().column});
+    }
+    return GoTo(State::AfterFieldValue);
+}
+
+bool MtfTextTokenizer::PassMarker() {
+    switch (scanner_.Kind()) {
+    case TokenKind::FieldMarker:
+        scanner_.Next();
+        return GoTo(State::FieldStart);
+    case TokenKind::SetEnd:
+        return PassSetEnd();
+    case TokenKind::LineEnd:
+        return GoTo(State::RowEnd);
+    case TokenKind::End:
+        return PassEndOfText();
+    default:
+        return false;
+    }
+}
+
+bool MtfTextTokenizer::PassSetEnd() {
+    setEnd_ = scanner_.TokenEnd();
+    scanner_.SetMode(ScanMode::Normal);  // what follows is no part of a free text
+    scanner_.Next();
+    return GoTo(State::AfterSetEnd);
+}
+
+bool MtfTextTokenizer::PassEndOfText() {
+    setEnd_ = TokenStart();
+    Report(TextError::SetNotTerminated, {.line = TokenStart().line});
+    return GoTo(State::Done);
+}
+
+bool MtfTextTokenizer::BeginRow() {
+    scanner_.Next();
+    if (scanner_.Kind() != TokenKind::Text) return PassMarker();
+    Report(TextError::NoFieldMarker, {.line = TokenStart().line});
+    return GoTo(State::FieldStart);
+}
+
+bool MtfTextTokenizer::PassRestOfLine() {
+    // Behind a set without "//" the next line has begun already.
+    const bool isAtLineStart = TokenStart().column == 0;
+    switch (scanner_.Kind()) {
+    case TokenKind::LineEnd:
+        return GoToSetStart();
+    case TokenKind::Text:
+        if (isAtLineStart) return GoToSetStart();
+        break;
+    case TokenKind::End:
+        if (isAtLineStart) ReportBehindSet("", TokenStart());
+        return GoTo(State::Done);
+    default:
+        break;
+    }
+
+    scanner_.SkipToEndOfLine();
+    if (TokenText() != Standard::kSetTerminator) ReportBehindSet(TokenText(), TokenStart());
+    scanner_.Next();
+    for (std::uint32_t line = TokenStart().line + 1; line < scanner_.TokenEnd().line; ++line) {
+        Report(TextError::EmptyLine, {.line = line, .column = 1});
+    }
+    return GoToSetStart();
+}
+
+void MtfTextTokenizer::ReportBehindSet(std::string_view text, TextPoint start) {
+    Report(Ascii::Trim(text).empty() ? TextError::BlanksBehindSet : TextError::TextBehindSet,
+           {.line = start.line, .column = start.column + 1, .length = Length(text)});
+}
+
+}  // namespace Zireru4

@@ -1,0 +1,128 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+#include <utility>
+
+#include "zireru4/message/validation_error.h"
+
+namespace Zireru4 {
+
+enum class TokenKind { None, End, LineEnd, FieldMarker, SetEnd, Text };
+
+/// How far a text goes.
+enum class ScanMode {
+    Normal,     ///< to the next marker or line end
+    MultiLine,  ///< over line ends, too, unless a marker follows them
+    FreeText,   ///< to "//" at the end of a line; behind a ':' that is text, like any other marker
+};
+
+/// A place in the text of a message.
+struct TextPoint {
+    std::uint32_t line = 1;    ///< from 1
+    std::uint32_t column = 0;  ///< from 0
+    std::uint32_t offset = 0;  ///< from the beginning of the text; a line end counts as one character
+};
+
+/// Cuts the text of a message into markers, line ends and the texts between them. A line end is one token
+/// with all empty lines that follow it.
+class MtfTextScanner {
+public:
+    explicit MtfTextScanner(std::string_view text) : text_(text) {}
+
+    bool Next();             ///< false behind the end
+    void SkipToEndOfLine();  ///< adds the rest of the line to the token
+    ScanMode SetMode(ScanMode mode) { return std::exchange(mode_, mode); }
+
+    ScanMode Mode() const { return mode_; }
+    TokenKind Kind() const { return kind_; }
+    bool AtEnd() const { return position_ >= text_.size(); }  ///< nothing is left behind the token
+    std::string_view TokenText() const { return text_.substr(start_, position_ - start_); }
+    TextPoint TokenStart() const { return tokenStart_; }
+    TextPoint TokenEnd() const;
+
+private:
+    TokenKind ReadToken();
+    TokenKind ReadText();
+    TokenKind ReadFreeText();
+    bool EndsFreeText() const;
+    bool IsMarkerBehindLineEnds() const;
+    void PassLineEnds();
+    void PassLineEnd();
+
+    std::string_view text_;
+    ScanMode mode_ = ScanMode::Normal;
+    TokenKind kind_ = TokenKind::None;
+    std::size_t start_ = 0;     ///< of the token
+    std::size_t position_ = 0;  ///< behind the token
+    TextPoint tokenStart_;
+    TextPoint line_;             ///< the beginning of the line in which `position_` lies
+    std::size_t lineStart_ = 0;  ///< the same in the text
+};
+
+/// Reads a message set by set and field by field, and reports what is wrong with its lines and markers.
+///
+///     MtfTextTokenizer tokenizer(text, errors);
+///     tokenizer.Step();  // to the word that opens the first set
+///
+/// Whoever reads a field of free text sets the scan mode before the step that leads to it.
+class MtfTextTokenizer {
+public:
+    MtfTextTokenizer(std::string_view text, ValidationErrors& errors) : scanner_(text), errors_(errors) {}
+
+    bool Step();           ///< false when there is no way on
+    bool SkipToNextSet();  ///< from anywhere in a set; false when there is no other
+
+    ScanMode SetScanMode(ScanMode mode) { return scanner_.SetMode(mode); }
+    bool IsFreeTextMode() const { return scanner_.Mode() == ScanMode::FreeText; }
+    /// In columnar sets a line end ends the row; elsewhere fields go on behind it.
+    void SetColumnar(bool columnar) { columnar_ = columnar; }
+
+    bool AtEnd() const { return scanner_.AtEnd(); }
+    bool IsAtSetEnd() const { return state_ == State::AfterSetEnd; }
+    /// A field may follow: also true at the word that opens a set.
+    bool IsAtFieldStart() const { return state_ == State::SetStart || state_ == State::FieldStart; }
+    bool IsAtFieldValue() const { return state_ == State::FieldValue; }
+    bool IsAtRowEnd() const { return state_ == State::RowEnd; }
+
+    std::string_view TokenText() const { return scanner_.TokenText(); }
+    TextPoint TokenStart() const { return scanner_.TokenStart(); }
+    NodeLocation Location() const;                ///< of the token; the column is counted from 0
+    TextPoint SetEnd() const { return setEnd_; }  ///< behind the last character of the set just read
+
+private:
+    enum class State {
+        Start,            ///< nothing is read yet
+        SetStart,         ///< at the first token of a line that should open a set
+        FieldStart,       ///< behind a field marker
+        FieldValue,       ///< at the text of a field
+        AfterFieldValue,  ///< behind it
+        RowEnd,           ///< at the line end behind a row of a columnar set
+        AfterSetEnd,      ///< behind the set
+        Done,
+    };
+
+    bool GoTo(State state);
+    bool GoToSetStart();
+    bool SkipLineEnd();
+    bool PassIdentifier();
+    bool PassLineWithoutIdentifier();
+    bool BeginField();
+    bool EndField();
+    bool PassMarker();
+    bool PassSetEnd();
+    bool PassEndOfText();
+    bool BeginRow();
+    bool PassRestOfLine();
+    void ReportBehindSet(std::string_view text, TextPoint start);
+    void Report(std::uint32_t code, NodeLocation location) { AddLineError(errors_, code, location); }
+
+    MtfTextScanner scanner_;
+    ValidationErrors& errors_;
+    State state_ = State::Start;
+    bool columnar_ = false;
+    TextPoint setEnd_;
+};
+
+}  // namespace Zireru4

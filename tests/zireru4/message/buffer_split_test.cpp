@@ -1,0 +1,44 @@
+#include <regex>
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "zireru4/message/processing.h"
+
+using namespace Zireru4;
+
+namespace {
+
+std::string Split(const std::string& text) {
+    std::string before, content, after;
+    const int status = ExtractZireru4Buffer(text, before, content, after);
+    return status == 0 ? "[" + before + "|" + content + "|" + after + "]" : std::to_string(status);
+}
+
+TEST(BufferSplit, AMessageReachesFromTheLineThatOpensItsFirstSetToTheLastSetEnd) {
+    const struct {
+        std::string text, parts;
+    } cases[] = {
+        {"MSGID/TRIP//\nROAD/E16//\n", "[|MSGID/TRIP//\nROAD/E16//|]"},
+        {"FROM HQ\nTO ALL\nMSGID/TRIP//\nROAD/E16//\nBT\nNNNN\n",
+         "[FROM HQ\nTO ALL\n|MSGID/TRIP//\nROAD/E16//|BT\nNNNN]"},
+        // The first set runs over several lines, and an address with "//" ends none.
+        {"SEE HTTP://HUT.EXAMPLE\nMSGID/TRIP\n/DEPOT 4\n/017//  \nROAD/E16// TODAY\n",
+         "[SEE HTTP://HUT.EXAMPLE\n|MSGID/TRIP\n/DEPOT 4\n/017//  \nROAD/E16//|TODAY]"},
+        // No identifier: a word in small letters, one of nine letters, none at all.
+        {"Trip/a//", "[|Trip/a//|]"},
+        {"HUT/1\nDESTINATION/A//\n", "[|HUT/1\nDESTINATION/A//|]"},
+        {"/017//\n", "[|/017//|]"},
+        {"MSGID/TRIP// AND MORE\n", "22"},
+        {"MSGID/TRIP", "22"},
+        {" \n", "22"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(Split(c.text), c.parts);
+        const std::regex lineEnd("\n");
+        EXPECT_EQ(Split(std::regex_replace(c.text, lineEnd, "\r\n")),
+                  std::regex_replace(c.parts, lineEnd, "\r\n"));
+    }
+}
+
+}  // namespace
