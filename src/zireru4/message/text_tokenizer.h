@@ -83,6 +83,7 @@ public:
     bool IsAtSetEnd() const { return state_ == State::AfterSetEnd; }
     /// A field may follow: also true at the word that opens a set.
     bool IsAtFieldStart() const { return state_ == State::SetStart || state_ == State::FieldStart; }
+    bool IsAfterField() const { return state_ == State::AfterFieldValue; }
     bool IsAtFieldValue() const { return state_ == State::FieldValue; }
     bool IsAtRowEnd() const { return state_ == State::RowEnd; }
 

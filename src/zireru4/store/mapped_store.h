@@ -60,6 +60,9 @@ public:
         return new (Allocate(heap, sizeof(T))) T(heap, std::forward<Args>(args)...);
     }
 
+    /// Keeps what this process has made of the objects, for as long as they are mapped.
+    std::shared_ptr<const void>& Index() { return index_; }
+
 private:
     MappedStore(const boost::filesystem::path& file, std::unique_ptr<FileMapping> mapping, HeapBuffer heap,
                 Access access);
@@ -71,6 +74,7 @@ private:
     std::unique_ptr<FileMapping> mapping_;
     HeapBuffer heap_;
     bool writable_;
+    std::shared_ptr<const void> index_;
 };
 
 }  // namespace Zireru4

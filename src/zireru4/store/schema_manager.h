@@ -25,6 +25,13 @@ public:
 
     /// A new store gets its root, and the engine's version, here. Throws when the file cannot be read.
     SchemaData& Root();
+    /// An Index(Root()), made on first use, and again when the store has changed. There is one type of it.
+    template <class Index> const Index& Get() {
+        const SchemaData& root = Root();
+        std::shared_ptr<const void>& index = store_->Index();
+        if (!index || store_->IsWritable()) index = std::make_shared<const Index>(root);
+        return *static_cast<const Index*>(index.get());
+    }
     std::string DataVersion() const;  ///< "" when there is none that this engine can read
     const boost::filesystem::path& Path() const { return path_; }
     boost::filesystem::path BaselineFolder() const { return path_.parent_path(); }

@@ -1,0 +1,205 @@
+#include <algorithm>
+#include <random>
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "runtime/ascii.h"
+#include "zireru4/message/processing.h"
+#include "zireru4/message/text_tokenizer.h"
+#include "zireru4/store/baseline_fixture.h"
+
+using namespace Zireru4;
+
+namespace {
+
+using Names = std::vector<std::string_view>;
+
+/// Baselines of two standards, each in two versions; of the last one nothing is read any more.
+class IdentificationTest : public BaselineTest {
+protected:
+    IdentificationTest() {
+        AddBaseline("urn:road-1:A", "ROAD-1", "A", {"TRIP", "CARGO"});
+        AddBaseline("urn:road-1:B", "road-1", "b", {"CARGO", "TRIP", "BREAKDOWN"});
+        AddBaseline("urn:rail:A", "RAIL", "A", {"TRIP", "WAGON LIST"});
+        AddBaseline("urn:rail:0", "RAIL", "0", {"TRIP"});
+        baselines_[3]->Root().kind = RecordState::SetAside;
+        for (const auto& baseline : baselines_) baseline->Unlock();
+    }
+
+    void AddBaseline(const std::string& id, std::string_view standard, std::string_view version,
+                     const Names& messages) {
+        const auto folder = schemas_ / std::to_string(baselines_.size());
+        create_directories(folder);
+        baselines_.push_back(std::make_unique<SchemaManager>(errors_, folder / "schemadata.bin2"));
+        SchemaData& root = baselines_.back()->Root();
+        root.kind = RecordState::Active;
+        root.zoroId = id;
+        root.title = std::string(standard) + " " + std::string(version);
+        root.standard = standard;
+        root.version = version;
+        root.targetNamespace = id + ":trip";
+        for (const std::string_view name : messages) AddMessage(*baselines_.back(), name);
+
+        IdentifyingFields fields(HeapOf(root.messages));
+        fields.freeText = {1};
+        root.identifyingFields.insert_or_assign(Text(HeapOf(root.messages), "OPER"), fields);
+        fields.freeText = {};
+        fields.messageName = {1};
+        fields.standardName = {2};
+        fields.version = {3};
+        const std::string_view set = standard == "RAIL" ? "HEAD" : "MSGID";
+        root.identifyingFields.insert_or_assign(Text(HeapOf(root.messages), set), fields);
+    }
+
+    static void AddMessage(SchemaManager& baseline, std::string_view name) {
+        MessageData& message = baseline.CreateMessageData();
+        message.name = name;
+        message.xmlName = "x_" + Ascii::ToLower(name);
+    }
+
+    /// "found: " for true, then each candidate.
+    std::string Identify(std::string_view text) const {
+        std::vector<Dunex::Engine::MsgId> candidates;
+        std::string result = IdentifyMessage(text, baselines_, candidates) ? "found:" : "";
+        for (const auto& id : candidates) result += " " + id.className + "/" + id.mtfId;
+        return result;
+    }
+
+    OpenStores baselines_;
+};
+
+TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneName) {
+    const struct {
+        std::string_view text, answer;
+    } cases[] = {
+        {"MSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
+        {"msgid/trip/road-1/a//\n", ""},
+        {"MSGID/trip/Road-1/B//\nROAD/E16//\n", "found: road-1 b/TRIP"},
+        {"MSGID/CARGO/ROAD-1//\n", "found: ROAD-1 A/CARGO road-1 b/CARGO"},
+        {"MSGID/TRIP/RAIL/A//\n", "found: ROAD-1 A/TRIP road-1 b/TRIP"},
+        {"HEAD/TRIP/RAIL/A//\n", "found: RAIL A/TRIP"},
+        {"HEAD/TRIP/RAIL/0//\n", "found: RAIL A/TRIP"},
+        {"MSGID/PICNIC/ROAD-1/A//\n", ""},
+        // A set without a list of fields for the name gives the name in any field.
+        {"OPER/CARGO//\n", "found: ROAD-1 A/CARGO road-1 b/CARGO"},
+        // What stands before the identifying set does not matter.
+        {"ZNR 17\nAMPN//\nNARR/TO ALL\n\nWHO DRIVE//\nTRAIN\nMSGID/TRIP/ROAD-1/A//\n",
+         "found: ROAD-1 A/TRIP"},
+        {"\r\nAMPN//\r\nNARR/A\r\nB//\r\nMSGID\r\n/TRIP/ROAD-1\r\n/A//\r\n", "found: ROAD-1 A/TRIP"},
+        {"MSGID/TRIP/ROAD-1/A", "found: ROAD-1 A/TRIP road-1 b/TRIP"},
+        // Reading ends where the set is damaged.
+        {"MSGID/TRIP\nROAD-1/A//\nMSGID/CARGO/ROAD-1/A//\n", "found: ROAD-1 A/TRIP road-1 b/TRIP"},
+        {"", ""},
+        {"\n\n", ""},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Identify(c.text), c.answer) << c.text;
+}
+
+TEST_F(IdentificationTest, XmlIsIdentifiedByTheNamespaceAndNameOfItsRootElement) {
+    const struct {
+        std::string_view text, answer;
+    } cases[] = {
+        {"<?xml version=\"1.0\"?><!-- --><?a b?>\n<m:x_cargo xmlns:m='urn:road-1:A:trip'/>",
+         "found: ROAD-1 A/CARGO"},
+        {"\xEF\xBB\xBF<x_wagon_list xmlns='urn:rail:A:trip'>", "found:"},
+        {"<x_trip xmlns='urn:other'/>", "found:"},
+        {"<MSGID/TRIP/ROAD-1/A//", ""},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Identify(c.text), c.answer) << c.text;
+}
+
+TEST_F(IdentificationTest, MessagesOfALaterImportAreFoundAndThoseOutOfDateAreNot) {
+    EXPECT_EQ(Identify("MSGID/FERRY/ROAD-1/A//\n"), "");
+    {
+        SchemaManager::WriteScope scope(*baselines_[0]);
+        AddMessage(*baselines_[0], "FERRY");
+        AddMessage(*baselines_[0], "MULE");
+        baselines_[0]->Root().messages.back()->validTo = 86'400;
+        scope.Commit();
+    }
+    EXPECT_EQ(Identify("MSGID/FERRY/ROAD-1/A//\n"), "found: ROAD-1 A/FERRY");
+    EXPECT_EQ(Identify("MSGID/MULE/ROAD-1/A//\n"), "");
+}
+
+/// Reads the text for one message alone.
+class PlainMatch {
+public:
+    PlainMatch(std::string_view text, const SchemaData& baseline, const MessageData& message)
+        : baseline_(baseline), name_(Ascii::ToUpper(message.name)), tokenizer_(text, errors_) {
+        isMatch_ = Read();
+    }
+    bool IsMatch() const { return isMatch_; }
+    bool IsExact() const { return name && standard && version; }
+
+private:
+    bool Read() {
+        tokenizer_.Step();
+        while (!tokenizer_.AtEnd()) {
+            errors_.clear();
+            if (const auto* fields = baseline_.FindIntLists(tokenizer_.TokenText())) {
+                for (std::int32_t number = 0; !tokenizer_.AtEnd() && !tokenizer_.IsAtSetEnd();) {
+                    if (tokenizer_.IsAtFieldStart() && Has(fields->freeText, number + 1)) {
+                        tokenizer_.SetScanMode(ScanMode::FreeText);
+                    }
+                    if (!errors_.empty()) return name;
+                    tokenizer_.Step();
+                    if (!tokenizer_.IsAtFieldValue()) continue;
+                    if (Has(fields->freeText, ++number)) tokenizer_.SetScanMode(ScanMode::Normal);
+                    const std::string text = Ascii::ToUpper(tokenizer_.TokenText());
+                    name |=
+                        (fields->messageName.empty() || Has(fields->messageName, number)) && text == name_;
+                    standard |=
+                        Has(fields->standardName, number) && text == Ascii::ToUpper(baseline_.standard);
+                    version |= Has(fields->version, number) && text == Ascii::ToUpper(baseline_.version);
+                    if (IsExact()) return true;
+                }
+            } else {
+                tokenizer_.SetScanMode(ScanMode::FreeText);
+            }
+            if (!tokenizer_.SkipToNextSet() && !tokenizer_.AtEnd()) return false;
+        }
+        return name;
+    }
+    static bool Has(const List<std::int32_t>& numbers, std::int32_t number) {
+        return std::find(numbers.begin(), numbers.end(), number) != numbers.end();
+    }
+
+    const SchemaData& baseline_;
+    const std::string name_;
+    ValidationErrors errors_;
+    MtfTextTokenizer tokenizer_;
+    bool name = false, standard = false, version = false, isMatch_ = false;
+};
+
+TEST_F(IdentificationTest, OneReadingFindsWhatAReadingForEachMessageFinds) {
+    const std::string_view words[] = {"MSGID/TRIP", "MSGID",    "HEAD/TRIP", "OPER", "AMPN", "TRIP",
+                                      "CARGO",      "ROAD-1/A", "ROAD-1/B",  "RAIL", "A"};
+    const std::string_view separators[] = {"/", "/", "/", "/", "//\n", "//\n", "\n", "// ", ":"};
+    std::mt19937 random(7);
+    int exactMatches = 0;
+    for (int run = 0; run < 20'000; ++run) {
+        std::string text;
+        for (auto length = random() % 16; length > 0; --length) {
+            text += words[random() % std::size(words)];
+            text += separators[random() % std::size(separators)];
+        }
+        std::string exact, partial;
+        for (const auto& baseline : baselines_) {
+            const SchemaData& root = baseline->Root();
+            if (root.kind == RecordState::SetAside) continue;
+            for (const auto& message : root.messages) {
+                const PlainMatch match(text, root, *message);
+                if (!match.IsMatch()) continue;
+                (match.IsExact() ? exact : partial) +=
+                    " " + std::string(root.title) + "/" + std::string(message->name);
+            }
+        }
+        const std::string& expected = exact.empty() ? partial : exact;
+        ASSERT_EQ(Identify(text), expected.empty() ? "" : "found:" + expected) << text;
+        exactMatches += !exact.empty();
+    }
+    EXPECT_GT(exactMatches, 50);
+}
+
+}  // namespace
