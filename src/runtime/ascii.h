@@ -46,11 +46,18 @@ inline bool EqualIgnoringCase(std::string_view left, std::string_view right) {
                       [](char a, char b) { return ToUpper(a) == ToUpper(b); });
 }
 
-/// Without white space at both ends.
-constexpr std::string_view Trim(std::string_view text) {
+/// Without white space at the beginning.
+constexpr std::string_view TrimLeft(std::string_view text) {
     while (!text.empty() && IsSpace(text.front())) text.remove_prefix(1);
+    return text;
+}
+/// Without white space at the end.
+constexpr std::string_view TrimRight(std::string_view text) {
     while (!text.empty() && IsSpace(text.back())) text.remove_suffix(1);
     return text;
+}
+constexpr std::string_view Trim(std::string_view text) {
+    return TrimLeft(TrimRight(text));
 }
 
 }  // namespace Ascii

@@ -63,15 +63,14 @@ std::size_t FindMessageEnd(std::string_view text) {
 
 int ExtractZireru4Buffer(std::string_view text, std::string& before, std::string& content,
                          std::string& after) {
-    while (!text.empty() && Ascii::IsSpace(text.back())) text.remove_suffix(1);
+    text = Ascii::TrimRight(text);
     const std::size_t setEnd = FindSetEnd(text);
     if (setEnd == text.npos) return kNoMessage;
 
     const std::size_t begin = FindFirstLine(text, setEnd);
     const std::size_t end = FindMessageEnd(text);
     before = text.substr(0, begin);
-    content = text.substr(begin, end - begin);
-    while (Ascii::IsSpace(content.back())) content.pop_back();
+    content = Ascii::TrimRight(text.substr(begin, end - begin));
     after = text.substr(end);
     return 0;
 }

@@ -4,6 +4,7 @@
 #include <deque>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -27,7 +28,6 @@ struct ParsedField {
     bool absent;
     bool accepted;  ///< the format's check has accepted just this value
     NodeLocation location;
-    Dunex::Engine::MtfNode* node;  ///< null until the tree is built
 };
 
 struct ParsedSet {
@@ -35,11 +35,8 @@ struct ParsedSet {
     const PlaceEntry* place;  ///< null until it is known
     std::uint32_t firstField;
     std::uint32_t fieldCount;
-    std::uint32_t line;
-    std::uint32_t column;
     std::string_view text;  ///< identifier of an unrecognised set
-    NodeLocation location;  ///< known with the tree
-    Dunex::Engine::MtfNode* node;
+    NodeLocation location;
 };
 
 /// The sets and fields of a text, in their order there, which is also the order in which a tree is visited.
@@ -48,18 +45,40 @@ struct ParsedMessage {
     std::vector<ParsedField> fields;
     std::deque<std::string> changedValues;  ///< texts that differ from those in the message
 
+    /// A finding that gets the node of its field when there is a tree.
+    struct FieldError {
+        std::size_t error;
+        std::size_t field;
+    };
+    std::vector<FieldError> fieldErrors;  ///< in the order of the fields
+
     /// Keeps a text that is not part of the message.
     std::string_view Keep(std::string text) { return changedValues.emplace_back(std::move(text)); }
 };
 
-/// The places of nodes in the text that a tree was read from. Quick for questions in the order of a visit.
+/// Where the nodes of a tree stand in the text that it was read from. Quick for questions in the order in
+/// which a tree is visited.
 class NodeLocations {
 public:
-    virtual ~NodeLocations() = default;
-    virtual NodeLocation Find(const Dunex::Engine::MtfNode* node) = 0;  ///< zeros for an unknown node
+    /// Takes the nodes in that order. `accepted`: the value was found right while it was read.
+    void Add(const Dunex::Engine::MtfNode* node, NodeLocation location, bool accepted = false) {
+        entries_.push_back({node, location, accepted});
+    }
 
-    /// True when reading has already found the value of the field right.
-    virtual bool IsAccepted(const Dunex::Engine::MtfNode* node) = 0;
+    NodeLocation Find(const Dunex::Engine::MtfNode* node);  ///< zeros for an unknown node
+    bool IsAccepted(const Dunex::Engine::MtfNode* node);
+
+private:
+    struct Entry {
+        const Dunex::Engine::MtfNode* node;
+        NodeLocation location;
+        bool accepted;
+    };
+    const Entry* FindEntry(const Dunex::Engine::MtfNode* node);
+
+    std::vector<Entry> entries_;
+    std::size_t current_ = 0;                                                 ///< the entry found last
+    std::unordered_map<const Dunex::Engine::MtfNode*, const Entry*> byNode_;  ///< for questions out of order
 };
 
 }  // namespace Zireru4

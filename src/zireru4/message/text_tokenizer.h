@@ -89,6 +89,7 @@ public:
 
     std::string_view TokenText() const { return scanner_.TokenText(); }
     TextPoint TokenStart() const { return scanner_.TokenStart(); }
+    TextPoint TokenEnd() const { return scanner_.TokenEnd(); }
     NodeLocation Location() const;                ///< of the token; the column is counted from 0
     TextPoint SetEnd() const { return setEnd_; }  ///< behind the last character of the set just read
 

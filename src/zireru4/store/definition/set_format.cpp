@@ -32,13 +32,6 @@ const AssignedFieldFormat* FormatWithoutData(const List<Ref<AssignedFieldFormat>
     return formats.empty() ? nullptr : formats.front().get();
 }
 
-/// Cuts a text down to a part of itself.
-void KeepOnly(std::string& text, std::string_view part) {
-    const std::size_t begin = static_cast<std::size_t>(part.data() - text.data());
-    text.erase(begin + part.size());
-    text.erase(0, begin);
-}
-
 }  // namespace
 
 FieldFormatPosition::FieldFormatPosition(Heap* heap)
@@ -77,23 +70,22 @@ std::uint32_t FieldFormatPosition::GetColumnWidth() const {
     return width;
 }
 
-std::string FieldFormatPosition::SplitDescriptor(std::string& text) {
+std::string_view FieldFormatPosition::SplitDescriptor(std::string_view& text) {
     const std::size_t separator = text.find(Standard::kDescriptorSeparator);
-    if (separator == 0 || separator == std::string::npos) return "";
-    const std::string descriptor = text.substr(0, separator);
-    text.erase(0, separator + Standard::kDescriptorSeparator.size());
+    if (separator == 0 || separator == text.npos) return "";
+    const std::string_view descriptor = text.substr(0, separator);
+    text.remove_prefix(separator + Standard::kDescriptorSeparator.size());
     return descriptor;
 }
 
-const AssignedFieldFormat* FieldFormatPosition::MatchFieldText(std::string& text,
-                                                               bool ignoreDescriptors) const {
-    const std::string writtenDescriptor = SplitDescriptor(text);
-    std::string_view descriptor = writtenDescriptor;
+const AssignedFieldFormat* FieldFormatPosition::MatchFieldText(std::string_view& text, bool ignoreDescriptors,
+                                                               bool* isAccepted) const {
+    std::string_view descriptor = SplitDescriptor(text);
     while (!descriptor.empty() && Ascii::IsSpace(descriptor.front())) descriptor.remove_prefix(1);
 
     const std::string_view trimmed = Ascii::Trim(text);
     if (trimmed.empty() || trimmed == Standard::kNoDataMarker) {
-        KeepOnly(text, trimmed);
+        text = trimmed;
         return FormatWithoutData(assignedFieldFormats);
     }
 
@@ -113,7 +105,8 @@ const AssignedFieldFormat* FieldFormatPosition::MatchFieldText(std::string& text
         chosen = assigned.get();
         chosenValue = value;
     }
-    KeepOnly(text, chosenValue);
+    text = chosenValue;
+    if (isAccepted) *isAccepted = bestFit > 0 && !chosen->fieldFormat->IsComposite();
     return chosen;
 }
 

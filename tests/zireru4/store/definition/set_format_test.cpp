@@ -130,7 +130,7 @@ TEST(FieldDescriptor, EndsAtTheFirstColon) {
                  {":12", "", ":12"},
                  {"A:", "A", ""}};
     for (const auto& c : cases) {
-        std::string text = c.text;
+        std::string_view text = c.text;
         EXPECT_EQ(FieldFormatPosition::SplitDescriptor(text), c.descriptor) << c.text;
         EXPECT_EQ(text, c.value) << c.text;
     }
@@ -188,13 +188,13 @@ TEST_F(SetFormatTest, AFieldTextFindsItsFormatAndBecomesTheValueThatWasTested) {
         {single, " AB ", false, 0, " AB "},
     };
     for (const auto& c : cases) {
-        std::string text = c.text;
+        std::string_view text = c.text;
         const AssignedFieldFormat* found = c.position->MatchFieldText(text, c.ignoreDescriptors);
         const auto* expected = c.format == kNone ? nullptr : c.position->assignedFieldFormats[c.format].get();
         EXPECT_EQ(found, expected) << c.text;
         EXPECT_EQ(text, c.value) << c.text;
     }
-    std::string text = "12";
+    std::string_view text = "12";
     EXPECT_EQ(fields_.heap.Make<FieldFormatPosition>()->MatchFieldText(text, true), nullptr);
 }
 
