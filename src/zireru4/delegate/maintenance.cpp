@@ -2,6 +2,14 @@
 
 namespace Dunex::Engine {
 
+void Zireru4Delegate::OpenStoresIfNone() {
+    if (schemaManagers_.empty() && !schemaFolder_.empty()) FolderUpdate(nullptr).Run(false);
+}
+
+Zireru4::SchemaFolderUpdate Zireru4Delegate::FolderUpdate(MtfProgress*) {
+    return {schemaManagers_, schemaFolder_, homeFolder_, [](auto&, auto&) { return false; }};
+}
+
 int Zireru4Delegate::UpdateSchemas(MtfProgress* progress, bool& failed) {
     return EmptyDelegate::UpdateSchemas(progress, failed);
 }

@@ -1,14 +1,30 @@
 #pragma once
 
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
 #include "api/back_end/empty_delegate.h"
+#include "runtime/error_handler.h"
+#include "zireru4/store/schema_folder_update.h"
+#include "zireru4/store/schema_manager.h"
+#include "zireru4/store/standard_manager.h"
 
 namespace Dunex::Engine {
 
-/// The back-end of message standards. The operations stand in one file for each family.
+/// The back-end of message standards. The operations stand in one file for each family; core.cpp holds what
+/// they share.
 ///
 /// Not built yet: operations that only pass on to EmptyDelegate.
 class Zireru4Delegate final : public EmptyDelegate {
 public:
+    Zireru4Delegate();  ///< reads two settings and opens no file
+
+    unsigned DefinitionsRevision() override;
+
     // ---- Lists of baselines, messages and templates (lists.cpp)
 
     int GetAllZoroList(CatalogueList& catalogues) override;
@@ -99,6 +115,49 @@ public:
                    int& unused) override;
     int GetLegalChars(const ClsDef* characters, const FieldId* field, unsigned mask, bool markers,
                       std::string& text) override;
+
+private:
+    /// A record and what it belongs to. Valid until a SchemaManager::WriteScope begins: look it up again
+    /// there.
+    struct TemplatePlace {
+        Zireru4::SchemaManager* baseline;
+        Zireru4::MessageData* message;
+        Zireru4::TemplateData* record;
+    };
+    struct MessagePlace {
+        Zireru4::StandardManager* standard = nullptr;
+        const Zireru4::Definition::MessageFormat* format = nullptr;
+    };
+
+    /// The first line of every operation: maps what other processes have changed and closes definitions that
+    /// are replaced. What was found before may be gone afterwards.
+    void RefreshStores();
+    /// For operations that also answer before the first UpdateSchemas.
+    void OpenStoresIfNone();
+    Zireru4::SchemaFolderUpdate FolderUpdate(MtfProgress* progress);
+
+    /// The definition of a message, out of its standard store, which is opened on first use. Null, with a
+    /// line in the log, when nobody knows the message or its import is not accepted yet.
+    const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId& id);
+    /// The standard that holds the message: the same search without its report.
+    Zireru4::StandardManager* OpenStandardOf(const MsgId& id);
+    /// Null when no open baseline has exactly this id.
+    Zireru4::SchemaManager* FindBaseline(const std::string& catalogueId) const;
+    /// By catalogue id and number; the message in the id does not count.
+    std::optional<TemplatePlace> FindTemplate(const TemplateId& id) const;
+
+    MessagePlace FindMessage(const MsgId& id, Zireru4::Definition::Report report);
+    Path FindDefinitionFolder(const MsgId& id) const;
+    Zireru4::StandardManager* OpenStandard(const Path& file);
+    void ForgetMessages();  ///< definitions have changed
+
+    ErrorHandler::DefaultErrorHandler errors_;
+    Path schemaFolder_;  ///< of all baselines; empty when none is set
+    Path homeFolder_;
+    Zireru4::OpenStores schemaManagers_;
+    std::vector<std::unique_ptr<Zireru4::StandardManager>> standardManagers_;
+    std::map<std::pair<std::string, std::string>, MessagePlace> messages_;  ///< found ones, by both ids
+    unsigned revision_ = 0;
 };
 
 }  // namespace Dunex::Engine

@@ -1,0 +1,128 @@
+#include <algorithm>
+
+#include "runtime/configuration.h"
+#include "runtime/mtf_namespace.h"
+#include "runtime/source_location.h"
+#include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/store/store_files.h"
+
+// The open stores, and how operations find a message or a template in them.
+
+namespace Dunex::Engine {
+
+using namespace Zireru4;
+using Definition::MessageFormat;
+using Definition::Report;
+
+namespace {
+
+/// A host may name a baseline by its id, or by a text that gives the baseline's namespace with the message.
+bool IsNamed(const SchemaData& baseline, const MsgId& id) {
+    if (baseline.zoroId == id.zoroId) return true;
+    const auto text = [](const Text& stored) { return std::string(stored); };
+    return NamespaceMatchesStandard(id.zoroId, text(baseline.zoroId), id.mtfId, text(baseline.organization),
+                                    text(baseline.version), text(baseline.standard));
+}
+
+/// The folder of a message's definition. While an import waits to be accepted, its records may name a folder
+/// that has no definition yet; those of the accepted store go on answering.
+Delegate::Path AcceptedFolder(const SchemaManager& baseline, const std::string& message) {
+    if (!baseline.IsUncommitted()) return baseline.FindStandardFolder(message);
+
+    const auto store =
+        MappedStore::Open(baseline.BaselineFolder() / "schemadata.bin2", MappedStore::Access::Read);
+    const auto* accepted = store ? store->FindRoot<SchemaData>() : nullptr;
+    if (!accepted) return {};
+    const auto record = std::find_if(accepted->messages.begin(), accepted->messages.end(),
+                                     [&](const auto& candidate) { return candidate->name == message; });
+    return record == accepted->messages.end() ? Delegate::Path() : baseline.StandardFolder(**record);
+}
+
+}  // namespace
+
+Zireru4Delegate::Zireru4Delegate()
+    : schemaFolder_(GetConfigString(GetConfiguration(), ConfigKeys::kSchemaPath, "")),
+      homeFolder_(GetConfigPath(GetConfiguration(), ConfigKeys::kZoltHome, "")) {
+    if (!schemaFolder_.empty()) schemaFolder_ = AbsoluteFolder(schemaFolder_);
+}
+
+void Zireru4Delegate::RefreshStores() {
+    bool changed = false;
+    for (const auto& baseline : schemaManagers_) changed |= baseline->Refresh();
+    changed |= std::erase_if(standardManagers_, [](const auto& store) { return store->IsReplaced(); }) > 0;
+    if (changed) ForgetMessages();
+}
+
+unsigned Zireru4Delegate::DefinitionsRevision() {
+    RefreshStores();
+    return revision_;
+}
+
+void Zireru4Delegate::ForgetMessages() {
+    messages_.clear();
+    ++revision_;
+}
+
+const MessageFormat* Zireru4Delegate::LocateMessageFormat(const MsgId& id) {
+    return FindMessage(id, Report::Yes).format;
+}
+
+StandardManager* Zireru4Delegate::OpenStandardOf(const MsgId& id) {
+    return FindMessage(id, Report::No).standard;
+}
+
+Zireru4Delegate::MessagePlace Zireru4Delegate::FindMessage(const MsgId& id, Report report) {
+    const std::pair key(id.zoroId, id.mtfId);
+    if (const auto known = messages_.find(key); known != messages_.end()) return known->second;
+
+    const Path folder = FindDefinitionFolder(id);
+    StandardManager* standard = folder.empty() ? nullptr : OpenStandard(folder / "standard.bin2");
+    if (!standard && report == Report::Yes) {
+        errors_.Error(Here(), "Cant find MessageFormat Zoro: " + id.zoroId + ", Classname: " + id.className +
+                                  ", MtfId: " + id.mtfId);
+    }
+    const MessageFormat* format = standard ? standard->Root().FindMessageFormat(id.mtfId, report) : nullptr;
+    if (!format) return {};
+    return messages_[key] = {standard, format};
+}
+
+Delegate::Path Zireru4Delegate::FindDefinitionFolder(const MsgId& id) const {
+    Path folder;
+    for (const auto& baseline : schemaManagers_) {  // the last one that knows the message counts
+        const SchemaData& root = baseline->Root();
+        if (IsNamed(root, id) && root.FindMessage(id.mtfId)) folder = AcceptedFolder(*baseline, id.mtfId);
+    }
+    return folder;
+}
+
+StandardManager* Zireru4Delegate::OpenStandard(const Path& file) {
+    const auto open = std::find_if(standardManagers_.begin(), standardManagers_.end(),
+                                   [&](const auto& store) { return store->Path() == file; });
+    if (open != standardManagers_.end()) return open->get();
+
+    std::unique_ptr<StandardManager> store = StandardManager::Open(file);
+    return store ? standardManagers_.emplace_back(std::move(store)).get() : nullptr;
+}
+
+SchemaManager* Zireru4Delegate::FindBaseline(const std::string& catalogueId) const {
+    const auto baseline =
+        std::find_if(schemaManagers_.begin(), schemaManagers_.end(),
+                     [&](const auto& candidate) { return candidate->Root().zoroId == catalogueId; });
+    return baseline == schemaManagers_.end() ? nullptr : baseline->get();
+}
+
+std::optional<Zireru4Delegate::TemplatePlace> Zireru4Delegate::FindTemplate(const TemplateId& id) const {
+    for (const auto& baseline : schemaManagers_) {
+        if (baseline->Root().zoroId != id.zoroId) continue;
+        for (const auto& message : baseline->Root().messages) {
+            for (const auto& record : message->templates) {
+                if (record->number == id.number) {
+                    return TemplatePlace{baseline.get(), message.get(), record.get()};
+                }
+            }
+        }
+    }
+    return std::nullopt;
+}
+
+}  // namespace Dunex::Engine
