@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include <deque>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -61,10 +61,14 @@ public:
     StateSets& SetStates() const { return setStates_; }    ///< moves for flat lists of sets
 
 private:
+    const SetEntry* AddSet(const Definition::SetFormat& format);
+    const PlaceEntry* AddPlace(const Definition::SegmentComponent& component);
+
     const Definition::MessageFormat& format_;
-    std::vector<SetEntry> sets_;
-    std::vector<PlaceEntry> places_;
+    std::deque<SetEntry> sets_;
+    std::deque<PlaceEntry> places_;
     std::unordered_map<std::string_view, const SetEntry*> setsByIdentifier_;
+    std::unordered_map<const Definition::SetFormat*, SetEntry*> setsByFormat_;
     std::unordered_map<int, const PlaceEntry*> placesByNumber_;
     std::unordered_map<const Definition::SegmentComponent*, const PlaceEntry*> placesByComponent_;
     mutable StateSets nodeStates_;

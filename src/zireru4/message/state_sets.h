@@ -14,7 +14,9 @@ class StateSets {
 public:
     using Id = std::uint32_t;  ///< 0 is the set without states
     using Component = Definition::SegmentComponent;
+    using State = Definition::MessageAutomata::State;
     using Transition = Definition::MessageAutomata::Transition;
+    using States = std::vector<const State*>;  ///< by serial number
     using Path = std::vector<const Transition*>;
 
     /// Which moves consume nothing: a segment has a node in a tree, and none in a list of sets.
@@ -30,19 +32,26 @@ public:
     bool IsPassable(const Transition& transition) const;
 
     Id Start();
-    Id Closure(Id set);  ///< with all that is reached without consuming anything
-    Id Step(Id set, const Component& component);
-    Id Resync(const Component& component);  ///< all states from which the component may come next
-    Id WithoutFirst(Id set);                ///< without the lowest serial number
+    Id Closure(Id set);                           ///< with all that is reached without consuming anything
+    Id Step(Id set, const Component& component);  ///< over every place with the component's number
+    Id Resync(const Component& component);        ///< all states from which such a place may come next
+    Id Behind(const Component& component);        ///< behind this very place, wherever the walk was before
+    Id WithoutFirst(Id set);                      ///< without the lowest serial number
 
-    /// The shortest way to where `target` is next, for null to the end of the message. Null when there is
-    /// none.
+    /// The labelled moves on the shortest way to where `target` itself is next; for null to the end of the
+    /// message. `noSkip` keeps the way from passing by optional pieces. Null when there is none. Holds until
+    /// the next question.
     const Path* FindPath(Id set, const Component* target, bool noSkip);
 
-    const std::vector<const Definition::MessageAutomata::State*>& StatesOf(Id set) const;
+    const States& StatesOf(Id set) const;
 
 private:
     struct Memory;
+
+    Id IdOf(States states);
+    bool IsWaypoint(const State& state) const;
+    bool SearchPath(Id set, const Component* target, bool noSkip, Path& path) const;
+
     const Definition::MessageAutomata& automaton_;
     Walk walk_;
     std::unique_ptr<Memory> memory_;

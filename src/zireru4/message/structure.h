@@ -4,7 +4,7 @@
 
 namespace Zireru4 {
 
-/// Walks over the automaton of a message, component by component.
+/// Walks over the automaton of a message, component by component. It is small; copy it to try a way.
 class MtfStructure {
 public:
     using Component = StateSets::Component;
@@ -13,15 +13,15 @@ public:
     explicit MtfStructure(StateSets& states) : states_(&states), current_(states.Start()) {}
 
     void Reset();
-    bool Closure();
-    bool Step(const Component* component);
-    void Undo();
-    void Resync(const Component& component);
-    bool Advance(const Component* component);  ///< Closure and Step; stays where it was when that fails
+    bool Closure();                            ///< passes all that consumes nothing; false when it is nowhere
+    bool Step(const Component* component);     ///< null: back to the place before, and false
+    void Undo();                               ///< back to the place before the last step
+    void Resync(const Component& component);   ///< to where the component comes next
+    bool Advance(const Component* component);  ///< Closure and Step; the step is undone when it fails
 
-    /// Moves to the component by the shortest way, whose labelled transitions it answers; null: to the end of
-    /// the message. False when the component cannot come after the present place; the walk goes on behind it
-    /// all the same.
+    /// Moves behind the component by the shortest way, whose labelled transitions it answers. False when the
+    /// component cannot come after the present place, and always for null, the end of the message: then it
+    /// stays there, and the path is that to the end.
     bool Repair(const Component* component, Path& path, bool noSkip);
 
     /// True when nothing lies between the present place and the component.
@@ -34,7 +34,6 @@ private:
     StateSets* states_;
     StateSets::Id current_;
     StateSets::Id previous_ = 0;
-    bool stepped_ = false;
 };
 
 /// The walker for message trees.

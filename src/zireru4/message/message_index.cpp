@@ -1,0 +1,121 @@
+#include "zireru4/message/message_index.h"
+
+#include "zireru4/store/definition/standard.h"
+
+namespace Zireru4 {
+namespace {
+
+using Definition::FieldFormat;
+using Definition::FieldFormatPosition;
+using Definition::SetFormat;
+
+/// Null for a position without formats.
+const FieldFormat* FirstFormat(const FieldFormatPosition& position) {
+    const auto& formats = position.assignedFieldFormats;
+    return formats.empty() ? nullptr : formats.front()->fieldFormat.get();
+}
+
+bool IsFreeText(const FieldFormatPosition& position) {
+    const FieldFormat* format = FirstFormat(position);
+    return format && format->IsFreeText();
+}
+
+FieldEntry DescribeField(const FieldFormatPosition& position) {
+    const auto& formats = position.assignedFieldFormats;
+    return {.position = &position,
+            .required = position.IsRequired(),
+            .inGroup = position.groupAutomatNumber != -1,
+            .freeText = IsFreeText(position),
+            .singleElemental = formats.size() == 1 && !formats.front()->fieldFormat->IsComposite() &&
+                               formats.front()->justification == Definition::Justification::None};
+}
+
+/// A field and a free text, as GENTEXT has them.
+bool IsLikeGentext(const SetFormat& format) {
+    if (format.identifier == "GENTEXT") return true;
+    const auto& positions = format.fieldPositions;
+    if (positions.size() != 2 || format.CountAssignedFieldFormats() != 2 || format.hasGroup) return false;
+    const FieldFormat* first = FirstFormat(*positions.front());
+    return first && !first->IsComposite() && IsFreeText(*positions.back());
+}
+
+bool HasOnlyFreeText(const SetFormat& format) {
+    if (format.CountAssignedFieldFormats() != 1) return false;
+    for (const auto& position : format.fieldPositions) {
+        if (IsFreeText(*position)) return true;
+    }
+    return false;
+}
+
+SetShape ShapeOf(const SetFormat& format) {
+    if (IsLikeGentext(format)) return SetShape::Gentext;
+    if (format.freeText || HasOnlyFreeText(format)) return SetShape::FreeText;
+    return format.columnar ? SetShape::Columnar : SetShape::Linear;
+}
+
+/// Null when the map does not hold the key.
+template <class Map, class Key> typename Map::mapped_type Find(const Map& map, const Key& key) {
+    const auto found = map.find(key);
+    return found == map.end() ? nullptr : found->second;
+}
+
+}  // namespace
+
+MessageIndex::MessageIndex(const Definition::MessageFormat& format)
+    : format_(format), nodeStates_(format.GetAutomaton(), StateSets::Walk::Nodes),
+      setStates_(format.GetAutomaton(), StateSets::Walk::Sets) {
+    for (const auto& [identifier, setFormat] : format.setFormats) {
+        setsByIdentifier_.emplace(identifier.View(), AddSet(*setFormat));
+    }
+    for (const auto& [number, component] : format.components) {
+        placesByNumber_.emplace(number, AddPlace(*component));
+    }
+    for (SetEntry& set : sets_) {
+        for (const auto& position : format.FindSetFormatPositions(*set.format)) {
+            set.places.push_back(AddPlace(*position));
+        }
+    }
+}
+
+/// A set format has several names, and one entry.
+const SetEntry* MessageIndex::AddSet(const SetFormat& format) {
+    SetEntry*& entry = setsByFormat_[&format];
+    if (entry) return entry;
+    entry = &sets_.emplace_back();
+    entry->format = &format;
+    entry->shape = ShapeOf(format);
+    entry->unrecognised = format.identifier == Definition::Standard::kUnrecognisedSetName;
+    for (const auto& position : format.fieldPositions) entry->fields.push_back(DescribeField(*position));
+    return entry;
+}
+
+const PlaceEntry* MessageIndex::AddPlace(const Definition::SegmentComponent& component) {
+    const PlaceEntry*& entry = placesByComponent_[&component];
+    if (entry) return entry;
+    const Definition::SetFormatPosition* position = component.AsSetPosition();
+    entry = &places_.emplace_back(
+        PlaceEntry{.component = &component,
+                   .setPosition = position,
+                   .set = position ? Find(setsByFormat_, position->setFormat.get()) : nullptr,
+                   .automatonNumber = component.automatNumber,
+                   .setSequenceNumber = position ? position->setSequenceNumber : 0});
+    return entry;
+}
+
+const SetEntry* MessageIndex::FindSet(std::string_view identifier) const {
+    return Find(setsByIdentifier_, identifier);
+}
+
+const SetEntry* MessageIndex::Unrecognised() const {
+    return FindSet(Definition::Standard::kUnrecognisedSetName);
+}
+
+const PlaceEntry* MessageIndex::PlaceAt(int automatonNumber) const {
+    return Find(placesByNumber_, automatonNumber);
+}
+
+const PlaceEntry* MessageIndex::PlaceOf(const Definition::SegmentComponent& component) const {
+    return Find(placesByComponent_, &component);
+}
+
+}  // namespace Zireru4
