@@ -1,0 +1,68 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "api/tree/mtf_visitor.h"
+#include "zireru4/store/definition/message_format.h"
+
+namespace Zireru4 {
+
+/// Writes the marks of message text and knows how full the current line is.
+class MtfLineWriter {
+public:
+    int GetColumn() const { return column_; }  ///< bytes on the current line
+    void WriteText(std::string_view text);
+    void WriteSeparator();
+    void WriteField(std::string_view value);
+    void NewLine();
+    void EndSet();
+
+    std::string out;
+
+private:
+    int column_ = 0;
+};
+
+/// Writes a message tree as text, one line for each set. Tables have a line for each row, and long lines are
+/// broken when that is asked for.
+///
+///     MtfFormatter formatter(messageFormat, wrapLines, 69, trimFields);
+///     const std::string text = formatter.Format(tree);
+class MtfFormatter : public Dunex::Engine::MtfVisitor {
+public:
+    /// `trimBySiblingValues`: an empty field at the end of a set is left out even where the set requires it.
+    MtfFormatter(const Definition::MessageFormat& messageFormat, bool wrapLines, int maxLineLength,
+                 bool trimBySiblingValues);
+
+    std::string Format(const Dunex::Engine::MtfNode* tree);  ///< without a line end behind the last set
+
+    // What the last Format met.
+    bool NoDataWritten() const { return noDataWritten_; }  ///< an empty field became "-"
+    bool LineTooLong() const { return lineTooLong_; }      ///< a field was longer than a line
+
+    void VisitField(const Dunex::Engine::MtfNode* field) override;
+    void VisitFieldGroup(const Dunex::Engine::MtfNode* group) override;
+    void VisitSet(const Dunex::Engine::MtfNode* set) override;
+
+private:
+    void WriteColumnarSet(const Dunex::Engine::MtfNode* set);
+    void WriteColumnHeaders();
+    void WriteFields(const Dunex::Engine::MtfNode* set);
+    const Dunex::Engine::MtfNode* FindLastNeededField(const Dunex::Engine::MtfNode* set) const;
+    void WriteValue(const Dunex::Engine::MtfNode* field, std::string_view value);
+    void WriteWrappedText(std::string_view value);
+    void WriteWrappedLine(std::string_view line);
+
+    const Definition::MessageFormat& messageFormat_;
+    const bool wrapLines_;
+    const int maxLineLength_;
+    const bool trimBySiblingValues_;
+
+    MtfLineWriter writer_;
+    const Definition::SetFormat* set_ = nullptr;  ///< of the node that is visited
+    bool noDataWritten_ = false;
+    bool lineTooLong_ = false;
+};
+
+}  // namespace Zireru4
