@@ -1,9 +1,9 @@
 #include "api/dispatch/identification.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
-#include <boost/algorithm/string/replace.hpp>
 #include <boost/regex.hpp>
 
 #include "api/back_end/status.h"
@@ -43,8 +43,9 @@ bool IdentifyXml(const std::string& document, SchemaReference& standard) {
     const std::optional<std::string> xmlNamespace = NamespaceOfStandard(document);
     if (!xmlNamespace) return false;
 
-    const SchemaReference parts(*xmlNamespace);
-    Describe(standard, boost::replace_all_copy(parts.messageName, "_", " "), parts.standard, parts.version);
+    SchemaReference parts(*xmlNamespace);
+    std::replace(parts.messageName.begin(), parts.messageName.end(), '_', ' ');
+    Describe(standard, parts.messageName, parts.standard, parts.version);
     return true;
 }
 

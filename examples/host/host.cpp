@@ -1,0 +1,76 @@
+// Shows what the engine knows about a message: host <folder with the schemas of a standard> <message file>
+
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <string>
+
+#include <dunex/engine.h>
+
+using namespace Dunex::Engine;
+
+namespace {
+
+std::string ReadFile(const char* path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+/// Imports the standard on the first run. Later runs, and all other programs, find it there.
+void ListStandards(const char* schemas) {
+    UpdateSchemasIfNeeded(nullptr);
+    if (GetAllZoroList()->empty()) {
+        std::cout << "Importing " << schemas << '\n';
+        ImportMissionFile(nullptr, schemas, true);
+    }
+    const CatalogueListHandle standards = GetAllZoroList();
+    for (const auto& standard : *standards) {
+        std::cout << standard->name << " has the messages:\n";
+        for (const auto& message : standard->messages) std::cout << "  " << message->mtfId << '\n';
+    }
+}
+
+void ShowMessage(std::string text) {
+    const RAW_T message{static_cast<std::uint32_t>(text.size()), text.data()};
+    SchemaReference standard;
+    int status = 0;
+    MsgIdHandle id;
+    ErrorListHandle errors;
+    TreeHandle tree;
+    boost::tie(id, errors, tree) =
+        IdentifyAndValidateMsg(message, kReportAllErrors, &standard, &status, false);
+    if (!id) {
+        std::cout << "\nNo message that the engine knows.\n";
+        return;
+    }
+
+    std::cout << "\nThis is a " << id->mtfId << (errors ? " with errors:\n" : " without errors.\n");
+    for (const MSG_ERRORCODE_LIST_T* error = errors.get(); error; error = error->next) {
+        std::cout << "  line " << error->line << ", column " << error->column << ": error " << error->code
+                  << " in " << error->set_name << ' ' << error->element_name << ' '
+                  << (error->condition ? error->condition : "") << '\n';
+    }
+    if (const TextHandle xml = ReformatMsg(id.get(), message, 'x').get<0>()) {
+        std::cout << "\nAs XML:\n" << std::string(xml->buffer, xml->length) << '\n';
+    }
+
+    GenerateHelp("", *id, HelpPages(), "en");
+    std::cout << "\nIts help page: " << GetHelpPath(id.get(), nullptr, nullptr) << '\n';
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    if (argc != 3) {
+        std::cerr << "usage: host <folder with schemas> <message file>\n";
+        return 2;
+    }
+    try {
+        ListStandards(argv[1]);
+        ShowMessage(ReadFile(argv[2]));
+        GetMsgDef(MsgId{"1234567890", "", "NO SUCH MESSAGE"});
+    } catch (const Exception& failure) {
+        std::cout << "\nAnd this is how a failure arrives: " << failure.function << " throws code "
+                  << failure.code << ".\n";
+    }
+}
