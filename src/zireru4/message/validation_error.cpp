@@ -2,7 +2,14 @@
 
 #include <utility>
 
+#include "zireru4/message/error_codes.h"
+
 namespace Zireru4 {
+
+bool IsSpecialCode(const ValidationError& error) {
+    return (error.code >= TreeError::MissingSet && error.code <= TreeError::MissingSegmentOfChoice) ||
+           error.code == TreeError::NoInitialSet;
+}
 
 void AddLineError(ValidationErrors& errors, std::uint32_t code, NodeLocation location) {
     errors.push_back({.code = code, .location = location, .detail = nullptr});

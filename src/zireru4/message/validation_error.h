@@ -36,6 +36,9 @@ struct ValidationError {
     std::shared_ptr<const ErrorDetail> detail;  ///< null: nothing to add
 };
 
+/// True for a missing set or segment: the finding has the number of what is missing, and no set ordinal.
+bool IsSpecialCode(const ValidationError& error);
+
 using ValidationErrors = std::vector<ValidationError>;
 
 // For findings of the text alone.

@@ -1,0 +1,261 @@
+#include "zireru4/message/set_content.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <limits>
+#include <stdexcept>
+#include <string>
+#include <utility>
+
+#include "runtime/c_memory.h"
+#include "zireru4/message/error_codes.h"
+#include "zireru4/store/definition/standard.h"
+
+using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
+
+namespace Zireru4 {
+namespace {
+
+using Definition::Standard;
+using Definition::ValueResult;
+
+constexpr char kMandatory = 'M', kOptional = 'O', kConditional = 'C';
+
+bool IsComposite(const MtfNode* field) {
+    return field->GetKind() == MtfNodeKind::CompositeField;
+}
+
+/// True when there is a value in the node or below it, be it "-".
+bool HoldsText(const MtfNode* node) {
+    if (const char* value = node->GetValue()) return *value != '\0';
+    for (const MtfNode* child = node->GetFirstChild(); child; child = child->next) {
+        if (HoldsText(child)) return true;
+    }
+    return false;
+}
+
+/// True when no field of the group says anything. In a component "-" is a value like any other.
+bool IsEmptyGroup(const MtfNode* group) {
+    for (const MtfNode* field = group->GetFirstChild(); field; field = field->next) {
+        if (HoldsText(field) && TextOf(field->GetValue()) != Standard::kNoDataMarker) return false;
+    }
+    return true;
+}
+
+const MtfNode* NextGroup(const MtfNode* node) {
+    while (node && node->GetKind() != MtfNodeKind::FieldGroup) node = node->next;
+    return node;
+}
+
+template <class Condition> bool AnyGroup(const MtfNode* firstSibling, Condition condition) {
+    for (const MtfNode* group = NextGroup(firstSibling); group; group = NextGroup(group->next)) {
+        if (condition(group)) return true;
+    }
+    return false;
+}
+
+/// One group, and nothing behind it.
+bool IsOnlyGroup(const MtfNode* node) {
+    return !node->next && NextGroup(node->GetFirstSibling()) == node;
+}
+
+/// Reads how often a group may come: "-1" is the largest number. What is no number is a defect of the
+/// standard.
+std::uint32_t ReadRepetitions(const std::string& text) {
+    char* end = nullptr;
+    errno = 0;
+    const long long number = std::strtoll(text.c_str(), &end, 10);
+    constexpr long long kLargest = std::numeric_limits<std::uint32_t>::max();
+    if (end == text.c_str()) throw std::invalid_argument("invalid stoul argument");
+    if (errno == ERANGE || number > kLargest || number < -kLargest) {
+        throw std::out_of_range("stoul argument out of range");
+    }
+    return static_cast<std::uint32_t>(number);
+}
+
+}  // namespace
+
+SetContentCheck::SetContentCheck(const Definition::SetFormatPosition& place, TreeErrors& errors,
+                                 Options options)
+    : place_(place), format_(*place.setFormat), errors_(errors), options_(options),
+      groupStart_(format_.fieldPositions.size()) {}
+
+// ---- Which fields are there
+
+void SetContentCheck::CheckField(const MtfNode* field) {
+    const bool hasValue = !TextOf(field->GetValue()).empty();
+    if (!hasValue && field->IsAbsent()) return;
+    const Position& position = PositionOf(field);
+    const bool mustHaveValue = position.IsRequired() && options_.reportEmptyRequiredFields;
+    if (!hasValue && !mustHaveValue && !IsComposite(field)) return;
+
+    MoveTo(position, field);
+    if (IsComposite(field)) {
+        CheckComponents(field, position);
+    } else {
+        CheckValue(field, position);
+    }
+}
+
+const SetContentCheck::Position& SetContentCheck::PositionOf(const MtfNode* field) const {
+    const int number = field->GetApos();
+    if (next_ < format_.fieldPositions.size()) {
+        const Position& due = *format_.fieldPositions[next_];
+        const auto offset = static_cast<std::size_t>(number - due.automatNumber);
+        if (offset < due.assignedFieldFormats.size()) return due;
+    }
+    return *format_.PositionFromAutomatNumber(number);
+}
+
+/// Passes the positions up to that of the field.
+void SetContentCheck::MoveTo(const Position& position, const MtfNode* field) {
+    while (next_ < format_.fieldPositions.size()) {
+        const Position& due = *format_.fieldPositions[next_++];
+        if (&due == &position) return;
+        ReportWhenRequired(due, field);
+    }
+    errors_.AddValueError(TreeError::FieldBehindLast, field,
+                          static_cast<std::uint32_t>(position.positionNumber));
+}
+
+void SetContentCheck::ReportWhenRequired(const Position& position, const MtfNode* place) {
+    if (!options_.reportEmptyRequiredFields || !position.IsRequired()) return;
+    const std::uint32_t fieldsBefore =
+        (groupCount_ - 1) * fieldsPerGroup_;  // both are 0 before the first group
+    errors_.AddFieldError(TreeError::EmptyField, place, place_.automatNumber,
+                          static_cast<std::uint32_t>(position.positionNumber) + fieldsBefore);
+}
+
+void SetContentCheck::CheckEnd(const MtfNode* set) {
+    if (!options_.reportEmptyRequiredFields || next_ == format_.fieldPositions.size()) return;
+    const bool mayLackGroups =
+        format_.groupOccurrence != 0 && format_.groupOccurrence != kMandatory &&
+        AnyGroup(set->GetFirstChild(), [](const MtfNode* group) { return !HoldsText(group); });
+    for (; next_ < format_.fieldPositions.size(); ++next_) {
+        const Position& position = *format_.fieldPositions[next_];
+        const bool isInGroup = position.groupAutomatNumber != -1;
+        if (!(isInGroup && mayLackGroups)) ReportWhenRequired(position, set);
+    }
+}
+
+// ---- Groups of fields
+
+bool SetContentCheck::EnterGroup(const MtfNode* group) {
+    if (groupStart_ == format_.fieldPositions.size()) {
+        groupStart_ = next_;
+        isOnlyGroup_ = !group->next;
+        hasFilledGroup_ = AnyGroup(group, [](const MtfNode* each) { return !IsEmptyGroup(each); });
+        groupCount_ = filledGroups_ = fieldsPerGroup_ = 0;
+    }
+    next_ = groupStart_;
+
+    if (!isOnlyGroup_ && IsEmptyGroup(group)) errors_.AddValueError(TreeError::EmptyGroup, group, 0);
+    if (HoldsText(group)) {
+        if (filledGroups_++ == 0) {
+            for (const MtfNode* field = group->GetFirstChild(); field; field = field->next) ++fieldsPerGroup_;
+        }
+    }
+    ++groupCount_;
+    if (!group->next) CheckGroupCount(group);
+    return filledGroups_ != 0 || hasFilledGroup_ || format_.groupOccurrence == kMandatory;
+}
+
+void SetContentCheck::CheckGroupCount(const MtfNode* lastGroup) {
+    const char occurrence = format_.groupOccurrence;
+    const bool isCounted = occurrence == kMandatory ||
+                           ((occurrence == kOptional || occurrence == kConditional) && filledGroups_ != 0);
+    bool isAbove = false, isBelow = false;
+    if (isCounted && !format_.groupMinimumText.empty() && !format_.groupMaximumText.empty()) {
+        isAbove = filledGroups_ > ReadRepetitions(std::string(format_.groupMaximumText));
+        isBelow = filledGroups_ < ReadRepetitions(std::string(format_.groupMinimumText));
+    } else {
+        const auto maximum = static_cast<std::uint32_t>(format_.groupMaximum);  // -1 is no limit
+        const auto minimum = static_cast<std::uint32_t>(format_.groupMinimum);
+        isAbove = maximum != 0 && filledGroups_ > maximum;
+        isBelow = filledGroups_ < minimum;
+    }
+    if (isAbove) {
+        errors_.AddNodeError(TreeError::TooManyGroups, lastGroup);
+    } else if (isBelow) {
+        errors_.AddNodeError(TreeError::TooFewGroups, lastGroup, lastGroup->parent);
+    }
+}
+
+// ---- Values
+
+void SetContentCheck::CheckValue(const MtfNode* field, const Position& position) {
+    constexpr int kUnrecognised = 995;
+    if (place_.setSequenceNumber == kUnrecognised) return;
+    const std::string_view value = TextOf(field->GetValue());
+    const Definition::FieldFormat& format = *position.ElementFromAutomatNumber(field->GetApos())->fieldFormat;
+    if (!format_.columnar && !format.IsFreeText()) CheckOuterBlanks(field, value, position);
+
+    const auto fieldNumber = static_cast<std::uint32_t>(position.positionNumber);
+    const bool isAssigned = place_.HasAssignedValue(fieldNumber);
+    std::uint32_t code = 0;
+    std::string illegalCharacters;
+    if (isAssigned && value == Standard::kNoDataMarker && value != place_.GetAssignedValue(fieldNumber)) {
+        code = TreeError::AssignedValueMissing;
+    } else if (!isAssigned && value.empty() && position.IsRequired()) {
+        code = TreeError::EmptyField;
+    } else if (!(options_.locations && options_.locations->IsAccepted(field))) {
+        code = static_cast<std::uint32_t>(format.Validate(value, &illegalCharacters));
+    }
+    if (code == 0) return;
+    errors_.AddValueError(
+        code, field, fieldNumber,
+        format.IsComposite() ? nullptr : DescribeLimits(*format.elemental, std::move(illegalCharacters)));
+}
+
+void SetContentCheck::CheckOuterBlanks(const MtfNode* field, std::string_view value,
+                                       const Position& position) {
+    const auto fieldNumber = static_cast<std::uint32_t>(position.positionNumber);
+    if (value.starts_with(' ')) errors_.AddValueError(TreeError::LeadingBlank, field, fieldNumber);
+    if (value.ends_with(' ')) errors_.AddValueError(TreeError::TrailingBlank, field, fieldNumber);
+}
+
+void SetContentCheck::CheckComponents(const MtfNode* field, const Position& position) {
+    for (const MtfNode* child = field->GetFirstChild(); child; child = child->next) {
+        if (child->GetKind() == MtfNodeKind::Component) CheckComponent(child, position);
+    }
+}
+
+void SetContentCheck::CheckComponent(const MtfNode* component, const Position& position) {
+    const auto fieldNumber = static_cast<std::uint32_t>(position.positionNumber);
+    const std::string_view value = TextOf(component->GetValue());
+    if (value.empty() && options_.reportEmptyRequiredFields && position.IsRequired()) {
+        errors_.AddValueError(TreeError::EmptyField, component, fieldNumber);
+        return;
+    }
+    const Definition::FieldFormat& format =
+        *position.ElementFromAutomatNumber(component->GetApos())->fieldFormat;
+    const Definition::ElementalFieldFormat* const element =
+        format.IsComposite() ? format.composite->FindElement(component->GetCompNo()) : nullptr;
+    if (!element) return;
+    std::string illegalCharacters;
+    const ValueResult result = element->Validate(value, &illegalCharacters);
+    if (result == ValueResult::Valid) return;
+    errors_.AddValueError(static_cast<std::uint32_t>(result), component, fieldNumber,
+                          DescribeLimits(*element, std::move(illegalCharacters)));
+}
+
+void SetContentCheck::CheckSingleField(const MtfNode* field) {
+    const Position& position = PositionOf(field);
+    if (!HoldsText(field)) {
+        if (position.IsRequired() ? !options_.reportEmptyRequiredFields : !IsComposite(field)) return;
+        if (IsOnlyGroup(field->parent) && IsEmptyGroup(field->parent) &&
+            format_.groupOccurrence != kMandatory) {
+            return;
+        }
+    }
+    if (IsComposite(field)) {
+        CheckComponents(field, position);
+    } else if (field->GetKind() == MtfNodeKind::Component) {
+        CheckComponent(field, position);
+    } else {
+        CheckValue(field, position);
+    }
+}
+
+}  // namespace Zireru4

@@ -1,0 +1,80 @@
+#include "zireru4/message/tree_errors.h"
+
+#include <utility>
+
+#include "api/tree/node_kinds.h"
+
+using Dunex::Engine::MtfNodeKind;
+
+namespace Zireru4 {
+
+std::shared_ptr<const ErrorDetail> DescribeLimits(const Definition::ElementalFieldFormat& format,
+                                                  std::string illegalCharacters) {
+    const auto detail = std::make_shared<ErrorDetail>();
+    detail->minimumLength = format.minimumLength;
+    detail->maximumLength = format.maximumLength;
+    detail->minimum = format.GetRangeMinimumText();
+    detail->maximum = format.GetRangeMaximumText();
+    detail->illegalCharacters = std::move(illegalCharacters);
+    return detail;
+}
+
+void TreeErrors::AddNodeError(std::uint32_t code, const Node* node, const Node* place) {
+    Add(code, node, place);
+}
+
+void TreeErrors::AddSegmentError(std::uint32_t code, const Node* segment) {
+    Add(code, segment, segment).setOrdinal = 0;
+}
+
+void TreeErrors::AddFieldError(std::uint32_t code, const Node* node, int setNumber,
+                               std::uint32_t fieldOrdinal) {
+    ValidationError& error = Add(code, node, node);
+    error.productionNumber = static_cast<std::uint32_t>(setNumber);
+    error.fieldOrdinal = fieldOrdinal;
+}
+
+void TreeErrors::AddValueError(std::uint32_t code, const Node* field, std::uint32_t fieldOrdinal,
+                               Detail detail) {
+    ValidationError& error = Add(code, field, field);
+    const std::uint32_t counted = ordinals_.CountFieldOrdinal(field);
+    error.fieldOrdinal = counted != 0 ? counted : fieldOrdinal;
+    error.componentNumber = static_cast<std::uint32_t>(field->GetCompNo());
+    error.detail = std::move(detail);
+}
+
+void TreeErrors::AddMissingError(std::uint32_t code, std::uint32_t segmentStart, int number) {
+    errors_.push_back({.code = code,
+                       .location = {},
+                       .segmentStart = segmentStart,
+                       .productionNumber = static_cast<std::uint32_t>(number),
+                       .detail = nullptr});
+}
+
+void TreeErrors::AddRuleError(std::uint32_t code, const Node* node, std::string rule) {
+    const auto detail = std::make_shared<ErrorDetail>();
+    detail->rule = std::move(rule);
+    ValidationError& error = Add(code, node, node);
+    error.fieldOrdinal = ordinals_.CountFieldOrdinal(node);
+    error.componentNumber = static_cast<std::uint32_t>(node->GetCompNo());
+    error.detail = detail;
+}
+
+void TreeErrors::FixLocation(ValidationError& error) {
+    if (!error.node) return;
+    const auto [ordinal, segmentStart] = ordinals_.LocateSet(error.node);
+    error.setOrdinal = ordinal;
+    error.segmentStart = segmentStart;
+    error.productionNumber = static_cast<std::uint32_t>(error.node->GetProd());
+}
+
+ValidationError& TreeErrors::Add(std::uint32_t code, const Node* node, const Node* place) {
+    errors_.push_back({.code = code,
+                       .location = locations_ ? locations_->Find(place) : NodeLocation(),
+                       .node = node,
+                       .detail = nullptr});
+    FixLocation(errors_.back());
+    return errors_.back();
+}
+
+}  // namespace Zireru4

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "zireru4/message/tree_ordinals.h"
+#include "zireru4/message/validation_error.h"
+#include "zireru4/store/definition/field_format.h"
+
+namespace Zireru4 {
+
+/// What a value has to keep to, for a finding about it.
+std::shared_ptr<const ErrorDetail> DescribeLimits(const Definition::ElementalFieldFormat& format,
+                                                  std::string illegalCharacters = {});
+
+/// Adds findings about the nodes of a message tree to a list, each with its place in text and tree.
+class TreeErrors {
+public:
+    using Node = Dunex::Engine::MtfNode;
+    using Detail = std::shared_ptr<const ErrorDetail>;
+
+    /// Without a root sets are not counted; without locations there are no places in the text.
+    TreeErrors(ValidationErrors& errors, const Node* root, NodeLocations* locations = nullptr)
+        : errors_(errors), ordinals_(root), locations_(locations) {}
+
+    /// About a set, a segment or a group. `place` is the node where it shows in the text.
+    void AddNodeError(std::uint32_t code, const Node* node, const Node* place);
+    void AddNodeError(std::uint32_t code, const Node* node) { AddNodeError(code, node, node); }
+    void AddSegmentError(std::uint32_t code, const Node* segment);
+
+    /// About a field that is not there; `node` is what stands in its place.
+    void AddFieldError(std::uint32_t code, const Node* node, int setNumber, std::uint32_t fieldOrdinal);
+    /// `fieldOrdinal` is for nodes that do not count as fields.
+    void AddValueError(std::uint32_t code, const Node* field, std::uint32_t fieldOrdinal, Detail detail = {});
+
+    /// About a set or segment that the message lacks.
+    void AddMissingError(std::uint32_t code, std::uint32_t segmentStart, int number);
+
+    /// About any node, with the text of the rule.
+    void AddRuleError(std::uint32_t code, const Node* node, std::string rule);
+
+    /// Gives a finding that was made before its node had a place in the tree the numbers of this place.
+    void FixLocation(ValidationError& error);
+
+private:
+    /// A finding with its places and the number of its set or segment.
+    ValidationError& Add(std::uint32_t code, const Node* node, const Node* place);
+
+    ValidationErrors& errors_;
+    TreeOrdinals ordinals_;
+    NodeLocations* locations_;
+};
+
+}  // namespace Zireru4

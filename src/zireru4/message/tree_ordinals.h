@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <unordered_map>
+
+#include <dunex/mtf_node.h>
+
+namespace Zireru4 {
+
+/// The set to which a node belongs: for a segment its first child, null for a node outside every set.
+const Dunex::Engine::MtfNode* EnclosingSet(const Dunex::Engine::MtfNode* node);
+
+/// Says where in a message tree a node stands, in the numbers that findings have. All sets are numbered with
+/// the first question, and the fields of a set with the first question about that set, so that any number of
+/// questions costs no more than a walk through the tree.
+class TreeOrdinals {
+public:
+    struct SetPlace {
+        std::uint32_t ordinal = 0;  ///< counts all sets of the message, those in segments too, from 1
+        /// Ordinal of the first set of the segment, or of the message; 0 behind a segment of the same level.
+        std::uint32_t segmentStart = 0;
+    };
+
+    explicit TreeOrdinals(const Dunex::Engine::MtfNode* root) : root_(root) {}
+
+    SetPlace LocateSet(const Dunex::Engine::MtfNode* node);  ///< of its set; zeros outside the tree
+    std::uint32_t CountFieldOrdinal(const Dunex::Engine::MtfNode* field);  ///< 0 for what is no field
+
+private:
+    void NumberSets(const Dunex::Engine::MtfNode* first, std::uint32_t& lastOrdinal);
+    void NumberFields(const Dunex::Engine::MtfNode* first, std::uint32_t& lastOrdinal);
+
+    const Dunex::Engine::MtfNode* root_;
+    std::unordered_map<const Dunex::Engine::MtfNode*, SetPlace> sets_;
+    std::unordered_map<const Dunex::Engine::MtfNode*, std::uint32_t> fields_;  ///< and, with 0, their sets
+};
+
+}  // namespace Zireru4

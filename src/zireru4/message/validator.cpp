@@ -1,0 +1,213 @@
+#include "zireru4/message/validator.h"
+
+#include <utility>
+
+#include "zireru4/message/error_codes.h"
+#include "zireru4/store/definition/automaton_cache.h"
+
+using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
+using Dunex::Engine::MtfVisitor;
+
+namespace Zireru4 {
+namespace {
+
+/// Numbers of the sets that may stand behind every other.
+enum SpecialPlace { kUnrecognised = 995, kAmplification = 996, kNarrative = 997 };
+
+const MessageIndex& IndexOf(const Definition::MessageFormat& format) {
+    const auto& index = Definition::AutomatonCache::Instance().Get<MessageIndex>(format);
+    index.NodeStates().LimitMemory();
+    return index;
+}
+
+bool IsChoiceOfOne(const Definition::Alternative* alternative) {
+    return alternative && (alternative->kind == Definition::AlternativeKind::OneRequired ||
+                           alternative->kind == Definition::AlternativeKind::NoneRequired);
+}
+
+}  // namespace
+
+MtfValidator::MtfValidator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields)
+    : index_(IndexOf(format)),
+      structure_(index_), contentOptions_{.reportEmptyRequiredFields = reportEmptyRequiredFields} {}
+
+bool MtfValidator::Validate(const MtfNode* root, ValidationErrors& errors, int first, int last) {
+    const std::size_t errorsBefore = errors.size();
+    errors_.emplace(errors, root, contentOptions_.locations);
+    isWhole_ = last == 0;
+    if (!isWhole_ && first != 0) {
+        const PlaceEntry* const start = index_.PlaceAt(first);
+        if (start) structure_.Resync(*start->component);
+        if (start && first != last) restart_ = start->component;
+    }
+    VisitMessage({root});
+    return errors.size() == errorsBefore;
+}
+
+bool MtfValidator::ValidateField(const MtfNode* field, ValidationErrors& errors) {
+    const std::size_t errorsBefore = errors.size();
+    errors_.emplace(errors, nullptr, contentOptions_.locations);
+    const Component* const component = ComponentOf(field->parent);
+    if (const SetPosition* position = component ? component->AsSetPosition() : nullptr) {
+        SetContentCheck(*position, *errors_, contentOptions_).CheckSingleField(field);
+    } else {
+        errors_->AddNodeError(TreeError::UnknownSet, field);
+    }
+    return errors.size() == errorsBefore;
+}
+
+// ---- The walk through the tree
+
+void MtfValidator::VisitMessage(const Dunex::Engine::MtfTree& tree) {
+    Counts counts = CountPlaces(tree.first);
+    counts_ = &counts;
+    MtfVisitor::VisitMessage(tree);
+    if (isWhole_ || restart_) CheckStructure(restart_);
+}
+
+void MtfValidator::VisitSegment(const MtfNode* segment) {
+    const Component* const component = ComponentOf(segment);
+    if (component) {
+        CheckRepetitions(segment, *component, {TreeError::TooFewSegments, TreeError::TooManySegments});
+        ++openSegments_;
+    }
+    CheckSegmentPlace(segment, component);
+
+    Counts counts = CountPlaces(segment->GetFirstChild());
+    Counts* const outerCounts = std::exchange(counts_, &counts);
+    before_ = nullptr;
+    MtfVisitor::VisitSegment(segment);
+    before_ = segment;
+    counts_ = outerCounts;
+}
+
+void MtfValidator::VisitSet(const MtfNode* set) {
+    ++setCount_;
+    const Component* const component = ComponentOf(set);
+    if (const SetPosition* position = component ? component->AsSetPosition() : nullptr) {
+        CheckSetPlace(set, *position);
+        CheckRepetitions(set, *position, {TreeError::TooFewSets, TreeError::TooManySets});
+        CheckNarrative(set);
+        CheckAmplification(set);
+        CheckContent(set, *position);
+    } else {
+        errors_->AddNodeError(TreeError::UnknownSet, set);
+    }
+    before_ = set;
+}
+
+void MtfValidator::CheckContent(const MtfNode* set, const SetPosition& position) {
+    SetContentCheck content(position, *errors_, contentOptions_);
+    SetContentCheck* const outerContent = std::exchange(content_, &content);
+    MtfVisitor::VisitSet(set);
+    content.CheckEnd(set);
+    content_ = outerContent;
+}
+
+void MtfValidator::VisitFieldGroup(const MtfNode* group) {
+    if (content_->EnterGroup(group)) MtfVisitor::VisitFieldGroup(group);
+}
+
+void MtfValidator::VisitField(const MtfNode* field) {
+    content_->CheckField(field);
+}
+
+// ---- Order
+
+void MtfValidator::CheckSegmentPlace(const MtfNode* segment, const Component* component) {
+    const MtfNode* const first = segment->GetFirstChild();
+    const Component* const firstComponent = first ? ComponentOf(first) : nullptr;
+    const bool mayBegin = first && (first->GetKind() == MtfNodeKind::Set ||
+                                    (first->GetKind() == MtfNodeKind::Segment && firstComponent &&
+                                     IsChoiceOfOne(firstComponent->alternative.get())));
+    if (!component || !mayBegin) {
+        errors_->AddSegmentError(TreeError::NoInitialSet, segment);
+    } else if (!CheckStructure(component)) {
+        errors_->AddNodeError(TreeError::SegmentOutOfPlace, segment);
+    }
+}
+
+void MtfValidator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
+    if (set->GetProd() == kUnrecognised) errors_->AddNodeError(TreeError::UnrecognisedSet, set);
+    if (!CheckStructure(&position)) errors_->AddNodeError(TreeError::SetOutOfPlace, set);
+}
+
+/// Moves on to the component, for null to the end of the message, and reports what had to stand before it.
+/// False when it cannot come after the present place.
+bool MtfValidator::CheckStructure(const Component* next) {
+    if (structure_.Advance(next)) return true;
+    MtfStructure::Path passed;
+    const bool isPossible = structure_.Repair(next, passed, false);
+    for (const StateSets::Transition* transition : passed) ReportMissing(*transition);
+    return isPossible;
+}
+
+void MtfValidator::ReportMissing(const StateSets::Transition& passed) {
+    const Component& component = *passed.label;
+    const bool isSegment = component.IsSegmentStructure();
+    if (passed.isSegmentEnd) {
+        if (openSegments_ > 0) --openSegments_;
+        return;
+    }
+    if (isSegment) ++openSegments_;
+
+    if (component.required) {
+        const std::uint32_t segmentStart = !isSegment && openSegments_ > 0 ? setCount_ : 0;
+        errors_->AddMissingError(isSegment ? TreeError::MissingSegment : TreeError::MissingSet, segmentStart,
+                                 component.automatNumber);
+    } else if (component.alternative && component.alternative->IsRequired()) {
+        errors_->AddMissingError(isSegment ? TreeError::MissingSegmentOfChoice
+                                           : TreeError::MissingSetOfChoice,
+                                 setCount_, component.automatNumber);
+    }
+}
+
+// ---- Number
+
+MtfValidator::Counts MtfValidator::CountPlaces(const MtfNode* first) const {
+    Counts counts;
+    if (!isWhole_) return counts;
+    for (const MtfNode* node = first; node; node = node->next) ++counts[node->GetProd()];
+    return counts;
+}
+
+/// Reports a wrong number once for all nodes of the component: the count then becomes one that is right.
+void MtfValidator::CheckRepetitions(const MtfNode* node, const Component& component, RepetitionCodes codes) {
+    if (!isWhole_ || component.maximumRepeatability == 0) return;
+    std::uint32_t& count = (*counts_)[component.automatNumber];
+    const auto minimum = static_cast<std::uint32_t>(component.minimumRepeatability);
+    const auto maximum = static_cast<std::uint32_t>(component.maximumRepeatability);  // -1 is no limit
+    if (count < minimum) {
+        errors_->AddNodeError(codes.tooFew, node);
+        count = minimum;
+    } else if (count > maximum) {
+        errors_->AddNodeError(codes.tooMany, node);
+        count = maximum;
+    }
+}
+
+// ---- Sets that may stand behind others
+
+/// A narrative set tells about what stands before it: never about the identity of the message alone.
+void MtfValidator::CheckNarrative(const MtfNode* set) {
+    if (set->GetProd() != kNarrative) return;
+    const bool isMisplaced = set->parent ? set->parent->GetFirstChild() == set : setCount_ == 2;
+    if (isMisplaced) errors_->AddNodeError(TreeError::NarrativeOutOfPlace, set);
+}
+
+/// In a segment no amplification set stands behind a free text.
+void MtfValidator::CheckAmplification(const MtfNode* set) {
+    if (set->GetProd() != kAmplification || !set->parent) return;
+    const PlaceEntry* const place = index_.PlaceAt((before_ ? before_ : set)->GetProd());
+    if (place && place->set && place->set->shape == SetShape::Gentext) {
+        errors_->AddNodeError(TreeError::SetOutOfPlace, set);
+    }
+}
+
+const Definition::SegmentComponent* MtfValidator::ComponentOf(const MtfNode* node) const {
+    const PlaceEntry* const place = index_.PlaceAt(node->GetProd());
+    return place ? place->component : nullptr;
+}
+
+}  // namespace Zireru4

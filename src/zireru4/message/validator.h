@@ -1,0 +1,75 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include <boost/container/flat_map.hpp>
+
+#include "api/tree/mtf_visitor.h"
+#include "zireru4/message/set_content.h"
+#include "zireru4/message/structure.h"
+#include "zireru4/message/tree_errors.h"
+
+namespace Zireru4 {
+
+/// Checks a message tree against the definition of its message: whether segments and sets stand where they
+/// may and as often as they may, and what each set holds. Every problem is a finding; a message, however
+/// wrong, never throws. One validator serves one call.
+class MtfValidator : private Dunex::Engine::MtfVisitor {
+public:
+    using Node = Dunex::Engine::MtfNode;
+
+    MtfValidator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields);
+
+    /// Where the nodes stand in the text that the tree was read from.
+    void SetNodeLocations(NodeLocations* locations) { contentOptions_.locations = locations; }
+
+    /// True when nothing is wrong. With a last number only the part of the message from `first` on is
+    /// expected, and repetitions are not counted.
+    bool Validate(const Node* root, ValidationErrors& errors, int first = 0, int last = 0);
+
+    /// Checks a field or component that stands in a set: it must have a parent.
+    bool ValidateField(const Node* field, ValidationErrors& errors);
+
+private:
+    using Component = Definition::SegmentComponent;
+    using SetPosition = Definition::SetFormatPosition;
+    using Counts = boost::container::flat_map<int, std::uint32_t>;
+    struct RepetitionCodes {
+        std::uint32_t tooFew, tooMany;
+    };
+
+    void VisitMessage(const Dunex::Engine::MtfTree& tree) override;
+    void VisitSegment(const Node* segment) override;
+    void VisitSet(const Node* set) override;
+    void VisitFieldGroup(const Node* group) override;
+    void VisitField(const Node* field) override;
+
+    // The checks. Each adds the findings that its name suggests.
+    void CheckSegmentPlace(const Node* segment, const Component* component);
+    void CheckSetPlace(const Node* set, const SetPosition& position);
+    bool CheckStructure(const Component* next);
+    void ReportMissing(const StateSets::Transition& passed);
+    void CheckRepetitions(const Node* node, const Component& component, RepetitionCodes codes);
+    void CheckNarrative(const Node* set);
+    void CheckAmplification(const Node* set);
+    void CheckContent(const Node* set, const SetPosition& position);
+
+    const Component* ComponentOf(const Node* node) const;
+    Counts CountPlaces(const Node* first) const;
+
+    const MessageIndex& index_;
+    MtfNodeStructure structure_;
+    SetContentCheck::Options contentOptions_;
+    std::optional<TreeErrors> errors_;
+
+    bool isWhole_ = true;                 ///< the tree is to be the whole message
+    const Component* restart_ = nullptr;  ///< what may come behind a part of a message
+    Counts* counts_ = nullptr;            ///< how often each component stands beside the present node
+    std::uint32_t setCount_ = 0;          ///< with the present set
+    std::uint32_t openSegments_ = 0;      ///< those that were entered and not passed to their end since
+    const Node* before_ = nullptr;        ///< the node before the present one, in the same segment
+    SetContentCheck* content_ = nullptr;  ///< of the present set
+};
+
+}  // namespace Zireru4
