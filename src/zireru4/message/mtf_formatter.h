@@ -46,11 +46,12 @@ public:
     void VisitSet(const Dunex::Engine::MtfNode* set) override;
 
 private:
-    void WriteColumnarSet(const Dunex::Engine::MtfNode* set);
-    void WriteColumnHeaders();
     void WriteFields(const Dunex::Engine::MtfNode* set);
     const Dunex::Engine::MtfNode* FindLastNeededField(const Dunex::Engine::MtfNode* set) const;
-    void WriteValue(const Dunex::Engine::MtfNode* field, std::string_view value);
+    void WriteTable(const Dunex::Engine::MtfNode* set);
+    bool IsBehindRow(const Dunex::Engine::MtfNode* field) const;
+    bool IsFreeText(const Dunex::Engine::MtfNode& field) const;
+    void WriteValue(std::string_view value, bool isFreeText);
     void WriteWrappedText(std::string_view value);
     void WriteWrappedLine(std::string_view line);
 

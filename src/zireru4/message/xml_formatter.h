@@ -45,18 +45,23 @@ private:
     std::optional<SecurityMarking> FindMarking(const Dunex::Engine::MtfNode* tree) const;
     void StartDocument();
 
-    void WriteSet(const Dunex::Engine::MtfNode* set, const Definition::SetFormatPosition& place,
-                  bool isAttached);
-    void WriteUnrecognisedLine(const Dunex::Engine::MtfNode* set, const Definition::SetFormat& format);
-    void WriteValue(const Definition::FieldFormat& format, const std::string& value);
+    void WriteMarking();
+    void StartElement(std::string_view name);
+    std::string Path() const;
+
+    void WriteSegment(const Dunex::Engine::MtfNode* segment, const Definition::SegmentComponent& component);
+    void WriteSet(const Dunex::Engine::MtfNode* set, const Definition::SetFormatPosition& place);
+    int WriteRemarksBehind(const Dunex::Engine::MtfNode* set);
+    void WriteFields(const Dunex::Engine::MtfNode* set, const Definition::SetFormat& format);
+    void WriteUnrecognisedLine(const Dunex::Engine::MtfNode* set);
+    void WriteValue(const Definition::AssignedFieldFormat& format,
+                    const Definition::FieldFormatPosition& position, const std::string& value);
+    void WriteComponents(const Definition::CompositeFieldFormat& format, std::string_view value);
 
     void WritePendingGhosts();
     void WriteGhosts(const GHOST_ITEM_T& item);
+    void WriteRepetitionGhost(const Definition::SetFormatPosition& place);
     void StartGhost(const Definition::SegmentComponent& component);
-
-    void StartElement(std::string_view name);
-    void WriteMarking();
-    std::string Path() const;
 
     const Definition::MessageFormat& messageFormat_;
     const bool withGhosts_;
@@ -64,6 +69,7 @@ private:
 
     std::optional<XmlWriter> writer_;
     std::optional<SecurityMarking> marking_;
+    const Definition::SetFormat* set_ = nullptr;  ///< of the fields that are visited
     std::vector<Level> levels_;
     std::vector<int> indexes_;  ///< of the next element on each open level, the outermost first
     int setNumber_ = 0;         ///< sets and segments so far

@@ -1,0 +1,246 @@
+#include "zireru4/message/mtf_formatter.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "api/tree/field_walk.h"
+#include "api/tree/node_kinds.h"
+#include "runtime/text_padding.h"
+#include "zireru4/message/special_places.h"
+#include "zireru4/store/definition/standard.h"
+
+using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
+
+namespace Zireru4 {
+
+using Definition::AssignedFieldFormat;
+using Definition::FieldFormatPosition;
+using Definition::SetFormat;
+using Definition::SetFormatPosition;
+using Definition::Standard;
+
+// ---- Lines
+
+void MtfLineWriter::WriteText(std::string_view text) {
+    out += text;
+    column_ += static_cast<int>(text.size());
+}
+
+void MtfLineWriter::WriteSeparator() {
+    WriteText(Standard::kFieldSeparator);
+}
+
+void MtfLineWriter::WriteField(std::string_view value) {
+    WriteSeparator();
+    WriteText(value);
+}
+
+void MtfLineWriter::NewLine() {
+    out += '\n';
+    column_ = 0;
+}
+
+void MtfLineWriter::EndSet() {
+    WriteText(Standard::kSetTerminator);
+    NewLine();
+}
+
+// ---- Sets
+
+namespace {
+
+constexpr int kSetTerminatorLength = static_cast<int>(Standard::kSetTerminator.size());
+constexpr int kFieldSeparatorLength = static_cast<int>(Standard::kFieldSeparator.size());
+
+bool HasText(const MtfNode& field) {
+    if (HoldsValue(field)) return field.GetValue() && *field.GetValue();
+    return !GetMtfNodeValue(&field).empty();
+}
+
+/// A required field is written even when it is empty, but not for a group that the message does without.
+bool KeepsRequiredFields(const MtfNode& set, const MtfNode* parent, const SetFormat& format) {
+    if (!parent || parent->GetKind() != MtfNodeKind::FieldGroup) return true;
+    if (format.groupOccurrence != 0 && format.groupOccurrence != 'M') return false;
+
+    const MtfNode* firstGroup = set.GetFirstChild();
+    while (firstGroup && firstGroup->GetKind() != MtfNodeKind::FieldGroup) firstGroup = firstGroup->next;
+    if (parent == firstGroup) return true;
+    for (const MtfNode* field = parent->GetFirstChild(); field; field = field->next) {
+        if (HasText(*field)) return true;
+    }
+    return false;
+}
+
+std::string_view HeaderOf(const FieldFormatPosition& position) {
+    return position.columnHeader.empty() ? position.name.View() : position.columnHeader.View();
+}
+
+bool IsLast(const FieldFormatPosition& position, const SetFormat& set) {
+    return &position == set.fieldPositions.back().get();
+}
+
+/// Brings the value of a table into its column. The last column has an open end.
+std::string Align(std::string_view value, const FieldFormatPosition& position,
+                  const AssignedFieldFormat& format, const SetFormat& set) {
+    const std::size_t width = std::max<std::size_t>(position.GetColumnWidth(), HeaderOf(position).size());
+    if (format.justification == Definition::Justification::Right) return PadLeftWithBlanks(width, value);
+    return PadRightWithBlanks(IsLast(position, set) ? 0 : width, value);
+}
+
+}  // namespace
+
+MtfFormatter::MtfFormatter(const Definition::MessageFormat& messageFormat, bool wrapLines, int maxLineLength,
+                           bool trimBySiblingValues)
+    : messageFormat_(messageFormat), wrapLines_(wrapLines && maxLineLength > 0),
+      maxLineLength_(maxLineLength), trimBySiblingValues_(trimBySiblingValues) {}
+
+std::string MtfFormatter::Format(const MtfNode* tree) {
+    writer_ = {};
+    noDataWritten_ = lineTooLong_ = false;
+    VisitMessage({tree});
+    if (writer_.out.ends_with('\n')) writer_.out.pop_back();
+    return std::move(writer_.out);
+}
+
+void MtfFormatter::VisitSet(const MtfNode* set) {
+    const SetFormatPosition* const place = messageFormat_.FindComponentSetFormatPosition(set->GetProd());
+    if (!place) return;
+    set_ = place->setFormat.get();
+
+    if (IsUnrecognised(*set)) {
+        writer_.WriteText(set->GetText());
+    } else {
+        writer_.WriteText(set_->identifier);
+    }
+    if (set_->columnar) {
+        WriteTable(set);
+    } else {
+        WriteFields(set);
+    }
+    writer_.EndSet();
+}
+
+void MtfFormatter::WriteFields(const MtfNode* set) {
+    const MtfNode* const last = FindLastNeededField(set);
+    if (!last) return;
+    for (MtfFieldIterator field(set->GetFirstChild()); !field.AtEnd(); field.Next()) {
+        VisitField(field.current);
+        if (field.current == last) return;
+    }
+}
+
+/// Empty fields behind this one are not written. Null when all are empty and none is required.
+const MtfNode* MtfFormatter::FindLastNeededField(const MtfNode* set) const {
+    const MtfNode* needed = nullptr;
+    const MtfNode* previous = nullptr;
+    bool isRequiredHere = true;
+    for (MtfFieldIterator field(set->GetFirstChild()); !field.AtEnd(); field.Next()) {
+        const MtfNode* const current = field.current;
+        const bool isFirstOfParent = !previous || previous->parent != current->parent;
+        if (isFirstOfParent) isRequiredHere = KeepsRequiredFields(*set, current->parent, *set_);
+
+        if (HasText(*current)) {
+            needed = current;
+        } else if (trimBySiblingValues_) {
+            // An empty text, unlike none, still needs the fields before it.
+            if (!isFirstOfParent && current->GetValue()) needed = previous;
+        } else if (isRequiredHere) {
+            const FieldFormatPosition* const position = set_->GetFieldFormatPosition(field.position + 1);
+            if (position && position->IsRequired()) needed = current;
+        }
+        previous = current;
+    }
+    return needed;
+}
+
+// ---- Tables
+
+void MtfFormatter::WriteTable(const MtfNode* set) {
+    writer_.NewLine();
+    for (const auto& position : set_->fieldPositions) {
+        const std::size_t width = IsLast(*position, *set_) ? 0 : position->GetColumnWidth();
+        writer_.WriteField(PadRightWithBlanks(width, HeaderOf(*position)));
+    }
+    writer_.NewLine();
+
+    MtfVisitor::VisitSet(set);
+    if (writer_.GetColumn() > Standard::kMaximumLineLength - kSetTerminatorLength) writer_.NewLine();
+}
+
+void MtfFormatter::VisitFieldGroup(const MtfNode* group) {
+    MtfVisitor::VisitFieldGroup(group);
+    const bool isRowBeforeAnother = group->next && group->next->GetKind() == MtfNodeKind::FieldGroup;
+    if (set_->columnar && isRowBeforeAnother) writer_.NewLine();
+}
+
+/// True when the text of a table had neither this column nor one behind it in the row.
+bool MtfFormatter::IsBehindRow(const MtfNode* field) const {
+    for (; field && IsField(*field); field = field->next) {
+        const bool isWritten = !field->IsAbsent() || HasText(*field) ||
+                               set_->PositionFromAutomatNumber(field->GetApos())->IsRequired();
+        if (isWritten) return false;
+    }
+    return true;
+}
+
+// ---- Fields
+
+void MtfFormatter::VisitField(const MtfNode* field) {
+    const FieldFormatPosition& position = *set_->PositionFromAutomatNumber(field->GetApos());
+    const AssignedFieldFormat& format = *position.ElementFromAutomatNumber(field->GetApos());
+    if (set_->columnar && IsBehindRow(field)) return;
+
+    std::string value = GetMtfNodeValue(field);
+    if (value.empty()) {
+        value = Standard::kNoDataMarker;
+        noDataWritten_ = true;
+    }
+    if (!format.descriptor.empty() && value != Standard::kNoDataMarker) {
+        value = std::string(format.descriptor) + std::string(Standard::kDescriptorSeparator) + value;
+    }
+    if (set_->columnar) value = Align(value, position, format, *set_);
+    WriteValue(value, IsFreeText(*field));
+}
+
+bool MtfFormatter::IsFreeText(const MtfNode& field) const {
+    return set_->freeText || (set_->identifier == "GENTEXT" && field.GetApos() == 2);
+}
+
+void MtfFormatter::WriteValue(std::string_view value, bool isFreeText) {
+    const int length = static_cast<int>(value.size());
+    const int end = writer_.GetColumn() + kFieldSeparatorLength + length;
+    if (!wrapLines_ || end <= maxLineLength_ - kSetTerminatorLength) return writer_.WriteField(value);
+    if (isFreeText) return WriteWrappedText(value);
+
+    writer_.NewLine();
+    writer_.WriteField(value);
+    if (length > maxLineLength_) lineTooLong_ = true;
+}
+
+void MtfFormatter::WriteWrappedText(std::string_view value) {
+    writer_.WriteSeparator();
+    for (std::size_t end; (end = value.find('\n')) != value.npos; value.remove_prefix(end + 1)) {
+        WriteWrappedLine(value.substr(0, end));
+        writer_.NewLine();
+    }
+    WriteWrappedLine(value);
+}
+
+/// Breaks a line behind the last blank that fits, or else where it is full.
+void MtfFormatter::WriteWrappedLine(std::string_view line) {
+    while (writer_.GetColumn() + static_cast<int>(line.size()) > maxLineLength_) {
+        const int room = maxLineLength_ - writer_.GetColumn();
+        if (room > 0) {
+            const std::string_view head = line.substr(0, static_cast<std::size_t>(room));
+            const std::size_t blank = head.rfind(' ');
+            const std::size_t length = blank == head.npos ? head.size() : blank + 1;
+            writer_.WriteText(line.substr(0, length));
+            line.remove_prefix(length);
+        }
+        writer_.NewLine();
+    }
+    writer_.WriteText(line);
+}
+
+}  // namespace Zireru4

@@ -1,0 +1,332 @@
+#include "zireru4/message/xml_parser.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include <boost/algorithm/string/join.hpp>
+
+#include "runtime/xml_reader.h"
+#include "zireru4/message/special_places.h"
+#include "zireru4/store/definition/standard.h"
+
+// One function for each kind of element. Each begins at the start of its element and leaves the reader behind
+// the end. An element without a place in the message ends the reading with an exception.
+
+using Dunex::Engine::MtfNode;
+
+namespace Zireru4 {
+
+using Definition::AssignedFieldFormat;
+using Definition::CompositeFieldFormat;
+using Definition::ElementalFieldFormat;
+using Definition::FieldFormatPosition;
+using Definition::SegmentComponent;
+using Definition::SegmentStructure;
+using Definition::SetFormat;
+using Definition::SetFormatPosition;
+using Definition::Standard;
+
+namespace {
+
+/// The document is no message of this format.
+struct DoesNotFit {};
+
+/// The nodes below one parent, or the top of the tree for null.
+struct Level {
+    MtfNode* parent;
+    MtfNode* last = nullptr;  ///< adding must not look for it: messages may have a million sets
+};
+
+/// The fields of a set, or those of one of its groups.
+struct FieldLevel : Level {
+    const SetFormatPosition& place;
+    bool isGroup = false;
+    int next = 1;  ///< number of the first field position without a node
+
+    const SetFormat& Set() const { return *place.setFormat; }
+    const FieldFormatPosition* Next() const { return Set().GetFieldFormatPosition(next); }
+};
+
+bool IsInGroup(const FieldFormatPosition& position) {
+    return position.groupAutomatNumber != -1;
+}
+
+class MessageReader {
+public:
+    MessageReader(const Definition::MessageFormat& messageFormat, std::string_view text)
+        : messageFormat_(messageFormat), reader_(text) {}
+
+    XmlMtfParser::Tree Read() {
+        do {
+            Next();
+        } while (reader_.IsProcessingInstruction());
+        if (!reader_.IsStartElement()) throw DoesNotFit();
+        Next();
+        Level top{nullptr};
+        ReadComponents(top, *messageFormat_.mainStructure);
+        if (!IsAtEndTag()) throw DoesNotFit();
+        return std::move(tree_);
+    }
+
+private:
+    // ---- Elements
+
+    void Next() {
+        if (!reader_.Read()) throw DoesNotFit();
+    }
+
+    bool IsAtEndTag() const { return reader_.IsEndElementNamed(reader_.LocalNameView()); }
+
+    /// Moves to the content of an element; false, and past the element, when it has none.
+    bool Enter() {
+        const bool isEmpty = reader_.IsEmptyElement();
+        Next();
+        if (isEmpty) return false;
+        if (!IsAtEndTag()) return true;
+        Next();
+        return false;
+    }
+
+    void Leave() {
+        if (!IsAtEndTag()) throw DoesNotFit();
+        Next();
+    }
+
+    /// Comments may divide a text.
+    std::string ReadText() {
+        std::string text;
+        for (; reader_.IsText(); Next()) text += reader_.ValueView();
+        return text;
+    }
+
+    // ---- Segments and sets
+
+    void ReadComponents(Level& level, const SegmentStructure& segment) {
+        while (reader_.IsStartElement()) {
+            const SegmentComponent& component = FindComponent(segment, reader_.LocalNameView());
+            if (const SegmentStructure* const inside = component.AsSegment()) {
+                ReadSegment(level, *inside);
+            } else {
+                ReadSet(level, *component.AsSetPosition());
+            }
+        }
+    }
+
+    /// A name may occur again in nested segments: those come last.
+    const SegmentComponent& FindComponent(const SegmentStructure& segment, std::string_view name) const {
+        if (const SegmentComponent* const own = FindOwnComponent(segment, name)) return *own;
+        if (const SegmentComponent* const special = FindSpecialSet(name)) return *special;
+        const Definition::Alternative* const alternative = segment.FindAlternative(name);
+        if (!alternative) throw DoesNotFit();
+        return *alternative->FindComponent(name);
+    }
+
+    static const SegmentComponent* FindOwnComponent(const SegmentStructure& segment, std::string_view name) {
+        const SegmentComponent* byIdentifier = nullptr;
+        for (const auto& alternative : segment.alternatives) {
+            for (const auto& component : alternative->components) {
+                if (component->xmlName == name) return component.get();
+                if (!byIdentifier && component->GetSetFormatName() == name) byIdentifier = component.get();
+            }
+        }
+        return byIdentifier;
+    }
+
+    const SegmentComponent* FindSpecialSet(std::string_view name) const {
+        return FindOwnComponent(*messageFormat_.specialStructure, name);
+    }
+
+    void ReadSegment(Level& level, const SegmentStructure& segment) {
+        Level inside{Add(level, Dunex::Engine::CreateSegmentNode(segment.automatNumber))};
+        if (!Enter()) return;
+        ReadComponents(inside, segment);
+        Leave();
+    }
+
+    void ReadSet(Level& level, const SetFormatPosition& place) {
+        MtfNode* const set = Add(level, Dunex::Engine::CreateSetNode(place.automatNumber));
+        FieldLevel fields{{set}, place};
+        if (Enter()) {
+            ReadSetsInside(level);
+            while (reader_.IsStartElement() && !IsAtGroup()) ReadField(fields);
+            while (IsAtGroup()) ReadGroup(fields);
+            Leave();
+        }
+        AddAbsentFields(fields);
+        if (IsUnrecognised(*set)) SplitLine(*set);
+    }
+
+    /// Amplifications and the like stand inside the element of their set, but behind the set in the tree.
+    void ReadSetsInside(Level& level) {
+        while (reader_.IsStartElement()) {
+            const SegmentComponent* const special = FindSpecialSet(reader_.LocalNameView());
+            if (!special) return;
+            ReadSet(level, *special->AsSetPosition());
+        }
+    }
+
+    /// The text of an unrecognised set is its whole line.
+    static void SplitLine(MtfNode& set) {
+        MtfNode& field = *set.GetFirstChild();
+        const std::string line = field.GetValue() ? field.GetValue() : "";
+        const std::size_t separator = line.find(Standard::kFieldSeparator);
+        set.SetText(line.substr(0, separator));
+        const bool hasMore = separator != line.npos;
+        field.SetValue(hasMore ? line.c_str() + separator + 1 : nullptr);
+        field.SetAbsent(!hasMore);
+    }
+
+    // ---- Fields
+
+    bool IsAtGroup() const { return reader_.IsStartElementNamed("GroupOfFields"); }
+
+    void ReadGroup(FieldLevel& set) {
+        const int first = set.Set().FirstGroupPositionIndex() + 1;
+        if (first == 0) throw DoesNotFit();
+        if (!Enter()) return;
+        AddEmptyFields(set, first);
+        FieldLevel group = AddGroup(set, first);
+        while (reader_.IsStartElement()) ReadField(group);
+        Leave();
+        AddAbsentFields(group);
+        set.next = group.next;
+    }
+
+    void ReadField(FieldLevel& fields) {
+        const FieldFormatPosition& position = FindPosition(fields, reader_.LocalNameView());
+        if (IsInGroup(position) && !fields.isGroup) throw DoesNotFit();
+
+        const bool isNil = reader_.IsNil();
+        const bool isMissing = reader_.IsEmptyElement() && !isNil;
+        const AssignedFieldFormat* format = position.assignedFieldFormats.front().get();
+        std::string value;
+        if (!Enter()) {
+            if (isMissing) return;
+            if (isNil) value = Standard::kNoDataMarker;
+        } else {
+            if (position.HasSeveralFieldFormats()) {
+                format = position.FindAssignedFieldFormat(reader_.LocalNameView());
+                if (!format) throw DoesNotFit();
+                value = ReadAlternative(*format->fieldFormat);
+            } else {
+                value = format->fieldFormat->IsComposite() ? ReadParts(*format->fieldFormat->composite)
+                                                           : ReadText();
+            }
+            Leave();
+        }
+        AddEmptyFields(fields, position.positionNumber);
+        AddNextField(fields, *format)->SetValue(value.c_str());
+    }
+
+    /// Fields come in the order of the definition, each once.
+    static const FieldFormatPosition& FindPosition(const FieldLevel& fields, std::string_view name) {
+        const SetFormat& set = fields.Set();
+        const FieldFormatPosition* position = fields.Next();
+        for (int number = fields.next; position && position->xmlName != name;) {
+            position = set.GetFieldFormatPosition(++number);
+        }
+        if (!position) position = set.FindFieldFormatPosition(name);
+        const bool fits = position && position->positionNumber >= fields.next;
+        if (!fits || position->assignedFieldFormats.empty()) throw DoesNotFit();
+        return *position;
+    }
+
+    std::string ReadAlternative(const Definition::FieldFormat& format) {
+        if (!format.IsComposite()) return ReadPart(*format.elemental);
+        if (!Enter()) return "";
+        std::string value = ReadParts(*format.composite);
+        Leave();
+        return value;
+    }
+
+    std::string ReadParts(const CompositeFieldFormat& format) {
+        std::vector<std::string> parts(format.elements.size());
+        for (std::size_t next = 0; reader_.IsStartElement(); ++next) {
+            next = FindPart(format, reader_.LocalNameView(), next);
+            parts[next] = ReadPart(*format.elements[next]);
+        }
+        return boost::algorithm::join(parts, "");
+    }
+
+    /// Several parts may have one name, such as those for blanks.
+    static std::size_t FindPart(const CompositeFieldFormat& format, std::string_view name, std::size_t next) {
+        for (std::size_t i = next; i < format.elementNames.size(); ++i) {
+            if (format.elementNames[i] == name) return i;
+        }
+        const auto [element, number] = format.format.FindElementalFieldFormat(name);
+        if (!element) throw DoesNotFit();
+        return static_cast<std::size_t>(number) - 1;
+    }
+
+    /// XML readers drop a single blank unless the document preserves it.
+    std::string ReadPart(const ElementalFieldFormat& format) {
+        const bool isEmptyElement = reader_.IsEmptyElement();
+        if (!Enter()) return !isEmptyElement && format.IsValid(" ") ? " " : "";
+        std::string text = ReadText();
+        Leave();
+        return text;
+    }
+
+    // ---- Nodes
+
+    MtfNode* Add(Level& level, MtfNode* node) {
+        node->parent = level.parent;
+        if (level.last) {
+            level.last->next = node;
+        } else if (level.parent) {
+            level.parent->firstChild = node;
+        } else {
+            tree_.reset(node);
+        }
+        return level.last = node;
+    }
+
+    FieldLevel AddGroup(FieldLevel& set, int firstPosition) {
+        const int number = set.Set().GetFieldFormatPosition(firstPosition)->groupAutomatNumber;
+        MtfNode* const group = Add(set, Dunex::Engine::CreateFieldGroupNode(set.place.automatNumber, number));
+        return {{group}, set.place, true, firstPosition};
+    }
+
+    MtfNode* AddNextField(FieldLevel& fields, const AssignedFieldFormat& format) {
+        const auto create = format.fieldFormat->IsComposite() ? Dunex::Engine::CreateCompositeValueNode
+                                                              : Dunex::Engine::CreateElementalFieldNode;
+        const int number = fields.Next()->automatNumber + format.index;
+        ++fields.next;
+        return Add(fields, create(fields.place.automatNumber, number));
+    }
+
+    /// For the positions before `end` that the document leaves out.
+    void AddEmptyFields(FieldLevel& fields, int end) {
+        while (fields.next < end) {
+            AddNextField(fields, *fields.Next()->assignedFieldFormats.front())->SetValue("");
+        }
+    }
+
+    /// For all positions that are left. Those of a group stand in one, as in a tree that was read from text.
+    void AddAbsentFields(FieldLevel& fields) {
+        while (const FieldFormatPosition* const position = fields.Next()) {
+            if (IsInGroup(*position) && !fields.isGroup) {
+                FieldLevel group = AddGroup(fields, fields.next);
+                return AddAbsentFields(group);
+            }
+            AddNextField(fields, *position->assignedFieldFormats.front())->SetAbsent(true);
+        }
+    }
+
+    const Definition::MessageFormat& messageFormat_;
+    XmlReader reader_;
+    XmlMtfParser::Tree tree_{nullptr, &MtfNode::DeleteMtfNode};
+};
+
+}  // namespace
+
+XmlMtfParser::Tree XmlMtfParser::Parse(std::string_view text) const {
+    try {
+        return MessageReader(messageFormat_, text).Read();
+    } catch (const DoesNotFit&) {
+        return {nullptr, &MtfNode::DeleteMtfNode};
+    }
+}
+
+}  // namespace Zireru4
