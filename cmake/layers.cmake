@@ -3,12 +3,14 @@
 
 set(DUNEX_LAYERS "")
 
-# dunex_layer(<name> FOLDER <below src/> [USES <layers>...] [LIBRARIES <libraries>...] [NEEDS_BACK_ENDS])
+# dunex_layer(<name> FOLDER <below src/> [USES <layers>...] [TESTS_USE <layers>...] [LIBRARIES <libraries>...]
+#             [NEEDS_BACK_ENDS])
 #
 # NEEDS_BACK_ENDS: whoever links the layer defines CreateBackEnds().
 function(dunex_layer name)
-    cmake_parse_arguments(LAYER "NEEDS_BACK_ENDS" "FOLDER" "USES;LIBRARIES" ${ARGN})
+    cmake_parse_arguments(LAYER "NEEDS_BACK_ENDS" "FOLDER" "USES;TESTS_USE;LIBRARIES" ${ARGN})
     list(TRANSFORM LAYER_USES PREPEND dunex_)
+    list(TRANSFORM LAYER_TESTS_USE PREPEND dunex_)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${LAYER_FOLDER}/*.cpp)
     if(NOT sources)
         add_library(dunex_${name} INTERFACE)
@@ -29,7 +31,7 @@ function(dunex_layer name)
         set_target_properties(check_${name} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/checks)
     endif()
 
-    dunex_tests(${name} FOLDER ${LAYER_FOLDER} USES dunex_${name})
+    dunex_tests(${name} FOLDER ${LAYER_FOLDER} USES dunex_${name} ${LAYER_TESTS_USE})
 endfunction()
 
 # One test program for a folder below tests/. Every test case runs in a process of its own.

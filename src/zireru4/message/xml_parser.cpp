@@ -45,7 +45,15 @@ struct FieldLevel : Level {
     int next = 1;  ///< number of the first field position without a node
 
     const SetFormat& Set() const { return *place.setFormat; }
-    const FieldFormatPosition* Next() const { return Set().GetFieldFormatPosition(next); }
+
+    /// Null behind the last one. A position without a format can have no node.
+    const FieldFormatPosition* Next() {
+        const FieldFormatPosition* position = Set().GetFieldFormatPosition(next);
+        while (position && position->assignedFieldFormats.empty()) {
+            position = Set().GetFieldFormatPosition(++next);
+        }
+        return position;
+    }
 };
 
 bool IsInGroup(const FieldFormatPosition& position) {
@@ -220,7 +228,7 @@ private:
     }
 
     /// Fields come in the order of the definition, each once.
-    static const FieldFormatPosition& FindPosition(const FieldLevel& fields, std::string_view name) {
+    static const FieldFormatPosition& FindPosition(FieldLevel& fields, std::string_view name) {
         const SetFormat& set = fields.Set();
         const FieldFormatPosition* position = fields.Next();
         for (int number = fields.next; position && position->xmlName != name;) {
@@ -298,8 +306,9 @@ private:
 
     /// For the positions before `end` that the document leaves out.
     void AddEmptyFields(FieldLevel& fields, int end) {
-        while (fields.next < end) {
-            AddNextField(fields, *fields.Next()->assignedFieldFormats.front())->SetValue("");
+        while (const FieldFormatPosition* const position = fields.Next()) {
+            if (fields.next >= end) return;
+            AddNextField(fields, *position->assignedFieldFormats.front())->SetValue("");
         }
     }
 

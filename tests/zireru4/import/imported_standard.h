@@ -8,6 +8,7 @@
 #include "runtime/log_file.h"
 #include "zireru4/import/builders.h"
 #include "zireru4/import/definition_text.h"
+#include "zireru4/import/schema_files.h"
 #include "zireru4/import/snippet.h"
 
 /// A standard that a test imports piece by piece:
@@ -26,9 +27,19 @@ public:
     void Sets(std::string_view definitions) { Import(Zireru4::Storage::ImportSets, definitions); }
     void Messages(std::string_view definitions) { Import(Zireru4::Storage::ImportMessages, definitions); }
 
+    /// All schema files of a standard.
+    void Folder(const boost::filesystem::path& folder) {
+        const Zireru4::Storage::SchemaFiles files = Zireru4::Storage::FindSchemaFiles(folder);
+        Zireru4::Storage::ImportElementalFields(files.fields, *store_, errors_);
+        Zireru4::Storage::ImportCompositeFields(files.composites, *store_, errors_);
+        Zireru4::Storage::ImportSets(files.sets, *store_, errors_);
+        Zireru4::Storage::ImportMessages(files.messages, *store_, errors_);
+    }
+
     Zireru4::Definition::Standard& Root() { return store_->Root(); }
     Zireru4::StandardManager& Store() { return *store_; }
     const std::vector<std::string>& Reports() const { return errors_.reports; }
+    std::vector<std::string> LogMessages() const { return log_.Messages(); }
 
 private:
     void Import(decltype(Zireru4::Storage::ImportSets)* import, std::string_view definitions) {

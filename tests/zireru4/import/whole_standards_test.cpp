@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "zireru4/import/imported_standard.h"
-#include "zireru4/import/schema_files.h"
 
 namespace Zireru4::Storage {
 namespace {
@@ -13,17 +12,11 @@ const boost::filesystem::path kSmallStandard = kSource / "tests/zireru4/import/s
 
 /// The definition that the schemas of a folder make. None of them may lead to a report.
 std::string ImportWithoutReport(const boost::filesystem::path& folder) {
-    const LogFile log;
-    RecordingErrorHandler errors;
-    const SchemaFiles files = FindSchemaFiles(folder);
-    const auto store = StandardManager::Create(log.Folder() / "standard.tmp");
-    ImportElementalFields(files.fields, *store, errors);
-    ImportCompositeFields(files.composites, *store, errors);
-    ImportSets(files.sets, *store, errors);
-    ImportMessages(files.messages, *store, errors);
-    EXPECT_THAT(errors.reports, testing::IsEmpty());
-    EXPECT_THAT(log.Messages(), testing::IsEmpty());
-    return Definition::DefinitionText::Of(store->Root());
+    ImportedStandard standard;
+    standard.Folder(folder);
+    EXPECT_THAT(standard.Reports(), testing::IsEmpty());
+    EXPECT_THAT(standard.LogMessages(), testing::IsEmpty());
+    return Definition::DefinitionText::Of(standard.Root());
 }
 
 TEST(WholeStandards, BecomeDefinitions) {

@@ -1,0 +1,38 @@
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "zireru4/message/mtf_formatter.h"
+#include "zireru4/message/sample_standard.h"
+#include "zireru4/message/xml_formatter.h"
+#include "zireru4/message/xml_parser.h"
+
+using namespace Zireru4;
+
+namespace {
+
+struct SampleMessageFile {
+    const char* name;
+    const char* file;
+};
+constexpr SampleMessageFile kMessages[] = {{"BED REQUEST", "bed-request"},
+                                           {"HUT REPORT", "hut-report"},
+                                           {"HUT REPORT", "hut-report-closed"},
+                                           {"SUPPLY ORDER", "supply-order"}};
+
+TEST(Formatters, WriteTheSampleMessagesByteForByte) {
+    SampleStandard standard;
+    for (const auto& [name, file] : kMessages) {
+        const Definition::MessageFormat& format = standard.Format(name);
+        const std::string document = SampleStandard::Message(std::string(file) + ".xml");
+        const XmlMtfParser::Tree tree = XmlMtfParser(format).Parse(document);
+        ASSERT_TRUE(tree) << file;
+        EXPECT_EQ(XmlFormatter(format, false, nullptr).Format(tree.get()), document + '\n');
+
+        MtfFormatter formatter(format, true, 69, false);
+        EXPECT_EQ(formatter.Format(tree.get()), SampleStandard::Message(std::string(file) + ".txt"));
+        EXPECT_FALSE(formatter.NoDataWritten() || formatter.LineTooLong()) << file;
+    }
+}
+
+}  // namespace
