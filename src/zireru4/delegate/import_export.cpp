@@ -1,20 +1,109 @@
+#include <algorithm>
+
+#include <boost/filesystem/operations.hpp>
+#include <boost/format.hpp>
+
+#include "api/back_end/status.h"
+#include "runtime/ascii.h"
+#include "runtime/configuration.h"
+#include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/import/identity.h"
+#include "zireru4/import/import_schemas.h"
+#include "zireru4/import/schema_set.h"
+#include "zireru4/import/store_records.h"
 
 namespace Dunex::Engine {
 
+using namespace Zireru4;
+
+namespace {
+
+bool Describes(const SchemaReference& standard, const SchemaData& baseline) {
+    return baseline.organization == standard.organization && baseline.version == standard.version &&
+           baseline.standard == standard.standard;
+}
+
+}  // namespace
+
 int Zireru4Delegate::ImportFile(MtfProgress* progress, const char* path, bool commit,
                                 CatalogueList& imported) {
-    return EmptyDelegate::ImportFile(progress, path, commit, imported);
+    RefreshStores();
+    const Path file = boost::filesystem::absolute(path);
+    if (!exists(file)) {
+        errors_.Error(Here(), str(boost::format("Skipping import from non-existing path '%1%'.") % file));
+        return Status::kNotImportable;
+    }
+    if (schemaFolder_.empty()) {
+        errors_.Error(Here(),
+                      "Cannot import: the setting " + ConfigKeys::kSchemaPath.Path() + " is missing.");
+        return Status::kNotImportable;
+    }
+    OpenStoresIfNone();
+
+    const Path folder = file.parent_path();
+    const std::string extension = is_directory(file) ? "" : Ascii::ToLower(file.extension().string());
+    std::size_t place = schemaManagers_.size();
+    SchemaImport import = [](auto&, auto&) { return false; };
+    if (extension == ".xsd") {
+        const SchemaReference standard = Storage::ReadStandardInfo(folder, errors_);
+        errors_.Error(Here(), "Import schema, File: " + folder.string() + ", Organization: " +
+                                  standard.organization + ", Message type: " + standard.messageType +
+                                  ", Standard: " + standard.standard + ", Version: " + standard.version);
+        const auto known =
+            std::find_if(schemaManagers_.begin(), schemaManagers_.end(),
+                         [&](const auto& baseline) { return Describes(standard, baseline->Root()); });
+        place = static_cast<std::size_t>(known - schemaManagers_.begin());
+        if (!commit && known != schemaManagers_.end() &&
+            findNamedMessage((*known)->Root(), standard.messageName)) {
+            return Status::kCatalogueExists;
+        }
+        import = [&](auto& store, auto& files) {
+            return importSchemas(progress, errors_, store, files, schemaFolder_, false);
+    };
+}
+else if (extension == ".bin2") {
+    import = [&](auto& store, auto& files) {
+        return importBin2(progress, errors_, store, files, schemaFolder_);
+};
+}  // namespace Dunex::Engine
+if (Import(import, folder, place, commit)) return GetAllZoroList(imported);
+
+const bool isKnown = place < schemaManagers_.size();
+errors_.Error(Here(), str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
+                          folder.string() % false % isKnown));
+return Status::kNotImportable;
+}
+
+/// `place` is that of the baseline in the list, or its end for a new one.
+bool Zireru4Delegate::Import(const SchemaImport& import, const Path& files, std::size_t place, bool commit) {
+    std::unique_ptr<SchemaManager> added;
+    try {
+        const bool isNew = place == schemaManagers_.size();
+        std::unique_ptr<SchemaManager>& baseline = isNew ? added : schemaManagers_[place];
+        if (!import(baseline, files)) return false;
+        if (commit) baseline->Commit();
+        if (isNew) schemaManagers_.push_back(std::move(added));
+        ForgetMessages();
+        return true;
+    } catch (...) {
+        added.reset();
+        try {
+            bool failed = false;
+            UpdateSchemas(nullptr, failed);
+        } catch (const std::exception& second) {  // the host needs to know the first one
+            errors_.Error(Here(), std::string("Cannot update the schemas: ") + second.what());
+        }
+        throw;
+    }
 }
 
 int Zireru4Delegate::GetSchemaIdentity(const char* path, std::string& identity) {
-    return EmptyDelegate::GetSchemaIdentity(path, identity);
-}
-
-Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts& items,
-                                                Texts& exportedCatalogues, MtfProgress* progress,
-                                                bool& proceed) {
-    return EmptyDelegate::ExportToFolder(folder, items, exportedCatalogues, progress, proceed);
+    const std::string file = path;
+    std::size_t end = file.rfind('/');
+    if (end == std::string::npos) end = file.rfind('\\');
+    identity = Storage::MakeStandardKey(Storage::ReadStandardInfo(file.substr(0, end), errors_));
+    return 0;
 }
 
 }  // namespace Dunex::Engine

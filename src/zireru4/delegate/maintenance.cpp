@@ -1,29 +1,116 @@
+#include <algorithm>
+
+#include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/import/import_schemas.h"
+
+// Keeps the list of open baselines in step with the schema folder, and the folder with what the host decides.
 
 namespace Dunex::Engine {
+
+using namespace Zireru4;
+
+namespace {
+
+/// What the host may change in its list of catalogues.
+void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
+    baseline.kind = static_cast<RecordState>(catalogue.state);
+    baseline.description = catalogue.description;
+    for (const auto& entry : catalogue.messages) {
+        for (const auto& message : baseline.messages) {
+            if (message->name != entry->mtfId) continue;
+            message->state = static_cast<RecordState>(entry->state);
+            message->validFrom = entry->validFrom;
+            message->validTo = entry->validTo;
+            message->enabled = entry->enabled == 'Y';
+        }
+    }
+}
+
+}  // namespace
+
+SchemaFolderUpdate Zireru4Delegate::FolderUpdate(MtfProgress* progress) {
+    return {schemaManagers_, schemaFolder_, homeFolder_, [this, progress](auto& store, auto& schemaFiles) {
+                return importSchemas(progress, errors_, store, schemaFiles, schemaFolder_, true);
+            }};
+}
 
 void Zireru4Delegate::OpenStoresIfNone() {
     if (schemaManagers_.empty() && !schemaFolder_.empty()) FolderUpdate(nullptr).Run(false);
 }
 
-Zireru4::SchemaFolderUpdate Zireru4Delegate::FolderUpdate(MtfProgress*) {
-    return {schemaManagers_, schemaFolder_, homeFolder_, [](auto&, auto&) { return false; }};
-}
-
 int Zireru4Delegate::UpdateSchemas(MtfProgress* progress, bool& failed) {
-    return EmptyDelegate::UpdateSchemas(progress, failed);
+    RefreshStores();
+    failed = !schemaFolder_.empty() && !FolderUpdate(progress).Run(progress != nullptr);
+    DropUncommittedBaselines();
+    ForgetMessages();
+    return 0;
 }
 
-int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
-    return EmptyDelegate::SaveAllZoroList(catalogues);
+void Zireru4Delegate::DropUncommittedBaselines() {
+    for (std::size_t place = schemaManagers_.size(); place-- > 0;) {
+        SchemaManager& baseline = *schemaManagers_[place];
+        if (baseline.Root().committed) continue;
+        const bool isDeleted = baseline.Root().kind == RecordState::Deleted;
+        if (isDeleted || !baseline.CommitUncommitted()) DropBaseline(place);
+    }
 }
 
-int Zireru4Delegate::DeleteZoro(const std::string& catalogueId) {
-    return EmptyDelegate::DeleteZoro(catalogueId);
+void Zireru4Delegate::DropBaseline(std::size_t place) {
+    const Path folder = schemaManagers_[place]->BaselineFolder();
+    schemaManagers_.erase(schemaManagers_.begin() + static_cast<std::ptrdiff_t>(place));
+    std::erase_if(standardManagers_, [&](const auto& standard) {
+        return standard->Path().parent_path().parent_path() == folder;
+    });
+    ForgetMessages();
+    RemoveBaselineFolderIfUnlocked(folder);
 }
 
 int Zireru4Delegate::DataUpdateNeeded(bool& needed) {
-    return EmptyDelegate::DataUpdateNeeded(needed);
+    needed = IsDataUpdateNeeded(schemaFolder_);
+    if (needed) errors_.Error(Here(), "The imported schemas needs an update!");
+    return 0;
+}
+
+int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
+    RefreshStores();
+    std::vector<std::string> deleted;
+    for (const auto& catalogue : catalogues) {
+        for (const auto& baseline : schemaManagers_) {
+            if (baseline->Root().zoroId != catalogue->zoroId) continue;
+            if (static_cast<RecordState>(catalogue->state) == RecordState::Deleted) {
+                deleted.push_back(catalogue->zoroId);
+                continue;
+            }
+            if (!baseline->Root().committed) baseline->Commit();
+            SchemaManager::WriteScope scope(*baseline);
+            StoreChanges(*catalogue, baseline->Root());
+            scope.Commit();
+        }
+    }
+    ForgetMessages();
+    for (const std::string& catalogueId : deleted) {
+        if (const int status = DeleteZoro(catalogueId); status != 0) return status;
+    }
+    return 0;
+}
+
+int Zireru4Delegate::DeleteZoro(const std::string& catalogueId) {
+    RefreshStores();
+    OpenStoresIfNone();
+    const auto found =
+        std::find_if(schemaManagers_.begin(), schemaManagers_.end(),
+                     [&](const auto& baseline) { return baseline->Root().zoroId == catalogueId; });
+    if (found == schemaManagers_.end()) return 1;
+
+    SchemaManager& baseline = **found;
+    baseline.CommitUncommitted();  // an import that waits to be accepted goes, too
+    SchemaManager::WriteScope scope(baseline);
+    baseline.Root().committed = false;
+    baseline.Root().kind = RecordState::Deleted;
+    scope.Commit();
+    DropBaseline(static_cast<std::size_t>(found - schemaManagers_.begin()));
+    return 0;
 }
 
 }  // namespace Dunex::Engine

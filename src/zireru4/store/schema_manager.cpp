@@ -54,13 +54,17 @@ std::string SchemaManager::DataVersion() const {
 }
 
 fs::path SchemaManager::StandardFolder(const MessageData& message) const {
+    return StandardFolder(BaselineFolder(), message);
+}
+
+fs::path SchemaManager::StandardFolder(const fs::path& baselineFolder, const MessageData& message) {
     // The rest of the text is a place on the machine that has made the store.
     const std::string_view folder = message.standardFolder;
     const std::string_view name = folder.substr(folder.find_last_of("/\\") + 1);
     if (!IsPlainFileName(name)) {
         throw ZOLT::Exception(Here(), "Not a standard folder: " + std::string(folder));
     }
-    return BaselineFolder() / std::string(name);
+    return baselineFolder / std::string(name);
 }
 
 fs::path SchemaManager::FindStandardFolder(std::string_view messageName) const {

@@ -37,6 +37,8 @@ public:
     boost::filesystem::path BaselineFolder() const { return path_.parent_path(); }
     /// Holds "standard.bin2". Throws when the record names no folder that can lie in a baseline folder.
     boost::filesystem::path StandardFolder(const MessageData& message) const;
+    static boost::filesystem::path StandardFolder(const boost::filesystem::path& baselineFolder,
+                                                  const MessageData& message);
     /// That of the message with exactly this name; empty when there is none.
     boost::filesystem::path FindStandardFolder(std::string_view messageName) const;
 

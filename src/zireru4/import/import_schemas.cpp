@@ -1,0 +1,166 @@
+#include "zireru4/import/import_schemas.h"
+
+#include <string>
+#include <utility>
+
+#include <boost/filesystem/operations.hpp>
+
+#include <dunex/exception.h>
+
+#include "runtime/files.h"
+#include "runtime/gzip_file.h"
+#include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
+#include "zireru4/import/identity.h"
+#include "zireru4/import/schema_files.h"
+#include "zireru4/import/schema_set.h"
+#include "zireru4/import/store_records.h"
+
+// An import builds new stores beside those that are in use, as ".tmp" files, and renames them to ".unc2" when
+// they are complete. SchemaManager::Commit puts them in the place of the old ones. So a faulty schema, a full
+// disk or a killed process costs nobody a definition.
+
+namespace Zireru4 {
+
+namespace fs = boost::filesystem;
+using Dunex::Engine::SchemaReference;
+
+namespace {
+
+struct Folders {
+    fs::path baseline;  ///< holds the schema data store
+    fs::path standard;  ///< in it; holds the definition, its schemas and help pages
+};
+
+/// Names out of a schema become folders.
+void checkImportName(const std::string& name) {
+    constexpr int kUnusableName = 30000;
+    if (!IsPlainFileName(name)) throw Dunex::Engine::Exception(kUnusableName, "importSchemas", 0, name);
+}
+
+/// A standard that is known stays where it is. Another one may have brought its message along: the folder of
+/// that one is not taken. Earlier engines appended a number to some folders: "LOGPLAN.1".
+Folders ChooseFolders(const SchemaReference& identity, SchemaManager* store, const fs::path& schemaFiles,
+                      const fs::path& schemaFolder, bool reimport) {
+    if (reimport) return {schemaFiles.parent_path().parent_path(), schemaFiles.parent_path()};
+    const fs::path baseline =
+        store ? store->BaselineFolder() : schemaFolder / Storage::MakeStandardKey(identity);
+    const MessageData* message = store ? findNamedMessage(store->Root(), identity.messageName) : nullptr;
+    const fs::path known = message ? store->StandardFolder(*message) : "";
+    return {baseline, known.stem() == identity.messageName ? known : baseline / identity.messageName};
+}
+
+void CreateFolder(const fs::path& folder, ErrorHandler::IErrorHandler& errors) {
+    boost::system::error_code error;
+    fs::create_directories(folder, error);
+    if (!fs::is_directory(folder)) errors.Fatal(Here(), "Unable to create destination directory.");
+}
+
+/// Messages of earlier imports stay in the new schema data store, accepted or not.
+void StageSchemaData(const fs::path& baselineFolder) {
+    fs::remove(baselineFolder / "schemadata.tmp");
+    for (const char* stage : {"schemadata.unc2", "schemadata.bin2"}) {
+        if (!fs::exists(baselineFolder / stage)) continue;
+        ReplaceWithCopy(baselineFolder / stage, baselineFolder / "schemadata.tmp");
+        return;
+    }
+}
+
+void BuildStores(const SchemaReference& identity, const fs::path& schemaFiles, const Folders& folders,
+                 ErrorHandler::IErrorHandler& errors) {
+    StageSchemaData(folders.baseline);
+    SchemaManager store(errors, folders.baseline / "schemadata.tmp");
+    const auto definition = StandardManager::Create(folders.standard / "standard.tmp");
+
+    applyStandardIdentity(definition->Root(), identity);
+    Storage::ReadSchemaSet(schemaFiles, *definition, errors);
+    addMessageRecords(store, definition->Root(), identity, folders.standard);
+    store.Root().committed = false;
+
+    store.ShrinkToFit();
+    definition->ShrinkToFit();
+}
+
+bool AreSame(const fs::path& left, const fs::path& right) {
+    boost::system::error_code missing;
+    return fs::equivalent(left, right, missing);
+}
+
+/// From these a later version of the engine builds the stores anew. The old ones are replaced when all new
+/// ones are there.
+void gzipBackup(const Storage::SchemaFiles& files, const fs::path& backup) {
+    const std::pair<fs::path, std::string> copies[] = {{files.fields, "fields.xsd"},
+                                                       {files.composites, "composites.xsd"},
+                                                       {files.sets, "sets.xsd"},
+                                                       {files.messages, "messages.xsd"}};
+    for (const auto& [file, name] : copies) GzipFile(file, backup / (name + ".gz.new"));
+    for (const auto& [file, name] : copies) {
+        ReplaceFile(backup / (name + ".gz.new"), backup / (name + ".gz"));
+    }
+    for (const auto& [file, name] : copies) fs::remove(backup / name);
+}
+
+void KeepSchemas(const fs::path& schemaFiles, const fs::path& standardFolder,
+                 ErrorHandler::IErrorHandler& errors) {
+    // Earlier engines kept them as plain files.
+    if (!AreSame(schemaFiles, standardFolder) && fs::exists(standardFolder / "messages.xsd")) {
+        for (const char* name : {"messages.xsd", "sets.xsd", "composites.xsd", "fields.xsd"}) {
+            fs::remove(standardFolder / name);
+        }
+    }
+    const fs::path backup = standardFolder / "backup";
+    CreateFolder(backup, errors);
+    gzipBackup(Storage::FindSchemaFiles(schemaFiles), backup);
+
+    const fs::path variables = schemaFiles.parent_path() / Storage::kDefaultVariablesFile;
+    if (AreSame(schemaFiles, backup) || !fs::exists(variables)) return;
+    ReplaceWithCopy(variables, standardFolder / Storage::kDefaultVariablesFile);
+    MakeWritable(standardFolder / Storage::kDefaultVariablesFile);
+}
+
+/// They show the definition as it was.
+void RemoveHelpPages(const fs::path& standardFolder) {
+    for (const std::string& name : ListFolder(standardFolder)) {
+        const fs::path file = standardFolder / name;
+        boost::system::error_code ignored;
+        if (file.extension() != ".json" && file.extension() != ".html") continue;
+        if (fs::is_regular_file(file, ignored)) fs::remove(file, ignored);
+    }
+}
+
+}  // namespace
+
+bool importSchemas(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
+                   std::unique_ptr<SchemaManager>& store, const fs::path& schemaFiles,
+                   const fs::path& schemaFolder, bool reimport) {
+    if (!Storage::FindSchemaFiles(schemaFiles).AreComplete()) {
+        errors.Error(Here(), "Error importing folder " + schemaFiles.string() +
+                                 ". All of the files messages.xsd, sets.xsd, fields.xsd and composites.xsd "
+                                 "must be available.");
+        return false;
+    }
+    const SchemaReference identity = Storage::ReadStandardInfo(schemaFiles, errors);
+    const std::string title = Storage::MakeStandardTitle(identity);
+    for (const std::string& name : {identity.messageName, title, Storage::MakeStandardKey(identity)}) {
+        checkImportName(name);
+    }
+    if (progress) progress->Report(0, (title + " - " + identity.messageName).c_str());
+
+    const Folders folders = ChooseFolders(identity, store.get(), schemaFiles, schemaFolder, reimport);
+    const fs::path newStore = folders.baseline / "schemadata.unc2";
+    const BaselineUpdate update(newStore);
+    CreateFolder(folders.standard, errors);
+
+    BuildStores(identity, schemaFiles, folders, errors);
+    KeepSchemas(schemaFiles, folders.standard, errors);
+    // The records come last: they say that the definition is there.
+    ReplaceFile(folders.standard / "standard.tmp", folders.standard / "standard.unc2");
+    ReplaceFile(folders.baseline / "schemadata.tmp", newStore);
+    RemoveHelpPages(folders.standard);
+
+    store = std::make_unique<SchemaManager>(errors, newStore);
+    store->Unlock();
+    return true;
+}
+
+}  // namespace Zireru4

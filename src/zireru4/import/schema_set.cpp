@@ -1,0 +1,30 @@
+#include "zireru4/import/schema_set.h"
+
+#include <boost/filesystem/operations.hpp>
+
+#include "zireru4/import/builders.h"
+#include "zireru4/import/default_variables.h"
+#include "zireru4/import/identity.h"
+#include "zireru4/import/schema_files.h"
+
+namespace Zireru4::Storage {
+
+Dunex::Engine::SchemaReference ReadStandardInfo(const boost::filesystem::path& folder,
+                                                ErrorHandler::IErrorHandler& errors) {
+    const boost::filesystem::path messages = FindSchemaFiles(folder).messages;
+    return ReadStandardInfoXsd(messages.empty() ? folder / "messages.xsd" : messages, errors);
+}
+
+void ReadSchemaSet(const boost::filesystem::path& folder, StandardManager& store,
+                   ErrorHandler::IErrorHandler& errors) {
+    const SchemaFiles files = FindSchemaFiles(folder);
+    ImportElementalFields(files.fields, store, errors);
+    ImportCompositeFields(files.composites, store, errors);
+    ImportSets(files.sets, store, errors);
+    ImportMessages(files.messages, store, errors);
+
+    const boost::filesystem::path variables = folder.parent_path() / kDefaultVariablesFile;
+    if (exists(variables)) ImportDefaultVariables(variables, errors);
+}
+
+}  // namespace Zireru4::Storage

@@ -1,0 +1,140 @@
+#include "zireru4/import/store_records.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "runtime/ascii.h"
+#include "zireru4/import/identity.h"
+
+namespace Zireru4 {
+
+using Definition::MessageFormat;
+using Definition::SetFormatPosition;
+using Definition::Standard;
+using Dunex::Engine::SchemaReference;
+
+namespace {
+
+void DescribeBaseline(SchemaData& baseline, const Standard& standard, const SchemaReference& identity) {
+    baseline.kind = RecordState::Active;
+    baseline.zoroId = identity.baseNamespace;
+    baseline.title = standard.title;
+    baseline.organization = standard.organization;
+    baseline.standard = standard.name;
+    baseline.version = standard.version;
+    baseline.description = "";
+    baseline.targetNamespace = identity.targetNamespace;
+    baseline.xmlLang = standard.xmlLang;
+}
+
+MessageData& CreateMessageRecord(SchemaManager& store, const MessageFormat& format) {
+    MessageData& message = store.CreateMessageData();
+    message.validFrom = 1;
+    message.name = format.name;
+    message.identifier = format.identifier;
+    message.xmlName = format.xmlName;
+
+    TemplateData& record = store.CreateTemplateData(message);
+    record.name = format.name;
+    record.description = format.identifier;
+    record.book = "shared";
+    return message;
+}
+
+void StoreIdentificationLists(SchemaData& baseline, const Standard& standard) {
+    Heap* heap = HeapOf(baseline.messages);
+    for (const auto& [setIdentifier, lists] : buildIdentificationLists(standard)) {
+        IdentifyingFields& fields =
+            baseline.identifyingFields.try_emplace(Text(heap, setIdentifier), heap).first->second;
+        fields.messageName.assign(lists.messageName.begin(), lists.messageName.end());
+        fields.standardName.assign(lists.standardName.begin(), lists.standardName.end());
+        fields.version.assign(lists.version.begin(), lists.version.end());
+        fields.freeText.assign(lists.freeText.begin(), lists.freeText.end());
+    }
+}
+
+/// The fields that hold a text: by a rule of the message, or because it is in their list of values.
+std::vector<std::int32_t> FieldsWith(const std::string& text, const SetFormatPosition& position) {
+    std::vector<std::int32_t> fields;
+    for (const auto& [field, value] : position.assignedValues) {
+        if (Ascii::ToUpper(value) == text) {
+            fields.push_back(static_cast<std::int32_t>(field));
+            continue;
+        }
+        for (const auto& place : position.setFormat->fieldPositions) {
+            for (const auto& assigned : place->assignedFieldFormats) {
+                if (assigned->fieldFormat->ContainsIndividualValue(text)) {
+                    fields.push_back(place->positionNumber);
+                }
+            }
+        }
+    }
+    return fields;
+}
+
+std::vector<std::int32_t> FreeTextFields(const SetFormatPosition& position) {
+    std::vector<std::int32_t> fields;
+    for (const auto& place : position.setFormat->fieldPositions) {
+        const auto& formats = place->assignedFieldFormats;
+        if (!formats.empty() && formats.front()->fieldFormat->IsFreeText()) {
+            fields.push_back(place->positionNumber);
+        }
+    }
+    return fields;
+}
+
+}  // namespace
+
+void applyStandardIdentity(Standard& standard, const SchemaReference& identity) {
+    standard.name = identity.standard;
+    standard.title = Storage::MakeStandardTitle(identity);
+    standard.organization = identity.organization;
+    standard.messageType = identity.messageType;
+    standard.version = identity.version;
+    standard.targetNamespace = identity.targetNamespace;
+    standard.messageName = identity.messageName;
+}
+
+void addMessageRecords(SchemaManager& store, const Standard& standard, const SchemaReference& identity,
+                       const boost::filesystem::path& standardFolder) {
+    SchemaData& baseline = store.Root();
+    DescribeBaseline(baseline, standard, identity);
+    for (const auto& format : standard.messageFormats) {
+        MessageData* known = baseline.FindMessage(format->name);
+        MessageData& message = known ? *known : CreateMessageRecord(store, *format);
+        message.state = RecordState::Active;
+        message.standardFolder = standardFolder.string();
+        message.standardCommitted = false;
+    }
+    StoreIdentificationLists(baseline, standard);
+}
+
+MessageData* findNamedMessage(const SchemaData& baseline, std::string messageName) {
+    if (MessageData* message = baseline.FindMessage(messageName)) return message;
+    std::replace(messageName.begin(), messageName.end(), '_', ' ');
+    return baseline.FindMessage(messageName);
+}
+
+std::map<std::string, IdentificationLists> buildIdentificationLists(const Standard& standard) {
+    std::map<std::string, IdentificationLists> lists;
+    if (standard.messageFormats.empty()) return lists;
+
+    const MessageFormat& first = *standard.messageFormats.front();
+    for (const auto& [number, component] : first.components) {
+        const SetFormatPosition* position = component->AsSetPosition();
+        if (!position || position->setFormat->identifier.empty()) continue;
+        IdentificationLists& set = lists[std::string(position->setFormat->identifier)];
+        set = {FieldsWith(Ascii::ToUpper(first.name), *position),
+               FieldsWith(Ascii::ToUpper(standard.name), *position),
+               FieldsWith(Ascii::ToUpper(standard.version), *position), FreeTextFields(*position)};
+        if (!set.messageName.empty()) break;
+    }
+
+    std::erase_if(lists, [&](const auto& entry) {
+        return !std::all_of(standard.messageFormats.begin(), standard.messageFormats.end(),
+                            [&](const auto& format) { return format->FindSetFormatById(entry.first); });
+    });
+    return lists;
+}
+
+}  // namespace Zireru4
