@@ -27,6 +27,14 @@ public:
     /// What a host hands to the engine.
     std::string File() const { return (Schemas() / "messages.xsd").string(); }
 
+    /// Names the messages differently, and the namespace after the first one.
+    void RenameMessages(const std::string& first, const std::string& second, const std::string& third) {
+        Replace("messages.xsd", "HUT REPORT", first);
+        Replace("messages.xsd", ":HUT_REPORT", ":" + first);
+        Replace("messages.xsd", "BED REQUEST", second);
+        Replace("messages.xsd", "SUPPLY ORDER", third);
+    }
+
     /// At every place; throws when there is none.
     void Replace(const std::string& file, const std::string& old, const std::string& replacement) {
         std::string text = ReadFileContents(Schemas() / file);

@@ -1,0 +1,96 @@
+#include <gmock/gmock.h>
+
+#include "own_settings.h"
+#include "runtime/platform/folders.h"
+#include "zireru4/import/import_schemas.h"
+#include "zireru4/import/imported_standard.h"
+#include "zireru4/standard_copy.h"
+
+namespace Zireru4 {
+namespace {
+
+namespace fs = boost::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+struct Progress : Dunex::Engine::MtfProgress {
+    bool Report(int, const char*) override { return true; }
+};
+
+/// Prepared stores from another installation: the sample standard with a template of a user.
+class ImportBin2Test : public testing::Test {
+protected:
+    ImportBin2Test() {
+        LoadOwnSettings();
+        const fs::path elsewhere = log_.Folder() / "elsewhere" / "schemas";
+        std::unique_ptr<SchemaManager> store;
+        importSchemas(nullptr, errors_, store, StandardCopy().Schemas(), elsewhere, false);
+        store->Commit();
+        SchemaManager::WriteScope scope(*store);
+        TemplateData& record = store->CreateTemplateData(*store->Root().messages[0]);
+        record.type = 'I';
+        record.fileName = (store->BaselineFolder() / "templates" / "HUT REPORT.fmt").string();
+        scope.Commit();
+        fs::create_directories(store->BaselineFolder() / "templates");
+        WriteWholeFile(store->BaselineFolder() / "templates" / "HUT REPORT.fmt", "text");
+        store.reset();
+        fs::rename(elsewhere / "huts_1.0_RARUVUZO", prepared_);
+    }
+
+    std::string Refusal() {
+        return FailureOf([&] { importBin2(&progress_, errors_, store_, prepared_, schemas_); });
+    }
+
+    const LogFile log_;
+    const fs::path prepared_ = log_.Folder() / "prepared";
+    const fs::path definition_ = prepared_ / "HUT_REPORT" / "standard.bin2";
+    const fs::path schemas_ = log_.Folder() / "data" / "schemas";
+    RecordingErrorHandler errors_;
+    Progress progress_;
+    std::unique_ptr<SchemaManager> store_;
+};
+
+TEST_F(ImportBin2Test, StoresFromAnotherPlaceWorkOnceTheyAreAccepted) {
+    WriteWholeFile(prepared_ / "schemadata.unc2", "Of an import that waits over there");
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(prepared_)) {
+        fs::permissions(entry.path(), fs::remove_perms | fs::owner_write);
+    }
+    ASSERT_TRUE(importBin2(&progress_, errors_, store_, prepared_, schemas_));
+    EXPECT_FALSE(store_->Root().committed);
+    EXPECT_FALSE(fs::exists(schemas_ / "prepared" / "schemadata.bin2"));
+
+    store_->Commit();
+    EXPECT_EQ(store_->Path(), schemas_ / "prepared" / "schemadata.bin2");
+    EXPECT_TRUE(StandardManager::Open(store_->FindStandardFolder("BED REQUEST") / "standard.bin2"));
+    EXPECT_EQ(store_->Root().messages[0]->templates.size(), 1u);
+    EXPECT_THAT(ListFolder(schemas_ / "prepared" / "templates"), ElementsAre());
+    EXPECT_THAT(ListFolder(prepared_ / "templates"), ElementsAre("HUT REPORT.fmt"));
+}
+
+TEST_F(ImportBin2Test, ARefusedFolderLeavesNothingBehind) {
+    EXPECT_FALSE(importBin2(nullptr, errors_, store_, prepared_, schemas_));
+
+    const std::string definition = ReadFileContents(definition_);
+    WriteWholeFile(definition_, definition.substr(0, definition.size() / 2));
+    EXPECT_EQ(Refusal(), "Cannot import .bin2 file. The file was created with another version of Dunex.");
+    fs::remove(definition_);
+    EXPECT_EQ(Refusal(), "Cannot import .bin2 file. The standard.bin2 file is missing.");
+    WriteWholeFile(prepared_ / "schemadata.bin2", "");
+    EXPECT_EQ(Refusal(), "Cannot import .bin2 file. The file was created with another version of Dunex.");
+    fs::remove(prepared_ / "schemadata.bin2");
+    EXPECT_EQ(Refusal(), "Cannot import .bin2 file. The schemadata.bin2 file is missing.");
+    EXPECT_FALSE(fs::exists(schemas_));
+}
+
+TEST_F(ImportBin2Test, WhatIsThereAlreadyStays) {
+    fs::create_directories(schemas_ / "prepared" / "something else");
+    EXPECT_THROW(importBin2(&progress_, errors_, store_, prepared_, schemas_), fs::filesystem_error);
+    EXPECT_THAT(ListFolder(schemas_ / "prepared"), ElementsAre("something else"));
+
+    fs::create_directories(schemas_ / "huts_1.0_RARUVUZO");
+    EXPECT_EQ(Refusal(), "Cannot import .bin2 file. The RARUVUZO_1.0 baseline is already imported. "
+                         "Please delete it before proceeding.");
+}
+
+}  // namespace
+}  // namespace Zireru4
