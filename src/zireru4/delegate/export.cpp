@@ -1,11 +1,62 @@
+#include <algorithm>
+#include <set>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "runtime/gzip_file.h"
+#include "runtime/platform/folders.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+
+// Hands out the schemas that imports have kept, for another installation.
 
 namespace Dunex::Engine {
 
-Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts& items,
-                                                Texts& exportedCatalogues, MtfProgress* progress,
-                                                bool& proceed) {
-    return EmptyDelegate::ExportToFolder(folder, items, exportedCatalogues, progress, proceed);
+using namespace Zireru4;
+
+namespace {
+
+/// How a host names a message that it selects. Nothing stands between the last two texts.
+std::string SelectionKey(const SchemaData& baseline, const MessageData& message) {
+    return std::string(baseline.zoroId) + ":" + std::string(message.name) + std::string(baseline.title);
+}
+
+void UnpackSchemas(const Delegate::Path& backup, const Delegate::Path& target) {
+    create_directories(target);
+    for (const Delegate::Path name : ListFolder(backup)) {
+        if (name.extension() == ".gz") GunzipFile(backup / name, target / name.stem());
+    }
+}
+
+}  // namespace
+
+/// Answers the messages whose schemas are missing. `exportedCatalogues` is for catalogues of the other kind.
+Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts& items, Texts&,
+                                                MtfProgress* progress, bool& proceed) {
+    RefreshStores();
+    Texts missing;
+    std::set<Path> unpacked;  // messages of one import share their schemas
+    for (const auto& baseline : schemaManagers_) {
+        const SchemaData& root = baseline->Root();
+        if (root.kind != RecordState::Active) continue;
+
+        for (const auto& message : root.messages) {
+            if (message->state != RecordState::Active) continue;
+            const bool isSelected =
+                items.empty() || std::count(items.begin(), items.end(), SelectionKey(root, *message)) > 0;
+            if (isSelected) {
+                const Path standard = baseline->StandardFolder(*message);
+                const Path target =
+                    folder / "schemas" / baseline->BaselineFolder().filename() / standard.filename();
+                if (!exists(standard / "backup")) {
+                    missing.push_back(std::string(root.standard) + " " + std::string(message->name));
+                } else if (unpacked.insert(target).second) {
+                    UnpackSchemas(standard / "backup", target);
+                }
+            }
+            if (progress && !(proceed = progress->Report(5, nullptr))) return {};
+        }
+    }
+    return missing;
 }
 
 }  // namespace Dunex::Engine

@@ -44,7 +44,7 @@ int Zireru4Delegate::ImportFile(MtfProgress* progress, const char* path, bool co
     const Path folder = file.parent_path();
     const std::string extension = is_directory(file) ? "" : Ascii::ToLower(file.extension().string());
     std::size_t place = schemaManagers_.size();
-    SchemaImport import = [](auto&, auto&) { return false; };
+    SchemaImport importer = [](auto&, auto&) { return false; };
     if (extension == ".xsd") {
         const SchemaReference standard = Storage::ReadStandardInfo(folder, errors_);
         errors_.Error(Here(), "Import schema, File: " + folder.string() + ", Organization: " +
@@ -58,30 +58,30 @@ int Zireru4Delegate::ImportFile(MtfProgress* progress, const char* path, bool co
             findNamedMessage((*known)->Root(), standard.messageName)) {
             return Status::kCatalogueExists;
         }
-        import = [&](auto& store, auto& files) {
+        importer = [&](auto& store, auto& files) {
             return importSchemas(progress, errors_, store, files, schemaFolder_, false);
-    };
-}
-else if (extension == ".bin2") {
-    import = [&](auto& store, auto& files) {
-        return importBin2(progress, errors_, store, files, schemaFolder_);
-};
-}  // namespace Dunex::Engine
-if (Import(import, folder, place, commit)) return GetAllZoroList(imported);
+        };
+    } else if (extension == ".bin2") {
+        importer = [&](auto& store, auto& files) {
+            return importBin2(progress, errors_, store, files, schemaFolder_);
+        };
+    }
+    if (Import(importer, folder, place, commit)) return GetAllZoroList(imported);
 
-const bool isKnown = place < schemaManagers_.size();
-errors_.Error(Here(), str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
-                          folder.string() % false % isKnown));
-return Status::kNotImportable;
+    const bool isKnown = place < schemaManagers_.size();
+    errors_.Error(Here(), str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
+                              folder.string() % false % isKnown));
+    return Status::kNotImportable;
 }
 
 /// `place` is that of the baseline in the list, or its end for a new one.
-bool Zireru4Delegate::Import(const SchemaImport& import, const Path& files, std::size_t place, bool commit) {
+bool Zireru4Delegate::Import(const SchemaImport& importer, const Path& files, std::size_t place,
+                             bool commit) {
     std::unique_ptr<SchemaManager> added;
     try {
         const bool isNew = place == schemaManagers_.size();
         std::unique_ptr<SchemaManager>& baseline = isNew ? added : schemaManagers_[place];
-        if (!import(baseline, files)) return false;
+        if (!importer(baseline, files)) return false;
         if (commit) baseline->Commit();
         if (isNew) schemaManagers_.push_back(std::move(added));
         ForgetMessages();

@@ -138,7 +138,7 @@ private:
     void DropUncommittedBaselines();
     /// Takes a baseline from the list; its folder goes, too, when nobody else uses it.
     void DropBaseline(std::size_t place);
-    bool Import(const Zireru4::SchemaImport& import, const Path& files, std::size_t place, bool commit);
+    bool Import(const Zireru4::SchemaImport& importer, const Path& files, std::size_t place, bool commit);
 
     /// The definition of a message, out of its standard store, which is opened on first use. Null, with a
     /// line in the log, when nobody knows the message or its import is not accepted yet.
