@@ -44,11 +44,8 @@ void TreeErrors::AddValueError(std::uint32_t code, const Node* field, std::uint3
 }
 
 void TreeErrors::AddMissingError(std::uint32_t code, std::uint32_t segmentStart, int number) {
-    errors_.push_back({.code = code,
-                       .location = {},
-                       .segmentStart = segmentStart,
-                       .productionNumber = static_cast<std::uint32_t>(number),
-                       .detail = nullptr});
+    errors_.push_back(
+        {.code = code, .segmentStart = segmentStart, .productionNumber = static_cast<std::uint32_t>(number)});
 }
 
 void TreeErrors::AddRuleError(std::uint32_t code, const Node* node, std::string rule) {
@@ -69,10 +66,8 @@ void TreeErrors::FixLocation(ValidationError& error) {
 }
 
 ValidationError& TreeErrors::Add(std::uint32_t code, const Node* node, const Node* place) {
-    errors_.push_back({.code = code,
-                       .location = locations_ ? locations_->Find(place) : NodeLocation(),
-                       .node = node,
-                       .detail = nullptr});
+    errors_.push_back(
+        {.code = code, .location = locations_ ? locations_->Find(place) : NodeLocation(), .node = node});
     FixLocation(errors_.back());
     return errors_.back();
 }

@@ -12,7 +12,7 @@ bool IsSpecialCode(const ValidationError& error) {
 }
 
 void AddLineError(ValidationErrors& errors, std::uint32_t code, NodeLocation location) {
-    errors.push_back({.code = code, .location = location, .detail = nullptr});
+    errors.push_back({.code = code, .location = location});
 }
 
 void AddTextError(ValidationErrors& errors, std::uint32_t code, NodeLocation location, std::string text) {

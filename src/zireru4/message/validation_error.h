@@ -13,27 +13,27 @@ namespace Zireru4 {
 
 /// What a finding says besides its place. Most findings have none of it.
 struct ErrorDetail {
-    std::string rule;        ///< the English text of a violated rule
-    std::string text;        ///< what the message has at the place
-    std::string descriptor;  ///< of a field
+    std::string rule = {};        ///< the English text of a violated rule
+    std::string text = {};        ///< what the message has at the place
+    std::string descriptor = {};  ///< of a field
     std::uint32_t minimumLength = 0;
     std::uint32_t maximumLength = 0;
-    std::string maximum;
-    std::string minimum;
-    std::string illegalCharacters;
+    std::string maximum = {};
+    std::string minimum = {};
+    std::string illegalCharacters = {};
 };
 
 /// A problem of a message.
 struct ValidationError {
     std::uint32_t code = 0;
-    NodeLocation location;
+    NodeLocation location = {};
     std::uint32_t setOrdinal = 0;    ///< counts the sets of the message
     std::uint32_t segmentStart = 0;  ///< ordinal of the set that opens the segment
     std::uint32_t productionNumber = 0;
     std::uint32_t fieldOrdinal = 0;
     std::uint32_t componentNumber = 0;
     const Dunex::Engine::MtfNode* node = nullptr;
-    std::shared_ptr<const ErrorDetail> detail;  ///< null: nothing to add
+    std::shared_ptr<const ErrorDetail> detail = {};  ///< null: nothing to add
 };
 
 /// True for a missing set or segment: the finding has the number of what is missing, and no set ordinal.

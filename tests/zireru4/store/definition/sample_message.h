@@ -69,6 +69,7 @@ private:
             {{.name = "GOODS", .formats = {name}, .inGroup = true, .justification = Justification::Left},
              {.name = "KG", .formats = {weight}, .inGroup = true, .justification = Justification::Right}});
         load->columnar = true;
+        load->groupMaximum = -1;
         build.DefineSet("ROAD", "Road",
                         {{.name = "Road", .formats = {roadNumber, name}, .descriptors = {"NR", "NAME"}}});
         build.DefineSet("FERRY", "Ferry", {{"Ship", {name}}});

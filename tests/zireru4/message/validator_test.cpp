@@ -1,0 +1,284 @@
+#include "zireru4/message/validator.h"
+
+#include <initializer_list>
+#include <stdexcept>
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "zireru4/message/written_tree.h"
+#include "zireru4/store/definition/sample_message.h"
+
+using namespace Zireru4;
+using namespace Zireru4::Definition;
+
+namespace {
+
+/// Findings as "code@column set/start#place f-field.component", without what is 0.
+std::string Texts(const ValidationErrors& errors) {
+    std::string text;
+    const auto add = [&](std::string_view sign, std::uint32_t number) {
+        if (number) text.append(sign).append(std::to_string(number));
+    };
+    for (const ValidationError& error : errors) {
+        if (!text.empty()) text += ", ";
+        text += std::to_string(error.code);
+        add("@", error.location.column);
+        add(" ", error.setOrdinal);
+        add("/", error.segmentStart);
+        add("#", error.productionNumber);
+        add("f", error.fieldOrdinal);
+        add(".", error.componentNumber);
+    }
+    return text;
+}
+
+struct Checks {
+    bool reportEmptyRequiredFields = true;
+    int first = 0, last = 0;
+};
+
+std::string Validate(const MessageFormat& format, const WrittenTree& tree, NodeLocations locations,
+                     Checks checks = {}) {
+    MtfValidator validator(format, checks.reportEmptyRequiredFields);
+    validator.SetNodeLocations(&locations);
+    ValidationErrors errors;
+    const bool isRight = validator.Validate(tree.Root(), errors, checks.first, checks.last);
+    EXPECT_EQ(isRight, errors.empty());
+    return Texts(errors);
+}
+
+std::string Validate(const MessageFormat& format, std::string_view text, Checks checks = {}) {
+    const WrittenTree tree(format, text);
+    return Validate(format, tree, tree.locations, checks);
+}
+
+struct Case {
+    const char* message;
+    const char* findings;
+    Checks checks = {};
+};
+
+TEST(Validator, FindsNothingInARightMessage) {
+    const SampleMessage sample;
+    for (const char* const message :
+         {"1/TRIP/DEPOT 4/017; 2(3/VAN/SMITH; 4(5/OSLO/121400; 6[TIMBER/900][NAILS/12]); 4(5/BERGEN/-)); "
+          "2(3/TRUCK/?); 9/E16; 996/CLOSED AT NIGHT; 997/ DETOUR ; 11/BACK ON FRIDAY",
+          "1/TRIP/A; 10/FERRY"}) {
+        EXPECT_EQ(Validate(sample.format, message), "") << message;
+    }
+}
+
+TEST(Validator, FindsSetsAndSegmentsThatAreMissingOrOutOfPlace) {
+    const SampleMessage sample;
+    const Case cases[] = {
+        {"9/E16", "13#1"},
+        {"1/TRIP/A", "14/1#9"},
+        {"1/TRIP/A; 2(3/VAN); 11/X", "14/3#9"},
+        {"1/TRIP/A; 2(3/VAN; 4(6[A/1])); 9/E16", "13/3#5"},
+        {"1/TRIP/A; 9/E16; 2(3/VAN)", "11@18 3/3#2, 10@20 3/3#3"},
+        {"1/TRIP/A; 9/E16; 9/E16", "35@11 2/1#9, 10@18 3/1#9"},
+        {"1/TRIP/A; 2(4(5/OSLO/121400)); 9/E16", "40@11/2#2, 13/1#3"},
+        {"1/TRIP/A; 2(); 9/E16", "40@11#2"},
+        {"1/TRIP/A; 50/X; 9/E16", "8@11 2/1#50"},
+        {"1/TRIP/A; 50(3/VAN); 9/E16", "40@11/2#50"},
+        {"1/TRIP/A; 995/X; 9/E16", "43@11 2/1#995"},
+        {"1/TRIP/A; 2(3/VAN); 10/FAR TOO LONG", "46@24 3#10f1"},
+    };
+    for (const Case& each : cases)
+        EXPECT_EQ(Validate(sample.format, each.message), each.findings) << each.message;
+}
+
+TEST(Validator, FindsMissingSegmentsWithTheirRequiredSets) {
+    DefinitionBuilder build;
+    const MessageFormat& format = *build.Message(
+        "M",
+        {build.Set("A", {.number = 1, .required = true}),
+         build.Segment("S", {build.Set("B", {.number = 2, .required = true}), build.Set("C", {.number = 3})},
+                       {.required = true}),
+         build.Choice(AlternativeKind::OneRequired,
+                      {build.Segment("T", {build.Set("D", {.number = 4, .required = true})}),
+                       build.Set("E", {.number = 5})}),
+         build.Set("F", {.number = 6, .required = true})});
+    // 1 A, 2 S, 3 B, 4 C, 6 T, 7 D, 9 E, 10 F
+    EXPECT_EQ(Validate(format, "1; 9; 10"), "15#2, 13/2#3");
+    EXPECT_EQ(Validate(format, "1; 2(3); 10"), "14/3#9");
+    EXPECT_EQ(Validate(format, "1; 9"), "15#2, 13/2#3, 13#10") << "the way behind a segment closes it";
+}
+
+TEST(Validator, ChecksPartsOfAMessageFromTheirFirstPlace) {
+    const SampleMessage sample;
+    const Case cases[] = {
+        {"2(3/VAN)", "", {.first = 2, .last = 8}},   {"5/OSLO/121400; 6[A/1]", "", {.first = 5, .last = 6}},
+        {"6[A/1]", "13#5", {.first = 5, .last = 6}}, {"9/E16; 9/E16", "10@8 2/1#9", {.first = 9, .last = 9}},
+        {"9/E16", "13#1", {.first = 0, .last = 9}},
+    };
+    for (const Case& each : cases) {
+        EXPECT_EQ(Validate(sample.format, each.message, each.checks), each.findings) << each.message;
+    }
+}
+
+TEST(Validator, ReportsAWrongNumberOfRepetitionsOnceForEachSegment) {
+    DefinitionBuilder build;
+    SetFormatPosition* const twice = build.Set("A", {.number = 1, .maximum = 2});
+    SetFormatPosition* const pair = build.Set("B", {.number = 2, .maximum = -1});
+    SegmentStructure* const segment = build.Segment("S", {twice, pair}, {.maximum = 3});
+    const MessageFormat& format =
+        *build.Message("M", {segment, build.Set("C", {.number = 3, .maximum = -1})});
+    pair->minimumRepeatability = 2;
+    segment->minimumRepeatability = 2;
+
+    const Case cases[] = {
+        {"1(2; 2; 3; 3; 3); 1(2; 2); 5; 5; 5; 5", ""},
+        {"1(2; 2; 2; 2); 1(2; 2; 2)", "35@3 1/1#2, 35@18 5/5#2"},
+        {"1(2; 3); 1(3)", "36@6 2/1#3, 36@12 3/3#3"},
+        {"1(2)", "38@1 1/1#1"},
+        {"1(2); 1(2); 1(2); 1(2); 1(2)", "37@1 1/1#1"},
+    };
+    for (const Case& each : cases) EXPECT_EQ(Validate(format, each.message), each.findings) << each.message;
+}
+
+TEST(Validator, KnowsWhereSpecialSetsMayNotStand) {
+    DefinitionBuilder build;
+    build.DefineSet("NOTE", "Note",
+                    {{"Topic", {build.DefineField("WordType", build.fields.Pattern("[A-Z]+", 1, 9))}},
+                     {"Text", {build.freeText}}});
+    const MessageFormat& format = *build.Message(
+        "M", {build.Set("A", {.number = 1}), build.Set("NOTE", {.number = 2}),
+              build.Segment("S", {build.Set("B", {.number = 3}), build.Set("NOTE", {.number = 4})})});
+    // 1 A, 2 NOTE, 3 S, 4 B, 5 NOTE
+    const Case cases[] = {
+        {"1; 997/X", "7@4 2/1#997"},
+        {"1; 996/X; 997/X", ""},
+        {"1; 2/T/X; 996/X", ""},
+        {"3(4; 996/X; 997/X; 5/T/X; 996/X)", "10@27 5/1#996"},
+    };
+    for (const Case& each : cases) EXPECT_EQ(Validate(format, each.message), each.findings) << each.message;
+}
+
+TEST(Validator, ChecksFieldsAndTheirValues) {
+    const SampleMessage sample;
+    constexpr Checks kLenient{.reportEmptyRequiredFields = false};
+    const Case cases[] = {
+        {"1/TRIP/; 9/E16", "6@8 1/1#1f2"},
+        {"1/TRIP/; 9/E16", "", kLenient},
+        {"1/TRIP; 9/E16", "6@1 1/1#1f2"},
+        {"1/TRIP/?; 9/E16", "6@1 1/1#1f2"},
+        {"1/TRIP/?; 9/E16", "", kLenient},
+        {"1/TRIP/?/017; 9/E16", "6@10 1/1#1f2"},
+        {"1/-/A; 9/E16", "19@3 1/1#1f1"},
+        {"1/OTHER/A; 9/E16", ""},
+        {"1/TRIP/ A ; 9/E16", "41@8 1/1#1f2, 42@8 1/1#1f2"},
+        {"1/TRIP/A/000; 9/E16", "44@10 1/1#1f3"},
+        {"1/TRIP/A; 2(3/BOAT; 4(5/OSLO/121499)); 9/E16", "45@15 2/2#3f1, 18@30 3/3#5f2"},
+        {"1/TRIP/A; 2(3/VAN; 4(5/OSLO/+12+14+61)); 9/E16", "44 3/3#5f2.3"},
+        {"1/TRIP/A; 2(3/VAN; 4(5/OSLO/++14+00)); 9/E16", "6 3/3#5f2.1"},
+        {"1/TRIP/A; 2(3/VAN; 4(5/OSLO/-; 6[ A/1][B/X])); 9/E16", "44@42 4/3#6f4"},
+    };
+    for (const Case& each : cases) {
+        EXPECT_EQ(Validate(sample.format, each.message, each.checks), each.findings) << each.message;
+    }
+}
+
+TEST(Validator, SaysWhatAValueHasToKeepTo) {
+    const SampleMessage sample;
+    const WrittenTree tree(sample.format, "1/TRIP/A*/000; 9/E16");
+    ValidationErrors errors;
+    MtfValidator(sample.format, true).Validate(tree.Root(), errors);
+    ASSERT_EQ(errors.size(), 2u);
+    EXPECT_EQ(errors[0].node, tree.Root()->GetFirstChild()->next);
+    EXPECT_EQ(errors[0].detail->illegalCharacters, "*");
+    EXPECT_EQ(errors[0].detail->maximumLength, 10u);
+    EXPECT_EQ(errors[1].detail->minimumLength, 3u);
+    EXPECT_EQ(errors[1].detail->minimum, "001");
+    EXPECT_EQ(errors[1].detail->maximum, "999");
+}
+
+TEST(Validator, DoesNotCheckAgainWhatReadingHasAccepted) {
+    const SampleMessage sample;
+    const WrittenTree tree(sample.format, "1/TRIP/a/bc; 9/E16");
+    const auto* const sender = tree.Root()->GetFirstChild()->next;
+    NodeLocations locations;
+    locations.Add(sender, {}, true);
+    locations.Add(sender->next, {}, false);
+    EXPECT_EQ(Validate(sample.format, tree, locations), "47 1/1#1f3");
+}
+
+TEST(Validator, CountsFilledGroupsAndFindsEmptyOnes) {
+    struct GroupCase {
+        char occurrence;
+        const char* minimum;
+        const char* maximum;
+        const char* groups;
+        const char* findings;
+    };
+    const GroupCase cases[] = {
+        {0, "", "", "[A/1][B/2][C/3][D/4]", "33@17 1/1#6"},  // the numbers of the schema: 1 to 3
+        {0, "", "", "[/]", "34@1 1/1#6, 6@1 1/1#6f1, 6@1 1/1#6f2"},
+        {'O', "2", "-1", "[A/1][B/2][C/3][D/4]", ""},
+        {'O', "2", "-1", "[A/1]", "34@1 1/1#6"},
+        {'M', "0", "1", "[A/1][B/2]", "33@7 1/1#6"},
+        {'M', "0", "1", "[/]", "6@3 1/1#6f1, 6@4 1/1#6f2"},
+        {'C', "0", "3", "[A/1][-/-][B/2]", "39@7 1/1#6f3"},
+        {'C', "0", "3", "[/][/][B/]",
+         "39@2 1/1#6f1, 6@3 1/1#6f1, 6@4 1/1#6f2, 39@5 1/1#6f3, 6@6 1/1#6f3, 6@7 1/1#6f4, 6@11 1/1#6f6"},
+        {'C', "0", "3", "[-/-]", ""},
+    };
+    SampleMessage sample;
+    SetFormat& load = *sample.standard.FindSetFormatById("LOAD", Report::Yes);
+    load.groupMinimum = 1;
+    load.groupMaximum = 3;
+    for (const GroupCase& each : cases) {
+        load.groupOccurrence = each.occurrence;
+        load.groupMinimumText = each.minimum;
+        load.groupMaximumText = each.maximum;
+        EXPECT_EQ(Validate(sample.format, "6" + std::string(each.groups), {.first = 6, .last = 6}),
+                  each.findings)
+            << each.occurrence << each.groups;
+    }
+    load.groupOccurrence = 'M';
+    load.groupMaximumText = "unbounded";
+    EXPECT_THROW(Validate(sample.format, "6[A/1]", {.first = 6, .last = 6}), std::invalid_argument);
+    load.groupMaximumText = "4294967296";
+    EXPECT_THROW(Validate(sample.format, "6[A/1]", {.first = 6, .last = 6}), std::out_of_range);
+}
+
+TEST(Validator, ChecksAFieldOnItsOwn) {
+    const SampleMessage sample;
+    const WrittenTree tree(sample.format, "1//a/; 5/OSLO/+12+14+61; 6[/]; 50/X");
+    const auto* const message = tree.Root()->GetFirstChild();
+    const auto* const stop = tree.Root()->next->GetFirstChild();
+    const auto* const load = tree.Root()->next->next->GetFirstChild()->GetFirstChild();
+    const auto* const unknown = tree.Root()->next->next->next->GetFirstChild();
+    const auto validate = [&](const Dunex::Engine::MtfNode* field, bool reportEmpty = true) {
+        ValidationErrors errors;
+        const bool isRight = MtfValidator(sample.format, reportEmpty).ValidateField(field, errors);
+        EXPECT_EQ(isRight, errors.empty());
+        return Texts(errors);
+    };
+    EXPECT_EQ(validate(message, false), "");
+    EXPECT_EQ(validate(message->next), "48#1f2");
+    EXPECT_EQ(validate(message->next->next), "");
+    EXPECT_EQ(validate(stop), "");
+    EXPECT_EQ(validate(stop->next), "44#5f2.3");
+    EXPECT_EQ(validate(stop->next->GetFirstChild()), "");
+    EXPECT_EQ(validate(load), "") << "a group that is not there needs no value";
+    EXPECT_EQ(validate(unknown), "8#50");
+}
+
+TEST(TreeErrors, PlaceRulesAtSetsFieldsAndComponents) {
+    const SampleMessage sample;
+    const WrittenTree tree(sample.format, "1/TRIP/A; 2(3/VAN; 4(5/OSLO/+12+14+00)); 9/E16");
+    const auto* const vehicle = tree.Root()->next->GetFirstChild();
+    const auto* const arrival = vehicle->next->GetFirstChild()->GetFirstChild()->next;
+    ValidationErrors errors;
+    TreeErrors treeErrors(errors, tree.Root());
+    for (const Dunex::Engine::MtfNode* node : std::initializer_list<const Dunex::Engine::MtfNode*>{
+             tree.Root()->next->next, tree.Root()->next, vehicle, arrival, arrival->GetFirstChild()}) {
+        treeErrors.AddRuleError(28, node, "A RULE");
+    }
+    EXPECT_EQ(Texts(errors), "28 4#9, 28 2/2#2, 28 2/2#3, 28 3/3#5f2, 28 3/3#5f2.1");
+    EXPECT_EQ(errors.back().detail->rule, "A RULE");
+}
+
+}  // namespace
