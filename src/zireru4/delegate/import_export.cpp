@@ -19,9 +19,14 @@ using namespace Zireru4;
 
 namespace {
 
-bool Describes(const SchemaReference& standard, const SchemaData& baseline) {
-    return baseline.organization == standard.organization && baseline.version == standard.version &&
-           baseline.standard == standard.standard;
+/// The number of the standard's baseline in the list, or that after the last one.
+std::size_t FindPlace(const OpenStores& stores, const SchemaReference& standard) {
+    const auto found = std::find_if(stores.begin(), stores.end(), [&](const auto& store) {
+        const SchemaData& baseline = store->Root();
+        return baseline.organization == standard.organization && baseline.version == standard.version &&
+               baseline.standard == standard.standard;
+    });
+    return static_cast<std::size_t>(found - stores.begin());
 }
 
 }  // namespace
@@ -30,15 +35,7 @@ int Zireru4Delegate::ImportFile(MtfProgress* progress, const char* path, bool co
                                 CatalogueList& imported) {
     RefreshStores();
     const Path file = boost::filesystem::absolute(path);
-    if (!exists(file)) {
-        errors_.Error(Here(), str(boost::format("Skipping import from non-existing path '%1%'.") % file));
-        return Status::kNotImportable;
-    }
-    if (schemaFolder_.empty()) {
-        errors_.Error(Here(),
-                      "Cannot import: the setting " + ConfigKeys::kSchemaPath.Path() + " is missing.");
-        return Status::kNotImportable;
-    }
+    if (!CanImport(file)) return Status::kNotImportable;
     OpenStoresIfNone();
 
     const Path folder = file.parent_path();
@@ -50,14 +47,10 @@ int Zireru4Delegate::ImportFile(MtfProgress* progress, const char* path, bool co
         errors_.Error(Here(), "Import schema, File: " + folder.string() + ", Organization: " +
                                   standard.organization + ", Message type: " + standard.messageType +
                                   ", Standard: " + standard.standard + ", Version: " + standard.version);
-        const auto known =
-            std::find_if(schemaManagers_.begin(), schemaManagers_.end(),
-                         [&](const auto& baseline) { return Describes(standard, baseline->Root()); });
-        place = static_cast<std::size_t>(known - schemaManagers_.begin());
-        if (!commit && known != schemaManagers_.end() &&
-            findNamedMessage((*known)->Root(), standard.messageName)) {
-            return Status::kCatalogueExists;
-        }
+        place = FindPlace(schemaManagers_, standard);
+        const bool isKnown = place < schemaManagers_.size() &&
+                             findNamedMessage(schemaManagers_[place]->Root(), standard.messageName);
+        if (isKnown && !commit) return Status::kCatalogueExists;
         importer = [&](auto& store, auto& files) {
             return importSchemas(progress, errors_, store, files, schemaFolder_, false);
         };
@@ -66,22 +59,33 @@ int Zireru4Delegate::ImportFile(MtfProgress* progress, const char* path, bool co
             return importBin2(progress, errors_, store, files, schemaFolder_);
         };
     }
-    if (Import(importer, folder, place, commit)) return GetAllZoroList(imported);
-
-    const bool isKnown = place < schemaManagers_.size();
-    errors_.Error(Here(), str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
-                              folder.string() % false % isKnown));
-    return Status::kNotImportable;
+    return Import(importer, folder, place, commit) ? GetAllZoroList(imported) : Status::kNotImportable;
 }
 
-/// `place` is that of the baseline in the list, or its end for a new one.
-bool Zireru4Delegate::Import(const SchemaImport& importer, const Path& files, std::size_t place,
+bool Zireru4Delegate::CanImport(const Path& file) {
+    if (!exists(file)) {
+        errors_.Error(Here(), str(boost::format("Skipping import from non-existing path '%1%'.") % file));
+    } else if (schemaFolder_.empty()) {
+        errors_.Error(Here(),
+                      "Cannot import: the setting " + ConfigKeys::kSchemaPath.Path() + " is missing.");
+    } else {
+        return true;
+    }
+    return false;
+}
+
+bool Zireru4Delegate::Import(const SchemaImport& importer, const Path& folder, std::size_t place,
                              bool commit) {
     std::unique_ptr<SchemaManager> added;
     try {
         const bool isNew = place == schemaManagers_.size();
         std::unique_ptr<SchemaManager>& baseline = isNew ? added : schemaManagers_[place];
-        if (!importer(baseline, files)) return false;
+        if (!importer(baseline, folder)) {
+            errors_.Error(Here(),
+                          str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
+                              folder.string() % false % !isNew));
+            return false;
+        }
         if (commit) baseline->Commit();
         if (isNew) schemaManagers_.push_back(std::move(added));
         ForgetMessages();

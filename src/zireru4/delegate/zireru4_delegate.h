@@ -138,7 +138,9 @@ private:
     void DropUncommittedBaselines();
     /// Takes a baseline from the list; its folder goes, too, when nobody else uses it.
     void DropBaseline(std::size_t place);
-    bool Import(const Zireru4::SchemaImport& importer, const Path& files, std::size_t place, bool commit);
+    bool CanImport(const Path& file);  ///< else the log says why not
+    /// `place` is that of the baseline in the list, or its end for a new one.
+    bool Import(const Zireru4::SchemaImport& importer, const Path& folder, std::size_t place, bool commit);
 
     /// The definition of a message, out of its standard store, which is opened on first use. Null, with a
     /// line in the log, when nobody knows the message or its import is not accepted yet.
