@@ -82,10 +82,11 @@ int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
                 deleted.push_back(catalogue->zoroId);
                 continue;
             }
-            if (!baseline->Root().committed) baseline->Commit();
             SchemaManager::WriteScope scope(*baseline);
             StoreChanges(*catalogue, baseline->Root());
             scope.Commit();
+            // Last, so that an import is never accepted without what the host has decided about it.
+            if (!baseline->Root().committed) baseline->Commit();
         }
     }
     ForgetMessages();

@@ -8,6 +8,7 @@
 #include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
 #include "zireru4/import/import_schemas.h"
+#include "zireru4/store/schema_folder_update.h"
 #include "zireru4/store/store_files.h"
 
 // Prepared store files are a whole baseline folder of another installation.
@@ -33,6 +34,13 @@ std::unique_ptr<MappedStore> OpenPrepared(const fs::path& file, ErrorHandler::IE
     return store;
 }
 
+/// What a deleted baseline or a killed import has left at the place goes first. The name may come out of a
+/// store from outside.
+bool IsTaken(const fs::path& schemaFolder, const std::string& name) {
+    if (IsPlainFileName(name)) RemoveBaselineFolderIfUnlocked(schemaFolder / name);
+    return fs::exists(schemaFolder / name);
+}
+
 void CheckPrepared(const fs::path& source, const fs::path& schemaFolder,
                    ErrorHandler::IErrorHandler& errors) {
     const auto store = OpenPrepared(source / "schemadata.bin2", errors);
@@ -41,7 +49,7 @@ void CheckPrepared(const fs::path& source, const fs::path& schemaFolder,
 
     const std::string version(baseline->version), standard(baseline->standard);
     const std::string key = std::string(baseline->organization) + "_" + version + "_" + standard;
-    if (fs::exists(schemaFolder / key)) {
+    if (IsTaken(schemaFolder, key)) {
         errors.Fatal(Here(), std::string(kRefusal) + " The " + standard + "_" + version +
                                  " baseline is already imported. Please delete it before proceeding.");
     }
@@ -89,14 +97,16 @@ bool importBin2(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandle
 
     const fs::path destination = schemaFolder / source.filename();
     const fs::path newStore = destination / "schemadata.unc2";
-    const BaselineUpdate update(newStore);
-    if (fs::exists(destination)) {
+    const auto refuse = [&] {
         throw fs::filesystem_error("Cannot import prepared stores", source, destination,
                                    make_error_code(boost::system::errc::file_exists));
-    }
+    };
+    // Before there is a lock file: with one, the folder would count as ours and be cleaned up.
+    if (IsTaken(schemaFolder, source.filename().string())) refuse();
+    const BaselineUpdate update(newStore);
+    if (!fs::create_directories(destination)) refuse();  // another process was faster
     try {
         // Under this name, and before everything else: what a killed process leaves goes at the next start.
-        fs::create_directories(destination);
         ReplaceWithCopy(source / "schemadata.bin2", newStore);
         CopyFolder(source, destination);
         auto copy = std::make_unique<SchemaManager>(errors, newStore);

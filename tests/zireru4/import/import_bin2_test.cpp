@@ -5,6 +5,7 @@
 #include "zireru4/import/import_schemas.h"
 #include "zireru4/import/imported_standard.h"
 #include "zireru4/standard_copy.h"
+#include "zireru4/store/schema_folder_update.h"
 
 namespace Zireru4 {
 namespace {
@@ -85,11 +86,23 @@ TEST_F(ImportBin2Test, ARefusedFolderLeavesNothingBehind) {
 TEST_F(ImportBin2Test, WhatIsThereAlreadyStays) {
     fs::create_directories(schemas_ / "prepared" / "something else");
     EXPECT_THROW(importBin2(&progress_, errors_, store_, prepared_, schemas_), fs::filesystem_error);
+    EXPECT_THROW(importBin2(&progress_, errors_, store_, prepared_, schemas_), fs::filesystem_error);
+    OpenStores stores;
+    EXPECT_TRUE(SchemaFolderUpdate(stores, schemas_, "", nullptr).Run(true));
     EXPECT_THAT(ListFolder(schemas_ / "prepared"), ElementsAre("something else"));
 
     fs::create_directories(schemas_ / "huts_1.0_RARUVUZO");
     EXPECT_EQ(Refusal(), "Cannot import .bin2 file. The RARUVUZO_1.0 baseline is already imported. "
                          "Please delete it before proceeding.");
+}
+
+TEST_F(ImportBin2Test, FollowsOneThatWasKilledAtItsBeginning) {
+    for (const char* const folder : {"prepared", "huts_1.0_RARUVUZO"}) {
+        fs::create_directories(schemas_ / folder);
+        BaselineUpdate(schemas_ / folder / "schemadata.unc2");
+        WriteWholeFile(schemas_ / folder / "schemadata.unc2.new", "half a sto");
+    }
+    EXPECT_TRUE(importBin2(&progress_, errors_, store_, prepared_, schemas_));
 }
 
 }  // namespace

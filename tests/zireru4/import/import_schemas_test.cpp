@@ -180,6 +180,21 @@ TEST_F(ImportSchemasTest, NamesThatLeadOutOfTheSchemaFolderAreRefused) {
     }
 }
 
+TEST_F(ImportSchemasTest, NoTextOfALocalFileGetsIntoAStore) {
+    const TemporaryDirectory home;
+    WriteWholeFile(home.GetPath() / "key", "TheSecret");
+    StandardCopy standard;
+    standard.Replace("messages.xsd", "<xsd:schema",
+                     "<!DOCTYPE xsd:schema [<!ENTITY key SYSTEM \"" + (home.GetPath() / "key").string() +
+                         "\"><!ENTITY place \"HUT\">]><xsd:schema");
+    standard.Replace("messages.xsd", "EVENING REPORT OF A HUT", "REPORT OF A &place;&key;");
+    Store store;
+    ASSERT_TRUE(Import(standard, store));
+    EXPECT_EQ(store->Root().FindMessage("HUT REPORT")->identifier, "REPORT OF A HUT");
+    store->Commit();
+    for (const auto& [file, content] : Files()) EXPECT_EQ(content.find("TheSecret"), content.npos) << file;
+}
+
 TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
     StandardCopy roof;
     roof.RenameMessages("ROOF", "SHINGLE", "LADDER");
