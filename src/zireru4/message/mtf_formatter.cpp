@@ -193,7 +193,7 @@ void MtfFormatter::VisitField(const MtfNode* field) {
 
     std::string value = GetMtfNodeValue(field);
     if (value.empty()) {
-        value = Standard::kNoDataMarker;
+        value += Standard::kNoDataMarker;
         noDataWritten_ = true;
     }
     if (!format.descriptor.empty() && value != Standard::kNoDataMarker) {

@@ -187,15 +187,15 @@ void XmlFormatter::VisitSet(const MtfNode* set) {
     const bool isRepeatable =
         withGhosts_ && place && place->IsRepeatable() && place->setFormat->GroupBeginsAtFirstField();
     if (isRepeatable) WriteRepetitionGhost(*place);
-    if (place) WriteSet(set, *place);
+    if (place) WriteSet(set, *place, false);
     ++indexes_.back();
     ++levels_.back().position;
     if (isRepeatable) WriteRepetitionGhost(*place);
 }
 
-void XmlFormatter::WriteSet(const MtfNode* set, const SetFormatPosition& place) {
+void XmlFormatter::WriteSet(const MtfNode* set, const SetFormatPosition& place, bool isAttached) {
     StartElement(place.xmlName);
-    WriteMarking();
+    if (!isAttached) WriteMarking();
     indexes_.push_back(0);
     const int attachedSets = IsRemark(*set) ? 0 : WriteRemarksBehind(set);
     WriteFields(set, *place.setFormat);
@@ -208,12 +208,7 @@ void XmlFormatter::WriteSet(const MtfNode* set, const SetFormatPosition& place) 
 int XmlFormatter::WriteRemarksBehind(const MtfNode* set) {
     int count = 0;
     for (const MtfNode* remark = set->next; IsRemarkBehindSet(remark); remark = remark->next) {
-        const SetFormatPosition& place = *messageFormat_.FindComponentSetFormatPosition(remark->GetProd());
-        StartElement(place.xmlName);
-        indexes_.push_back(0);
-        WriteFields(remark, *place.setFormat);
-        indexes_.pop_back();
-        writer_->EndElement();
+        WriteSet(remark, *messageFormat_.FindComponentSetFormatPosition(remark->GetProd()), true);
         ++indexes_.back();
         ++setNumber_;
         ++count;

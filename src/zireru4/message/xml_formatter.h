@@ -50,7 +50,8 @@ private:
     std::string Path() const;
 
     void WriteSegment(const Dunex::Engine::MtfNode* segment, const Definition::SegmentComponent& component);
-    void WriteSet(const Dunex::Engine::MtfNode* set, const Definition::SetFormatPosition& place);
+    void WriteSet(const Dunex::Engine::MtfNode* set, const Definition::SetFormatPosition& place,
+                  bool isAttached);
     int WriteRemarksBehind(const Dunex::Engine::MtfNode* set);
     void WriteFields(const Dunex::Engine::MtfNode* set, const Definition::SetFormat& format);
     void WriteUnrecognisedLine(const Dunex::Engine::MtfNode* set);

@@ -211,7 +211,7 @@ private:
         std::string value;
         if (!Enter()) {
             if (isMissing) return;
-            if (isNil) value = Standard::kNoDataMarker;
+            if (isNil) value += Standard::kNoDataMarker;
         } else {
             if (position.HasSeveralFieldFormats()) {
                 format = position.FindAssignedFieldFormat(reader_.LocalNameView());
@@ -228,11 +228,11 @@ private:
     }
 
     /// Fields come in the order of the definition, each once.
-    static const FieldFormatPosition& FindPosition(FieldLevel& fields, std::string_view name) {
+    static const FieldFormatPosition& FindPosition(const FieldLevel& fields, std::string_view name) {
         const SetFormat& set = fields.Set();
-        const FieldFormatPosition* position = fields.Next();
-        for (int number = fields.next; position && position->xmlName != name;) {
-            position = set.GetFieldFormatPosition(++number);
+        const FieldFormatPosition* position;
+        for (int number = fields.next; (position = set.GetFieldFormatPosition(number)); ++number) {
+            if (position->xmlName == name) break;
         }
         if (!position) position = set.FindFieldFormatPosition(name);
         const bool fits = position && position->positionNumber >= fields.next;

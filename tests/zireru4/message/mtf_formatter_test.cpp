@@ -1,0 +1,107 @@
+#include "zireru4/message/mtf_formatter.h"
+
+#include <gtest/gtest.h>
+
+#include "zireru4/message/hut_report.h"
+
+using namespace Zireru4;
+
+namespace {
+
+/// What is written, with '-' in front when a field without data was among it and '>' when a field is too
+/// long.
+std::string Write(const HutReport& report, const Dunex::Engine::MtfNode* tree, int lineLength = 0,
+                  bool trim = false) {
+    MtfFormatter formatter(report.Format(), lineLength > 0, lineLength, trim);
+    const std::string text = formatter.Format(tree);
+    return (formatter.NoDataWritten() ? "-" : "") + std::string(formatter.LineTooLong() ? ">" : "") + text;
+}
+
+TEST(MtfFormatter, WritesFieldsUpToTheLastNeededOne) {
+    struct {
+        const char *content, *text, *trimmed;
+    } const cases[] = {
+        {"", "", ""},
+        {"<Trail/>", "", ""},
+        {"<Weather/>", "-WEATHER/-/-/-//", "WEATHER//"},
+        {"<Weather><Temperature>7</Temperature></Weather>", "-WEATHER/-/7/-//", "-WEATHER/-/7//"},
+        {"<Weather><Sky></Sky></Weather>", "-WEATHER/-/-/-//", "-WEATHER/-/-//"},
+        {"<Weather><SnowDepth xsi:nil='true'/></Weather>", "-WEATHER/-/-/-/-//", "-WEATHER/-/-/-/-//"},
+        {"<Beds><Beds>9</Beds></Beds>", "BEDS/9//", "BEDS/9//"},
+        {"<Beds><GroupOfFields><Free>1</Free></GroupOfFields></Beds>", "-BEDS/-/-/1//", "-BEDS/-/-/1//"},
+        {"<Unrecognised><FreeTextType>SKI/GOOD/FAST</FreeTextType></Unrecognised>", "SKI/GOOD/FAST//",
+         "SKI/GOOD/FAST//"},
+        {"<Unrecognised><FreeTextType>SKI</FreeTextType></Unrecognised>", "-SKI/-//", "SKI//"},
+    };
+    const HutReport report;
+    for (const auto& [content, text, trimmed] : cases) {
+        const auto tree = report.Read(content);
+        EXPECT_EQ(Write(report, tree.get()), text) << content;
+        EXPECT_EQ(Write(report, tree.get(), 0, true), trimmed) << content;
+    }
+}
+
+TEST(MtfFormatter, RequiresTheFieldsOfAGroupOnlyWhereTheGroupIsRequired) {
+    HutReport report;
+    const auto tree = report.Read("<Beds><Beds>9</Beds><GroupOfFields><Night/></GroupOfFields>"
+                                  "<GroupOfFields><Night/></GroupOfFields></Beds>"
+                                  "<Beds><GroupOfFields><Night><Day>14</Day></Night></GroupOfFields></Beds>");
+    EXPECT_EQ(Write(report, tree.get()), "-BEDS/9//\nBEDS/-/14//");
+    report.Set("BEDS").groupOccurrence = 'M';
+    EXPECT_EQ(Write(report, tree.get()), "-BEDS/9/-/-//\nBEDS/-/14/-//");
+}
+
+TEST(MtfFormatter, KeepsTheValuesOfATableInTheirColumns) {
+    const HutReport report;
+    const auto tree = report.Read(
+        "<Party><Walkers><GroupOfFields><Name>MIA</Name><Meal>ANY</Meal></GroupOfFields></Walkers></Party>"
+        "<Trail><Damage><Needed><GroupOfFields><Article>NAILS</Article><Amount>1.5</Amount><Unit>KG</Unit>"
+        "</GroupOfFields><GroupOfFields><Article>A VERY LONG NAME FOR SOMETHING THAT A HUT NEEDS</Article>"
+        "<Unit>PCS</Unit><Price>1.00</Price></GroupOfFields></Needed></Damage></Trail>");
+    EXPECT_EQ(Write(report, tree.get()),
+              "-WALKERS\n"
+              "/NAME                /AGE/MEAL\n"
+              "/MIA                 /  -/ANY//\n"
+              "MATERIAL\n"
+              "/ARTICLE           /AMOUNT/UNIT/PRICE\n"
+              "/NAILS             /   1.5/KG  \n"
+              "/A VERY LONG NAME FOR SOMETHING THAT A HUT NEEDS/     -/PCS /   1.00\n"
+              "//");
+}
+
+TEST(MtfFormatter, WritesAValueThatTheHostGaveToAFieldWithoutOne) {
+    const HutReport report;
+    const auto tree =
+        report.Read("<Party><Walkers><GroupOfFields><Name>MIA</Name></GroupOfFields></Walkers></Party>");
+    Dunex::Engine::MtfNode* const row = tree->GetFirstChild()->GetFirstChild();
+    row->GetFirstChild()->next->next->SetValue("ANY");
+    EXPECT_EQ(Write(report, tree.get()),
+              "-WALKERS\n/NAME                /AGE/MEAL\n/MIA                 /  -/ANY//");
+}
+
+TEST(MtfFormatter, BreaksLongLines) {
+    struct {
+        const char *content, *text;
+    } const cases[] = {
+        // "//" must fit, too
+        {"<Hut><Name>ABCDEFGHIJKLMN</Name></Hut>", "-HUT/ABCDEFGHIJKLMN\n/-//"},
+        {"<Hut><Name>ABCDEFGHIJKLMNO</Name></Hut>", "-HUT\n/ABCDEFGHIJKLMNO/-//"},
+        {"<Hut><Name>ABCDEFGHIJKLMNOPQRSTU</Name></Hut>", "->HUT\n/ABCDEFGHIJKLMNOPQRSTU\n/-//"},
+        {"<Greeting><FreeText>ONE TWO THREE FOUR FIVE</FreeText></Greeting>",
+         "GREETING/ONE TWO \nTHREE FOUR FIVE//"},
+        {"<Greeting><FreeText>ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789</FreeText></Greeting>",
+         "GREETING/ABCDEFGHIJK\nLMNOPQRSTUVWXYZ01234\n56789//"},
+        {"<Greeting><FreeText>ONE\n\nTWO THREE FOUR</FreeText></Greeting>",
+         "GREETING/ONE\n\nTWO THREE FOUR//"},
+        {"<News><Topic>N</Topic><FreeText>ONE TWO THREE</FreeText></News>", "GENTEXT/N/ONE TWO \nTHREE//"},
+        // no room at all behind the topic
+        {"<News><Topic>ABCDEFGHIJKLMNOPQRSTU</Topic><FreeText>ONE</FreeText></News>",
+         ">GENTEXT\n/ABCDEFGHIJKLMNOPQRSTU/\nONE//"},
+    };
+    const HutReport report;
+    for (const auto& [content, text] : cases) {
+        EXPECT_EQ(Write(report, report.Read(content).get(), 20), text) << content;
+    }
+}
+
+}  // namespace

@@ -1,0 +1,101 @@
+#include "zireru4/message/xml_parser.h"
+
+#include <gtest/gtest.h>
+
+#include "api/tree/tree_text.h"
+#include "zireru4/message/hut_report.h"
+
+namespace {
+
+struct Reading {
+    const char* content;
+    const char* tree;
+};
+
+void ExpectTrees(std::initializer_list<Reading> readings) {
+    const HutReport report;
+    for (const auto& [content, tree] : readings) {
+        EXPECT_EQ(TreeText(report.Read(content).get()), tree) << content;
+    }
+}
+
+TEST(XmlMtfParser, TellsMissingFieldsFromEmptyOnesAndFromThoseWithoutData) {
+    ExpectTrees({
+        {"<Weather/>", "S3(E3.1? E3.2? E3.3? E3.4?)"},
+        {"<Weather></Weather>", "S3(E3.1? E3.2? E3.3? E3.4?)"},
+        {"<Weather><Temperature>7</Temperature></Weather>", "S3(E3.1= E3.2=7 E3.3? E3.4?)"},
+        {"<Weather><Time/><Sky></Sky><SnowDepth xsi:nil='true'/></Weather>", "S3(E3.1= E3.2= E3.3= E3.4=-)"},
+        {"<Weather><Time xsi:nil='true'></Time></Weather>", "S3(E3.1=- E3.2? E3.3? E3.4?)"},
+        {"<Weather><Time>06<!-- o'clock -->00 </Time></Weather>", "S3(E3.1=0600  E3.2? E3.3? E3.4?)"},
+    });
+}
+
+TEST(XmlMtfParser, JoinsThePartsOfACompositeField) {
+    ExpectTrees({
+        {"<Hut><Square><Column>C</Column><Blank> </Blank><Row>12</Row></Square></Hut>",
+         "S2(E2.1= V2.2=C 12 E2.3?)"},
+        {"<Hut><Square><Row>12</Row><Column>C</Column></Square></Hut>", "S2(E2.1= V2.2=C12 E2.3?)"},
+        {"<Hut><Square><Column/><Blank/></Square></Hut>", "S2(E2.1= V2.2= E2.3?)"},
+        {"<Hut><Contact><Phone>5550142</Phone></Contact></Hut>", "S2(E2.1= V2.2= E2.4=5550142)"},
+        {"<Trail><Damage><Finding><Place><Square><Column>D</Column></Square></Place></Finding></Damage></"
+         "Trail>",
+         "G10(G14(S15(E15.1= V15.2=D)))"},
+    });
+}
+
+TEST(XmlMtfParser, MakesANodeForEachRowAndForAGroupWithoutRows) {
+    ExpectTrees({
+        {"<Beds><Beds>9</Beds></Beds>", "S4(E4.1=9 R4.2(V4.2? E4.3?))"},
+        {"<Beds><GroupOfFields/></Beds>", "S4(E4.1? R4.2(V4.2? E4.3?))"},
+        {"<Beds><GroupOfFields><Free>1</Free></GroupOfFields>"
+         "<GroupOfFields><Night><Day>14</Day></Night></GroupOfFields></Beds>",
+         "S4(E4.1= R4.2(V4.2= E4.3=1) R4.2(V4.2=14 E4.3?))"},
+    });
+}
+
+TEST(XmlMtfParser, PutsAmplificationsAndTheLikeBehindTheirSet) {
+    ExpectTrees({
+        {"<Greeting><Narrative><FreeText>N</FreeText></Narrative><Amplification><FreeText>A</FreeText>"
+         "</Amplification><FreeText>G</FreeText></Greeting><Hut/>",
+         "S21(E21.1=G) S997(E997.1=N) S996(E996.1=A) S2(E2.1? V2.2? E2.3?)"},
+        {"<Amplification><Narrative/><FreeText>A</FreeText></Amplification>", "S996(E996.1=A) S997(E997.1?)"},
+        {"<Trail/><Narrative/>", "G10 S997(E997.1?)"},
+        {"<Unrecognised><FreeTextType>SKI/GOOD/FAST</FreeTextType></Unrecognised>", "S995(E995.1=GOOD/FAST)"},
+        {"<Hut><Unrecognised><FreeTextType>SKI</FreeTextType></Unrecognised></Hut>",
+         "S2(E2.1? V2.2? E2.3?) S995(E995.1?)"},
+    });
+}
+
+TEST(XmlMtfParser, LooksForAnElementOnItsOwnLevelFirst) {
+    ExpectTrees({
+        {"<Party><Walkers/></Party>", "G5(S7(R7.1(E7.1? E7.2? E7.3?)))"},
+        {"<HUT/>", "S2(E2.1? V2.2? E2.3?)"},
+        {"<CLOSED/>", "S9(E9.1? V9.2?)"},  // TrailClosed, too, is such a set
+        {"<Trail><CLOSED/></Trail>", "G10(S13(E13.1? V13.2?))"},
+        {"<Finding/>", "S15(E15.1? V15.2?)"},
+    });
+}
+
+TEST(XmlMtfParser, GivesNoTreeForWhatFitsNoMessage) {
+    ExpectTrees({
+        {"<Hut><Name>A</Name>", ""},
+        {"<Ship/>", ""},
+        {"<Hut/><Ship/>", ""},
+        {"<Hut><Ship/></Hut>", ""},
+        {"<Hut>text</Hut>", ""},
+        {"<Hut><Name><b>A</b></Name></Hut>", ""},
+        {"<Hut><Name>A</Name><Name>B</Name></Hut>", ""},                   // twice
+        {"<Weather><Sky>RAIN</Sky><Time>0600</Time></Weather>", ""},       // too early
+        {"<Beds><Free>1</Free></Beds>", ""},                               // outside its group
+        {"<Hut><GroupOfFields><Name>A</Name></GroupOfFields></Hut>", ""},  // no set with a group
+        {"<Beds><GroupOfFields/><Beds>1</Beds></Beds>", ""},               // behind the group
+        {"<Hut><Contact>5550142</Contact></Hut>", ""},                     // which of the two formats?
+        {"<Hut><Square>C 12</Square></Hut>", ""},
+    });
+    const HutReport report;
+    for (const char* const text : {"", "MSGID/HUT REPORT//", "<r", "<r/>", "<?x?><r>"}) {
+        EXPECT_FALSE(Zireru4::XmlMtfParser(report.Format()).Parse(text)) << text;
+    }
+}
+
+}  // namespace
