@@ -1,0 +1,53 @@
+#include <string>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include "api/tree/mtf_visitor.h"
+#include "zireru4/message/sample_standard.h"
+#include "zireru4/message/validator.h"
+#include "zireru4/message/xml_parser.h"
+
+using namespace Zireru4;
+using Dunex::Engine::MtfNode;
+
+namespace {
+
+struct FieldList : Dunex::Engine::MtfVisitor {
+    void VisitField(const MtfNode* field) override { fields.push_back(const_cast<MtfNode*>(field)); }
+    std::vector<MtfNode*> fields;
+};
+
+TEST(Validator, FindsAWrongValueInEachFieldOfTheSampleMessagesAndNothingElse) {
+    SampleStandard standard;
+    const std::pair<const char*, const char*> messages[] = {{"HUT REPORT", "hut-report.xml"},
+                                                            {"HUT REPORT", "hut-report-closed.xml"},
+                                                            {"BED REQUEST", "bed-request.xml"},
+                                                            {"SUPPLY ORDER", "supply-order.xml"}};
+    for (const auto& [name, file] : messages) {
+        const Definition::MessageFormat& format = standard.Format(name);
+        const auto tree = XmlMtfParser(format).Parse(SampleStandard::Message(file));
+        ASSERT_TRUE(tree) << file;
+        const auto validate = [&] {
+            ValidationErrors errors;
+            MtfValidator(format, true).Validate(tree.get(), errors);
+            return errors;
+        };
+        for (const ValidationError& error : validate()) {
+            ADD_FAILURE() << file << ": code " << error.code << " in set " << error.setOrdinal;
+        }
+
+        FieldList list;
+        list.VisitMessage({tree.get()});
+        for (MtfNode* field : list.fields) {
+            const std::string value = field->GetValue() ? field->GetValue() : "";
+            field->SetValue("\x01");
+            const ValidationErrors errors = validate();
+            EXPECT_EQ(errors.size(), 1u) << file << ": " << value;
+            for (const ValidationError& error : errors) EXPECT_EQ(error.node, field) << file << ": " << value;
+            field->SetValue(value.c_str());
+        }
+    }
+}
+
+}  // namespace
