@@ -4,13 +4,13 @@
 #include <deque>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
 #include <dunex/mtf_node.h>
 
 #include "zireru4/message/message_index.h"
+#include "zireru4/message/node_notes.h"
 
 namespace Zireru4 {
 
@@ -62,23 +62,25 @@ class NodeLocations {
 public:
     /// Takes the nodes in that order. `accepted`: the value was found right while it was read.
     void Add(const Dunex::Engine::MtfNode* node, NodeLocation location, bool accepted = false) {
-        entries_.push_back({node, location, accepted});
+        notes_.Add(node, {location, accepted});
     }
 
-    NodeLocation Find(const Dunex::Engine::MtfNode* node);  ///< zeros for an unknown node
-    bool IsAccepted(const Dunex::Engine::MtfNode* node);
+    /// Zeros for an unknown node.
+    NodeLocation Find(const Dunex::Engine::MtfNode* node) {
+        const Note* note = notes_.Find(node);
+        return note ? note->location : NodeLocation();
+    }
+    bool IsAccepted(const Dunex::Engine::MtfNode* node) {
+        const Note* note = notes_.Find(node);
+        return note && note->accepted;
+    }
 
 private:
-    struct Entry {
-        const Dunex::Engine::MtfNode* node;
+    struct Note {
         NodeLocation location;
         bool accepted;
     };
-    const Entry* FindEntry(const Dunex::Engine::MtfNode* node);
-
-    std::vector<Entry> entries_;
-    std::size_t current_ = 0;                                                 ///< the entry found last
-    std::unordered_map<const Dunex::Engine::MtfNode*, const Entry*> byNode_;  ///< for questions out of order
+    NodeNotes<Note> notes_;
 };
 
 }  // namespace Zireru4

@@ -203,9 +203,7 @@ void SetContentCheck::CheckValue(const MtfNode* field, const Position& position)
         code = static_cast<std::uint32_t>(format.Validate(value, &illegalCharacters));
     }
     if (code == 0) return;
-    errors_.AddValueError(
-        code, field, fieldNumber,
-        format.IsComposite() ? nullptr : DescribeLimits(*format.elemental, std::move(illegalCharacters)));
+    errors_.AddValueError(code, field, fieldNumber, format.elemental.get(), std::move(illegalCharacters));
 }
 
 void SetContentCheck::CheckOuterBlanks(const MtfNode* field, std::string_view value,
@@ -236,8 +234,8 @@ void SetContentCheck::CheckComponent(const MtfNode* component, const Position& p
     std::string illegalCharacters;
     const ValueResult result = element->Validate(value, &illegalCharacters);
     if (result == ValueResult::Valid) return;
-    errors_.AddValueError(static_cast<std::uint32_t>(result), component, fieldNumber,
-                          DescribeLimits(*element, std::move(illegalCharacters)));
+    errors_.AddValueError(static_cast<std::uint32_t>(result), component, fieldNumber, element,
+                          std::move(illegalCharacters));
 }
 
 void SetContentCheck::CheckSingleField(const MtfNode* field) {

@@ -19,6 +19,12 @@ std::shared_ptr<const ErrorDetail> DescribeLimits(const Definition::ElementalFie
     return detail;
 }
 
+void TreeErrors::EnterSet(const Node* set) {
+    if (!locations_) return;
+    set_ = set;
+    setLocation_ = locations_->Find(set);
+}
+
 void TreeErrors::AddNodeError(std::uint32_t code, const Node* node, const Node* place) {
     Add(code, node, place);
 }
@@ -35,12 +41,18 @@ void TreeErrors::AddFieldError(std::uint32_t code, const Node* node, int setNumb
 }
 
 void TreeErrors::AddValueError(std::uint32_t code, const Node* field, std::uint32_t fieldOrdinal,
-                               Detail detail) {
+                               const Definition::ElementalFieldFormat* format,
+                               std::string illegalCharacters) {
     ValidationError& error = Add(code, field, field);
     const std::uint32_t counted = ordinals_.CountFieldOrdinal(field);
     error.fieldOrdinal = counted != 0 ? counted : fieldOrdinal;
     error.componentNumber = static_cast<std::uint32_t>(field->GetCompNo());
-    error.detail = std::move(detail);
+    if (!format) return;
+    std::shared_ptr<const ErrorDetail>& detail = limits_[format];
+    if (!detail || detail->illegalCharacters != illegalCharacters) {
+        detail = DescribeLimits(*format, std::move(illegalCharacters));
+    }
+    error.detail = detail;
 }
 
 void TreeErrors::AddMissingError(std::uint32_t code, std::uint32_t segmentStart, int number) {
@@ -66,8 +78,9 @@ void TreeErrors::FixLocation(ValidationError& error) {
 }
 
 ValidationError& TreeErrors::Add(std::uint32_t code, const Node* node, const Node* place) {
-    errors_.push_back(
-        {.code = code, .location = locations_ ? locations_->Find(place) : NodeLocation(), .node = node});
+    NodeLocation location;
+    if (locations_) location = place == set_ ? setLocation_ : locations_->Find(place);
+    errors_.push_back({.code = code, .location = location, .node = node});
     FixLocation(errors_.back());
     return errors_.back();
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <unordered_map>
 
 #include "zireru4/message/tree_ordinals.h"
 #include "zireru4/message/validation_error.h"
@@ -18,11 +19,13 @@ std::shared_ptr<const ErrorDetail> DescribeLimits(const Definition::ElementalFie
 class TreeErrors {
 public:
     using Node = Dunex::Engine::MtfNode;
-    using Detail = std::shared_ptr<const ErrorDetail>;
 
     /// Without a root sets are not counted; without locations there are no places in the text.
     TreeErrors(ValidationErrors& errors, const Node* root, NodeLocations* locations = nullptr)
         : errors_(errors), ordinals_(root), locations_(locations) {}
+
+    /// Notes where the set stands. Findings about it may come when the text behind it has been passed.
+    void EnterSet(const Node* set);
 
     /// About a set, a segment or a group. `place` is the node where it shows in the text.
     void AddNodeError(std::uint32_t code, const Node* node, const Node* place);
@@ -31,8 +34,11 @@ public:
 
     /// About a field that is not there; `node` is what stands in its place.
     void AddFieldError(std::uint32_t code, const Node* node, int setNumber, std::uint32_t fieldOrdinal);
-    /// `fieldOrdinal` is for nodes that do not count as fields.
-    void AddValueError(std::uint32_t code, const Node* field, std::uint32_t fieldOrdinal, Detail detail = {});
+    /// `fieldOrdinal` is for nodes that do not count as fields. With a format the finding says what values
+    /// have to keep to.
+    void AddValueError(std::uint32_t code, const Node* field, std::uint32_t fieldOrdinal,
+                       const Definition::ElementalFieldFormat* format = nullptr,
+                       std::string illegalCharacters = {});
 
     /// About a set or segment that the message lacks.
     void AddMissingError(std::uint32_t code, std::uint32_t segmentStart, int number);
@@ -50,6 +56,10 @@ private:
     ValidationErrors& errors_;
     TreeOrdinals ordinals_;
     NodeLocations* locations_;
+    const Node* set_ = nullptr;
+    NodeLocation setLocation_;
+    /// What findings about a format said last. A message can have the same one a million times.
+    std::unordered_map<const Definition::ElementalFieldFormat*, std::shared_ptr<const ErrorDetail>> limits_;
 };
 
 }  // namespace Zireru4

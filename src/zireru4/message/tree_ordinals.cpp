@@ -14,21 +14,21 @@ const MtfNode* EnclosingSet(const MtfNode* node) {
 }
 
 TreeOrdinals::SetPlace TreeOrdinals::LocateSet(const MtfNode* node) {
-    if (sets_.empty()) {
+    if (sets_.IsEmpty()) {
         std::uint32_t lastOrdinal = 0;
         NumberSets(root_, lastOrdinal);
     }
-    const auto found = sets_.find(EnclosingSet(node));
-    return found == sets_.end() ? SetPlace() : found->second;
+    const SetPlace* place = sets_.Find(EnclosingSet(node));
+    return place ? *place : SetPlace();
 }
 
 void TreeOrdinals::NumberSets(const MtfNode* first, std::uint32_t& lastOrdinal) {
     std::uint32_t segmentStart = lastOrdinal + 1;
     for (const MtfNode* node = first; node; node = node->next) {
         if (node->GetKind() == MtfNodeKind::Set) {
-            sets_[node] = {++lastOrdinal, segmentStart};
+            sets_.Add(node, {++lastOrdinal, segmentStart});
         } else if (node->GetKind() == MtfNodeKind::Segment) {
-            sets_[node] = {lastOrdinal, segmentStart};
+            sets_.Add(node, {lastOrdinal, segmentStart});
             NumberSets(node->GetFirstChild(), lastOrdinal);
             segmentStart = 0;
         } else {
@@ -41,26 +41,28 @@ std::uint32_t TreeOrdinals::CountFieldOrdinal(const MtfNode* field) {
     if (field->GetKind() < MtfNodeKind::FieldGroup) return 0;
     const MtfNode* set = EnclosingSet(field);
     if (!set) return 0;
-    if (fields_.emplace(set, 0).second) {
+    if (set != setOfFields_) {
+        setOfFields_ = set;
+        fields_.Clear();
         std::uint32_t lastOrdinal = 0;
         NumberFields(set->GetFirstChild(), lastOrdinal);
     }
-    const auto found = fields_.find(field);
-    return found == fields_.end() ? 0 : found->second;
+    const std::uint32_t* ordinal = fields_.Find(field);
+    return ordinal ? *ordinal : 0;
 }
 
 void TreeOrdinals::NumberFields(const MtfNode* first, std::uint32_t& lastOrdinal) {
     for (const MtfNode* node = first; node; node = node->next) {
         if (node->GetKind() == MtfNodeKind::FieldGroup) {
-            fields_[node] = lastOrdinal + 1;
+            fields_.Add(node, lastOrdinal + 1);
             NumberFields(node->GetFirstChild(), lastOrdinal);
             continue;
         }
         if (!IsField(*node) && node->GetKind() != MtfNodeKind::Component) return;
-        fields_[node] = ++lastOrdinal;
+        fields_.Add(node, ++lastOrdinal);
         // The components of a composite field have its number.
         for (const MtfNode* part = node->GetFirstChild(); part; part = part->next)
-            fields_[part] = lastOrdinal;
+            fields_.Add(part, lastOrdinal);
     }
 }
 

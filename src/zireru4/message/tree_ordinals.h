@@ -1,9 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <unordered_map>
 
-#include <dunex/mtf_node.h>
+#include "zireru4/message/node_notes.h"
 
 namespace Zireru4 {
 
@@ -11,8 +10,8 @@ namespace Zireru4 {
 const Dunex::Engine::MtfNode* EnclosingSet(const Dunex::Engine::MtfNode* node);
 
 /// Says where in a message tree a node stands, in the numbers that findings have. All sets are numbered with
-/// the first question, and the fields of a set with the first question about that set, so that any number of
-/// questions costs no more than a walk through the tree.
+/// the first question, and the fields of a set when a question is about another set than the one before, so
+/// that questions in message order cost no more than a walk through the tree.
 class TreeOrdinals {
 public:
     struct SetPlace {
@@ -31,8 +30,9 @@ private:
     void NumberFields(const Dunex::Engine::MtfNode* first, std::uint32_t& lastOrdinal);
 
     const Dunex::Engine::MtfNode* root_;
-    std::unordered_map<const Dunex::Engine::MtfNode*, SetPlace> sets_;
-    std::unordered_map<const Dunex::Engine::MtfNode*, std::uint32_t> fields_;  ///< and, with 0, their sets
+    NodeNotes<SetPlace> sets_;  ///< and segments
+    NodeNotes<std::uint32_t> fields_;
+    const Dunex::Engine::MtfNode* setOfFields_ = nullptr;
 };
 
 }  // namespace Zireru4

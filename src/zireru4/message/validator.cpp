@@ -84,6 +84,7 @@ void MtfValidator::VisitSegment(const MtfNode* segment) {
 
 void MtfValidator::VisitSet(const MtfNode* set) {
     ++setCount_;
+    errors_->EnterSet(set);
     const Component* const component = ComponentOf(set);
     if (const SetPosition* position = component ? component->AsSetPosition() : nullptr) {
         CheckSetPlace(set, *position);

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstddef>
+#include <unordered_map>
+#include <vector>
+
+#include <dunex/mtf_node.h>
+
+namespace Zireru4 {
+
+/// Something about each of many nodes. Questions in the order in which the nodes were added cost next to
+/// nothing; the first one out of this order makes a map. Add all nodes before the first question.
+template <class Note> class NodeNotes {
+public:
+    using Node = Dunex::Engine::MtfNode;
+
+    void Add(const Node* node, const Note& note) { entries_.push_back({node, note}); }
+
+    /// Null for an unknown node.
+    const Note* Find(const Node* node) {
+        if (byNode_.empty()) {
+            for (std::size_t i = current_; i < entries_.size(); ++i) {
+                if (entries_[i].node != node) continue;
+                current_ = i;
+                return &entries_[i].note;
+            }
+            for (const Entry& entry : entries_) byNode_.emplace(entry.node, &entry.note);
+        }
+        const auto found = byNode_.find(node);
+        return found == byNode_.end() ? nullptr : found->second;
+    }
+
+    bool IsEmpty() const { return entries_.empty(); }
+
+    void Clear() {
+        entries_.clear();
+        byNode_.clear();
+        current_ = 0;
+    }
+
+private:
+    struct Entry {
+        const Node* node;
+        Note note;
+    };
+
+    std::vector<Entry> entries_;
+    std::size_t current_ = 0;  ///< the entry found last
+    std::unordered_map<const Node*, const Note*> byNode_;
+};
+
+}  // namespace Zireru4
