@@ -61,7 +61,7 @@ void StageSchemaData(const fs::path& baselineFolder) {
     fs::remove(baselineFolder / "schemadata.tmp");
     for (const char* stage : {"schemadata.unc2", "schemadata.bin2"}) {
         if (!fs::exists(baselineFolder / stage)) continue;
-        ReplaceWithCopy(baselineFolder / stage, baselineFolder / "schemadata.tmp");
+        fs::copy_file(baselineFolder / stage, baselineFolder / "schemadata.tmp");
         return;
     }
 }
@@ -95,7 +95,7 @@ void gzipBackup(const Storage::SchemaFiles& files, const fs::path& backup) {
                                                        {files.messages, "messages.xsd"}};
     for (const auto& [file, name] : copies) GzipFile(file, backup / (name + ".gz.new"));
     for (const auto& [file, name] : copies) {
-        ReplaceFile(backup / (name + ".gz.new"), backup / (name + ".gz"));
+        fs::rename(backup / (name + ".gz.new"), backup / (name + ".gz"));
     }
     for (const auto& [file, name] : copies) fs::remove(backup / name);
 }
@@ -153,9 +153,9 @@ bool importSchemas(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHan
 
     BuildStores(identity, schemaFiles, folders, errors);
     KeepSchemas(schemaFiles, folders.standard, errors);
-    // The records come last: they say that the definition is there.
-    ReplaceFile(folders.standard / "standard.tmp", folders.standard / "standard.unc2");
-    ReplaceFile(folders.baseline / "schemadata.tmp", newStore);
+    // The records come last: they say that the definition is there. Commit brings both safely to the disk.
+    fs::rename(folders.standard / "standard.tmp", folders.standard / "standard.unc2");
+    fs::rename(folders.baseline / "schemadata.tmp", newStore);
     RemoveHelpPages(folders.standard);
 
     store = std::make_unique<SchemaManager>(errors, newStore);
