@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/import/import_schemas.h"
@@ -52,13 +50,13 @@ void Zireru4Delegate::DropUncommittedBaselines() {
         SchemaManager& baseline = *schemaManagers_[place];
         if (baseline.Root().committed) continue;
         const bool isDeleted = baseline.Root().kind == RecordState::Deleted;
-        if (isDeleted || !baseline.CommitUncommitted()) DropBaseline(place);
+        if (isDeleted || !baseline.CommitUncommitted()) DropBaseline(baseline);
     }
 }
 
-void Zireru4Delegate::DropBaseline(std::size_t place) {
-    const Path folder = schemaManagers_[place]->BaselineFolder();
-    schemaManagers_.erase(schemaManagers_.begin() + static_cast<std::ptrdiff_t>(place));
+void Zireru4Delegate::DropBaseline(const SchemaManager& baseline) {
+    const Path folder = baseline.BaselineFolder();
+    std::erase_if(schemaManagers_, [&](const auto& listed) { return listed.get() == &baseline; });
     std::erase_if(standardManagers_, [&](const auto& standard) {
         return standard->Path().parent_path().parent_path() == folder;
     });
@@ -99,18 +97,15 @@ int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
 int Zireru4Delegate::DeleteZoro(const std::string& catalogueId) {
     RefreshStores();
     OpenStoresIfNone();
-    const auto found =
-        std::find_if(schemaManagers_.begin(), schemaManagers_.end(),
-                     [&](const auto& baseline) { return baseline->Root().zoroId == catalogueId; });
-    if (found == schemaManagers_.end()) return 1;
+    SchemaManager* baseline = FindBaseline(catalogueId);
+    if (!baseline) return 1;
 
-    SchemaManager& baseline = **found;
-    baseline.CommitUncommitted();  // an import that waits to be accepted goes, too
-    SchemaManager::WriteScope scope(baseline);
-    baseline.Root().committed = false;
-    baseline.Root().kind = RecordState::Deleted;
+    baseline->CommitUncommitted();  // an import that waits to be accepted goes, too
+    SchemaManager::WriteScope scope(*baseline);
+    baseline->Root().committed = false;
+    baseline->Root().kind = RecordState::Deleted;
     scope.Commit();
-    DropBaseline(static_cast<std::size_t>(found - schemaManagers_.begin()));
+    DropBaseline(*baseline);
     return 0;
 }
 

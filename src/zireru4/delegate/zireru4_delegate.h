@@ -137,7 +137,7 @@ private:
     Zireru4::SchemaFolderUpdate FolderUpdate(MtfProgress* progress);
     void DropUncommittedBaselines();
     /// Takes a baseline from the list; its folder goes, too, when nobody else uses it.
-    void DropBaseline(std::size_t place);
+    void DropBaseline(const Zireru4::SchemaManager& baseline);
     bool CanImport(const Path& file);  ///< else the log says why not
     /// `place` is that of the baseline in the list, or its end for a new one.
     bool Import(const Zireru4::SchemaImport& importer, const Path& folder, std::size_t place, bool commit);
