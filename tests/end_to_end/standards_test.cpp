@@ -1,0 +1,77 @@
+#include "end_to_end/host_folder.h"
+
+#include <string>
+
+#include <dunex/engine.h>
+
+#include "zireru4/store/process.h"
+
+// Host programs that share the standards of a machine. Each is a process that the test starts; the test
+// itself asks the engine nothing.
+
+namespace {
+
+namespace fs = boost::filesystem;
+using namespace Dunex::Engine;
+
+class Standards : public HostFolder {
+protected:
+    Standards() {
+        fs::create_directories(schemas_);
+        for (const char* const name : {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"}) {
+            fs::copy_file(fs::path(DUNEX_SOURCE_DIR "/examples/standard/schema") / name, schemas_ / name);
+        }
+    }
+
+    /// True when there was nothing to do, because the host knows the standard.
+    bool Import(bool accept = false) const {
+        return ImportMissionFile(nullptr, (schemas_ / "messages.xsd").c_str(), accept).get<1>();
+    }
+
+    template <class Work> static void RunHost(Work work) { EXPECT_TRUE(Process(work).Succeeds()); }
+
+    const fs::path schemas_ = folder_ / "standard" / "schema";
+};
+
+CatalogueList Accept() {
+    const boost::shared_ptr<MtfMfmLmcList> catalogue(new MtfMfmLmcList);
+    catalogue->zoroId = "urn:huts:mtf:RARUVUZO:1.0";
+    catalogue->state = 1;
+    return {catalogue};
+}
+
+TEST_F(Standards, StayWithTheMachineOnceTheyAreAcceptedUntilTheyAreDeleted) {
+    RunHost([&] {
+        UpdateSchemasIfNeeded(nullptr);
+        EXPECT_FALSE(Import());
+        EXPECT_TRUE(Import());
+    });
+    RunHost([&] {  // nobody has accepted it
+        UpdateSchemasIfNeeded(nullptr);
+        EXPECT_FALSE(Import());
+        const CatalogueList accepted = Accept();
+        SaveAllZoroList(&accepted);
+        EXPECT_TRUE(UpdateSchemas(nullptr));
+        EXPECT_TRUE(Import());
+    });
+    RunHost([&] {
+        UpdateSchemasIfNeeded(nullptr);
+        EXPECT_FALSE(DataUpdateNeeded());
+        EXPECT_TRUE(Import());
+        const ZoroId id{"urn:huts:mtf:RARUVUZO:1.0"};
+        DeleteZoro(&id);
+        EXPECT_TRUE(fs::is_empty(folder_ / "settings/schemas"));
+        EXPECT_FALSE(Import());
+    });
+}
+
+TEST_F(Standards, SurviveTheImportOfBrokenSchemas) {
+    RunHost([&] {
+        Import(true);
+        std::ofstream((schemas_ / "sets.xsd").string()) << "<broken";
+        EXPECT_THROW(Import(true), std::exception);
+        EXPECT_TRUE(Import());
+    });
+}
+
+}  // namespace
