@@ -21,11 +21,6 @@ const MessageIndex& IndexOf(const Definition::MessageFormat& format) {
     return index;
 }
 
-bool IsChoiceOfOne(const Definition::Alternative* alternative) {
-    return alternative && (alternative->kind == Definition::AlternativeKind::OneRequired ||
-                           alternative->kind == Definition::AlternativeKind::NoneRequired);
-}
-
 }  // namespace
 
 MtfValidator::MtfValidator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields)
@@ -121,7 +116,7 @@ void MtfValidator::CheckSegmentPlace(const MtfNode* segment, const Component* co
     const Component* const firstComponent = first ? ComponentOf(first) : nullptr;
     const bool mayBegin = first && (first->GetKind() == MtfNodeKind::Set ||
                                     (first->GetKind() == MtfNodeKind::Segment && firstComponent &&
-                                     IsChoiceOfOne(firstComponent->alternative.get())));
+                                     firstComponent->alternative->IsExclusive()));
     if (!component || !mayBegin) {
         errors_->AddSegmentError(TreeError::NoInitialSet, segment);
     } else if (!CheckStructure(component)) {

@@ -86,6 +86,10 @@ bool Alternative::IsRequired() const {
     return required || kind == AlternativeKind::OneRequired || kind == AlternativeKind::AtLeastOneRequired;
 }
 
+bool Alternative::IsExclusive() const {
+    return kind == AlternativeKind::OneRequired || kind == AlternativeKind::NoneRequired;
+}
+
 void Alternative::AddComponent(SegmentComponent* component) {
     component->alternative = this;
     components.push_back(component);

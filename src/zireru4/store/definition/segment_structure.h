@@ -78,6 +78,7 @@ struct Alternative {
     explicit Alternative(Heap* heap) : components(heap) {}
 
     bool IsRequired() const;
+    bool IsExclusive() const;  ///< only one of the components may be there
     void AddComponent(SegmentComponent* component);
     /// By set identifier or XML name, also inside nested segments.
     const SegmentComponent* FindComponent(std::string_view name) const;
