@@ -9,6 +9,7 @@
 
 #include "runtime/c_memory.h"
 #include "zireru4/message/error_codes.h"
+#include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
 
 using Dunex::Engine::MtfNode;
@@ -78,8 +79,7 @@ std::uint32_t ReadRepetitions(const std::string& text) {
 
 SetContentCheck::SetContentCheck(const Definition::SetFormatPosition& place, TreeErrors& errors,
                                  Options options)
-    : place_(place), format_(*place.setFormat), errors_(errors), options_(options),
-      groupStart_(format_.fieldPositions.size()) {}
+    : place_(place), format_(*place.setFormat), errors_(errors), options_(options) {}
 
 // ---- Which fields are there
 
@@ -121,8 +121,8 @@ void SetContentCheck::MoveTo(const Position& position, const MtfNode* field) {
 
 void SetContentCheck::ReportWhenRequired(const Position& position, const MtfNode* place) {
     if (!options_.reportEmptyRequiredFields || !position.IsRequired()) return;
-    const std::uint32_t fieldsBefore =
-        (groupCount_ - 1) * fieldsPerGroup_;  // both are 0 before the first group
+    // Before the first group both are 0.
+    const std::uint32_t fieldsBefore = (groupCount_ - 1) * fieldsPerGroup_;
     errors_.AddFieldError(TreeError::EmptyField, place, place_.automatNumber,
                           static_cast<std::uint32_t>(position.positionNumber) + fieldsBefore);
 }
@@ -142,11 +142,10 @@ void SetContentCheck::CheckEnd(const MtfNode* set) {
 // ---- Groups of fields
 
 bool SetContentCheck::EnterGroup(const MtfNode* group) {
-    if (groupStart_ == format_.fieldPositions.size()) {
+    if (groupCount_++ == 0) {
         groupStart_ = next_;
         isOnlyGroup_ = !group->next;
         hasFilledGroup_ = AnyGroup(group, [](const MtfNode* each) { return !IsEmptyGroup(each); });
-        groupCount_ = filledGroups_ = fieldsPerGroup_ = 0;
     }
     next_ = groupStart_;
 
@@ -156,7 +155,6 @@ bool SetContentCheck::EnterGroup(const MtfNode* group) {
             for (const MtfNode* field = group->GetFirstChild(); field; field = field->next) ++fieldsPerGroup_;
         }
     }
-    ++groupCount_;
     if (!group->next) CheckGroupCount(group);
     return filledGroups_ != 0 || hasFilledGroup_ || format_.groupOccurrence == kMandatory;
 }
@@ -185,8 +183,7 @@ void SetContentCheck::CheckGroupCount(const MtfNode* lastGroup) {
 // ---- Values
 
 void SetContentCheck::CheckValue(const MtfNode* field, const Position& position) {
-    constexpr int kUnrecognised = 995;
-    if (place_.setSequenceNumber == kUnrecognised) return;
+    if (place_.setSequenceNumber == kUnrecognisedPlace) return;
     const std::string_view value = TextOf(field->GetValue());
     const Definition::FieldFormat& format = *position.ElementFromAutomatNumber(field->GetApos())->fieldFormat;
     if (!format_.columnar && !format.IsFreeText()) CheckOuterBlanks(field, value, position);

@@ -48,9 +48,9 @@ private:
     TreeErrors& errors_;
     Options options_;
 
-    std::size_t next_ = 0;      ///< index of the field position that is due
-    std::size_t groupStart_;    ///< where each group begins; behind the last position before the first group
-    bool isOnlyGroup_ = false;  ///< one group, and nothing behind it
+    std::size_t next_ = 0;         ///< index of the field position that is due
+    std::size_t groupStart_ = 0;   ///< the one where each group begins
+    bool isOnlyGroup_ = false;     ///< one group, and nothing behind it
     bool hasFilledGroup_ = false;  ///< there is more than "-" in some group of the set
     // Of the groups up to the present one:
     std::uint32_t groupCount_ = 0, filledGroups_ = 0, fieldsPerGroup_ = 0;

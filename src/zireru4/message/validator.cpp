@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "zireru4/message/error_codes.h"
+#include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/automaton_cache.h"
 
 using Dunex::Engine::MtfNode;
@@ -11,9 +12,6 @@ using Dunex::Engine::MtfVisitor;
 
 namespace Zireru4 {
 namespace {
-
-/// Numbers of the sets that may stand behind every other.
-enum SpecialPlace { kUnrecognised = 995, kAmplification = 996, kNarrative = 997 };
 
 const MessageIndex& IndexOf(const Definition::MessageFormat& format) {
     const auto& index = Definition::AutomatonCache::Instance().Get<MessageIndex>(format);
@@ -125,7 +123,7 @@ void MtfValidator::CheckSegmentPlace(const MtfNode* segment, const Component* co
 }
 
 void MtfValidator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
-    if (set->GetProd() == kUnrecognised) errors_->AddNodeError(TreeError::UnrecognisedSet, set);
+    if (set->GetProd() == kUnrecognisedPlace) errors_->AddNodeError(TreeError::UnrecognisedSet, set);
     if (!CheckStructure(&position)) errors_->AddNodeError(TreeError::SetOutOfPlace, set);
 }
 
@@ -185,16 +183,17 @@ void MtfValidator::CheckRepetitions(const MtfNode* node, const Component& compon
 
 // ---- Sets that may stand behind others
 
-/// A narrative set tells about what stands before it: never about the identity of the message alone.
+/// A narrative set tells about the sets before it: it never opens a segment, nor follows the identity of the
+/// message directly.
 void MtfValidator::CheckNarrative(const MtfNode* set) {
-    if (set->GetProd() != kNarrative) return;
+    if (set->GetProd() != kNarrativePlace) return;
     const bool isMisplaced = set->parent ? set->parent->GetFirstChild() == set : setCount_ == 2;
     if (isMisplaced) errors_->AddNodeError(TreeError::NarrativeOutOfPlace, set);
 }
 
 /// In a segment no amplification set stands behind a free text.
 void MtfValidator::CheckAmplification(const MtfNode* set) {
-    if (set->GetProd() != kAmplification || !set->parent) return;
+    if (set->GetProd() != kAmplificationPlace || !set->parent) return;
     const PlaceEntry* const place = index_.PlaceAt((before_ ? before_ : set)->GetProd());
     if (place && place->set && place->set->shape == SetShape::Gentext) {
         errors_->AddNodeError(TreeError::SetOutOfPlace, set);
