@@ -1,0 +1,191 @@
+#include <chrono>
+#include <thread>
+
+#include <boost/make_shared.hpp>
+#include <gtest/gtest.h>
+
+#include "zireru4/accepted_standard.h"
+#include "zireru4/store/process.h"
+
+// Several hosts work with the same schema folder, each in a process of its own.
+
+namespace Dunex::Engine {
+namespace {
+
+namespace fs = boost::filesystem;
+
+class Processes : public testing::Test {
+protected:
+    Processes() { roof_.RenameMessages("ROOF", "SHINGLE", "LADDER"); }
+
+    static int Import(Zireru4Delegate& backEnd, const StandardCopy& standard, bool accept) {
+        CatalogueList imported;
+        return backEnd.ImportFile(nullptr, standard.File().c_str(), accept, imported);
+    }
+    static void Accept(Zireru4Delegate& backEnd) {
+        const auto catalogue = boost::make_shared<MtfMfmLmcList>();
+        catalogue->zoroId = AcceptedStandard::Id();
+        catalogue->state = 1;
+        EXPECT_EQ(backEnd.SaveAllZoroList({catalogue}), 0);
+    }
+    static void Update(Zireru4Delegate& backEnd) {
+        bool failed = true;
+        EXPECT_EQ(backEnd.UpdateSchemas(nullptr, failed), 0);
+        EXPECT_FALSE(failed);
+    }
+
+    /// How many messages the back-end lists: an export reports each, whether it is selected or not.
+    static int Listed(Zireru4Delegate& backEnd) {
+        struct Counter : MtfProgress {
+            bool Report(int, const char*) override { return ++count > 0; }
+            int count = 0;
+        } counter;
+        Delegate::Texts unused;
+        bool proceed = true;
+        backEnd.ExportToFolder("", {"none of them"}, unused, &counter, proceed);
+        return counter.count;
+    }
+
+    /// An accepted definition of the message is there and can be read.
+    bool IsDefined(const std::string& folder, const std::string& message) const {
+        const auto standard = Zireru4::StandardManager::Open(baseline_ / folder / "standard.bin2");
+        return standard && standard->Root().FindMessageFormat(message, Zireru4::Definition::Report::No);
+    }
+
+    const OwnSchemaFolder schemas_;
+    const fs::path baseline_ = schemas_.Path() / "huts_1.0_RARUVUZO";
+    const StandardCopy sample_;
+    StandardCopy roof_;
+};
+
+TEST_F(Processes, AnImportCountsForOthersWhenItIsAccepted) {
+    Signal isListening, hasStandard, isWaiting, hasLooked, isAccepted;
+    Process other([&] {
+        Zireru4Delegate backEnd;
+        Update(backEnd);
+        EXPECT_EQ(Listed(backEnd), 0);
+        isListening.Give();
+        hasStandard.Await();
+        Update(backEnd);
+        EXPECT_EQ(Listed(backEnd), 3);
+
+        isWaiting.Await();
+        const unsigned revision = backEnd.DefinitionsRevision();
+        Update(backEnd);  // gives up imports of its own, not those of others
+        EXPECT_EQ(Listed(backEnd), 3);
+        EXPECT_FALSE(IsDefined("ROOF", "LADDER"));
+        hasLooked.Give();
+        isAccepted.Await();
+        EXPECT_EQ(Listed(backEnd), 6);
+        EXPECT_NE(backEnd.DefinitionsRevision(), revision);
+        EXPECT_TRUE(IsDefined("ROOF", "LADDER"));
+    });
+    Process host([&] {
+        Zireru4Delegate backEnd;
+        isListening.Await();
+        EXPECT_EQ(Import(backEnd, sample_, true), 0);
+        hasStandard.Give();
+        EXPECT_EQ(Import(backEnd, roof_, false), 0);
+        EXPECT_EQ(Listed(backEnd), 6);
+        isWaiting.Give();
+        hasLooked.Await();
+        Accept(backEnd);
+        isAccepted.Give();
+    });
+    EXPECT_TRUE(host.Succeeds());
+    EXPECT_TRUE(other.Succeeds());
+}
+
+TEST_F(Processes, AnImportThatNobodyAcceptsIsGivenUp) {
+    Process host([&] {
+        Zireru4Delegate backEnd;
+        EXPECT_EQ(Import(backEnd, sample_, false), 0);
+        Update(backEnd);
+        EXPECT_EQ(Listed(backEnd), 0);
+        EXPECT_FALSE(fs::exists(baseline_));
+
+        EXPECT_EQ(Import(backEnd, sample_, true), 0);
+        EXPECT_EQ(Import(backEnd, roof_, false), 0);
+        Update(backEnd);
+        EXPECT_EQ(Listed(backEnd), 3);
+        EXPECT_EQ(Import(backEnd, roof_, false), 0);
+    });
+    EXPECT_TRUE(host.Succeeds());
+    Zireru4Delegate next;
+    Update(next);
+    EXPECT_EQ(Listed(next), 3);
+    EXPECT_TRUE(IsDefined("HUT_REPORT", "BED REQUEST"));
+}
+
+TEST_F(Processes, ADeletedStandardGoesFromTheDiskWhenNobodyUsesIt) {
+    Signal isUsed, isDeleted;
+    Process user([&] {
+        Zireru4Delegate backEnd;
+        EXPECT_EQ(Import(backEnd, sample_, true), 0);
+        isUsed.Give();
+        isDeleted.Await();
+    });
+    Process host([&] {
+        isUsed.Await();
+        Zireru4Delegate backEnd;
+        EXPECT_EQ(backEnd.DeleteZoro(AcceptedStandard::Id()), 0);
+        EXPECT_EQ(Listed(backEnd), 0);
+        Update(backEnd);
+        EXPECT_EQ(Listed(backEnd), 0);
+        EXPECT_TRUE(fs::exists(baseline_));
+        isDeleted.Give();
+    });
+    EXPECT_TRUE(host.Succeeds());
+    EXPECT_TRUE(user.Succeeds());
+    Zireru4Delegate next;
+    Update(next);
+    EXPECT_FALSE(fs::exists(baseline_));
+}
+
+TEST_F(Processes, AKilledImportLeavesWhatWasThereAndTheNextOneSucceeds) {
+    const auto importSample = [&] {
+        Process host([&] {
+            Zireru4Delegate backEnd;
+            EXPECT_EQ(Import(backEnd, sample_, true), 0);
+        });
+        return host.Succeeds();
+    };
+    const auto begin = std::chrono::steady_clock::now();
+    ASSERT_TRUE(importSample());
+    const auto duration = std::chrono::steady_clock::now() - begin;
+
+    constexpr int kMoments = 20;
+    for (int moment = 0; moment < kMoments; ++moment) {
+        fs::remove_all(baseline_);
+        Process killed([&] {
+            Zireru4Delegate backEnd;
+            Import(backEnd, sample_, true);
+        });
+        std::this_thread::sleep_for(duration * moment / kMoments);
+        killed.Kill();
+        ASSERT_TRUE(importSample()) << moment;
+    }
+    for (int moment = 0; moment < kMoments; ++moment) {
+        Process killed([&] {
+            Zireru4Delegate backEnd;
+            Import(backEnd, moment % 2 ? roof_ : sample_, true);
+        });
+        std::this_thread::sleep_for(duration * moment / kMoments);
+        killed.Kill();
+
+        Process next([&] {
+            Zireru4Delegate backEnd;
+            Update(backEnd);
+            EXPECT_GE(Listed(backEnd), 3) << moment;
+            for (const char* const message : {"HUT REPORT", "BED REQUEST", "SUPPLY ORDER"}) {
+                EXPECT_TRUE(IsDefined("HUT_REPORT", message)) << moment;
+            }
+            EXPECT_TRUE(Listed(backEnd) == 3 || IsDefined("ROOF", "LADDER")) << moment;
+            EXPECT_EQ(Import(backEnd, sample_, true), 0) << moment;
+        });
+        EXPECT_TRUE(next.Succeeds());
+    }
+}
+
+}  // namespace
+}  // namespace Dunex::Engine
