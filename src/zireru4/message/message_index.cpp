@@ -1,5 +1,9 @@
 #include "zireru4/message/message_index.h"
 
+#include <string>
+#include <utility>
+
+#include "runtime/platform/numeric_locale.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {
@@ -116,6 +120,16 @@ const PlaceEntry* MessageIndex::PlaceAt(int automatonNumber) const {
 
 const PlaceEntry* MessageIndex::PlaceOf(const Definition::SegmentComponent& component) const {
     return Find(placesByComponent_, &component);
+}
+
+const SN::RuleSet& MessageIndex::Rules() const {
+    if (rules_) return *rules_;
+    const NumericLocale decimalPoint;
+    SN::StepNumbers numbers;
+    SN::RuleSet rules;
+    rules.reserve(format_.rules.size());
+    for (const auto& rule : format_.rules) rules.emplace_back(std::string(rule.View()), numbers);
+    return rules_.emplace(std::move(rules));
 }
 
 }  // namespace Zireru4

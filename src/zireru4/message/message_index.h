@@ -1,11 +1,13 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
 #include "zireru4/message/state_sets.h"
+#include "zireru4/sn/evaluation/prepared_rule.h"
 #include "zireru4/store/definition/message_automata.h"
 
 namespace Zireru4 {
@@ -44,7 +46,7 @@ struct PlaceEntry {
 
 /// What a message format says, laid out for reading messages. One for each format and process, kept beside
 /// its automaton: AutomatonCache::Instance().Get<MessageIndex>(format). Only the remembered moves grow once
-/// it is made.
+/// it is made, and the rules are prepared when a message is first judged.
 class MessageIndex {
 public:
     explicit MessageIndex(const Definition::MessageFormat& format);
@@ -56,6 +58,8 @@ public:
     const SetEntry* Unrecognised() const;                        ///< null when the standard has no such set
     const PlaceEntry* PlaceAt(int automatonNumber) const;        ///< a set or segment; 995 to 997 too
     const PlaceEntry* PlaceOf(const Definition::SegmentComponent& component) const;
+
+    const SN::RuleSet& Rules() const;  ///< prepared at the first call
 
     StateSets& NodeStates() const { return nodeStates_; }  ///< moves for trees: segments are nodes
     StateSets& SetStates() const { return setStates_; }    ///< moves for flat lists of sets
@@ -71,6 +75,7 @@ private:
     std::unordered_map<const Definition::SetFormat*, SetEntry*> setsByFormat_;
     std::unordered_map<int, const PlaceEntry*> placesByNumber_;
     std::unordered_map<const Definition::SegmentComponent*, const PlaceEntry*> placesByComponent_;
+    mutable std::optional<SN::RuleSet> rules_;
     mutable StateSets nodeStates_;
     mutable StateSets setStates_;
 };

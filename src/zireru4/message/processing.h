@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -11,6 +10,7 @@
 
 #include "runtime/error_handler.h"
 #include "zireru4/message/validation_error.h"
+#include "zireru4/sn/evaluation/phrases.h"
 #include "zireru4/store/schema_manager.h"
 
 // All that the back-end asks of message processing.
@@ -40,7 +40,7 @@ ParseResult ParseMessageAs(MessageForm form, std::string_view text, const Defini
                            ValidationErrors& errors, int first, int last, bool acceptUnrecognised);
 
 /// The words of rule texts, by their numbers.
-using PhraseTable = std::map<int, std::string>;
+using SN::PhraseTable;
 
 struct ValidationOptions {
     int first =

@@ -63,6 +63,10 @@ void TreeErrors::AddMissingError(std::uint32_t code, std::uint32_t segmentStart,
 void TreeErrors::AddRuleError(std::uint32_t code, const Node* node, std::string rule) {
     const auto detail = std::make_shared<ErrorDetail>();
     detail->rule = std::move(rule);
+    if (!node) {
+        errors_.push_back({.code = code, .location = {}, .detail = detail});
+        return;
+    }
     ValidationError& error = Add(code, node, node);
     error.fieldOrdinal = ordinals_.CountFieldOrdinal(node);
     error.componentNumber = static_cast<std::uint32_t>(node->GetCompNo());

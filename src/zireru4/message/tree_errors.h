@@ -43,7 +43,7 @@ public:
     /// About a set or segment that the message lacks.
     void AddMissingError(std::uint32_t code, std::uint32_t segmentStart, int number);
 
-    /// About any node, with the text of the rule.
+    /// About any node, or null, with the text of the rule.
     void AddRuleError(std::uint32_t code, const Node* node, std::string rule);
 
     /// Gives a finding that was made before its node had a place in the tree the numbers of this place.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <cstddef>
 #include <string_view>
 
 namespace Zireru4::SN {
@@ -27,6 +29,9 @@ enum class OperandKind {
     Number,       ///< a number, a field, or how many occurrences there are
 };
 
+/// Of the place to an operand.
+enum class Relation { Equal, NotEqual, Greater, Less };
+
 /// All that there is to say about a comparator.
 struct ComparatorRow {
     Comparator comparator;
@@ -35,21 +40,36 @@ struct ComparatorRow {
     bool countsOccurrences;          ///< of the place, which needs no field then
     OperandKind operand;
     std::string_view joiner;  ///< stands before each further operand; empty: there is only one
+    Relation relation;
+    int statementPhrase;  ///< its number in the phrases of rule texts
+    int conditionPhrase;
+    std::string_view joiningWord;  ///< what such a text has for the joiner
 };
 
-inline constexpr ComparatorRow kComparators[] = {
-    {Comparator::UsesAlternative, "=", "", false, OperandKind::FieldFormat, "|"},
-    {Comparator::DoesNotUseAlternative, "!", "=", false, OperandKind::FieldFormat, "&"},
-    {Comparator::Equals, "EQ", "", false, OperandKind::Text, "|"},
-    {Comparator::DoesNotEqual, "!EQ", "", false, OperandKind::Text, "&"},
-    {Comparator::NumericallyEquals, "=", "", false, OperandKind::Number, "|"},
-    {Comparator::NumericallyDoesNotEqual, "!", "=", false, OperandKind::Number, "&"},
-    {Comparator::GreaterThan, ">", "", false, OperandKind::Number, ""},
-    {Comparator::LessThan, "<", "", false, OperandKind::Number, ""},
-    {Comparator::OccursFewerThan, "@", "<", true, OperandKind::Number, ""},
-    {Comparator::DoesNotOccurTimes, "@", "!", true, OperandKind::Number, ""},
-    {Comparator::OccursMoreThan, "@", ">", true, OperandKind::Number, ""},
-    {Comparator::OccursTimes, "@", "=", true, OperandKind::Number, ""},
-};
+inline constexpr auto kComparators = [] {
+    using enum Comparator;
+    using enum OperandKind;
+    using enum Relation;
+    // clang-format off
+    return std::to_array<ComparatorRow>({
+        {UsesAlternative,         "=",   "",  false, FieldFormat, "|", Equal,    21550, 21537, "or"},
+        {DoesNotUseAlternative,   "!",   "=", false, FieldFormat, "&", NotEqual, 21551, 21538, "and"},
+        {Equals,                  "EQ",  "",  false, Text,        "|", Equal,    21552, 21539, "or"},
+        {DoesNotEqual,            "!EQ", "",  false, Text,        "&", NotEqual, 21553, 21540, "and"},
+        {NumericallyEquals,       "=",   "",  false, Number,      "|", Equal,    21546, 21533, "or"},
+        {NumericallyDoesNotEqual, "!",   "=", false, Number,      "&", NotEqual, 21547, 21534, "and"},
+        {GreaterThan,             ">",   "",  false, Number,      "",  Greater,  21548, 21535, ""},
+        {LessThan,                "<",   "",  false, Number,      "",  Less,     21549, 21536, ""},
+        {OccursFewerThan,         "@",   "<", true,  Number,      "",  Less,     21557, 21544, ""},
+        {DoesNotOccurTimes,       "@",   "!", true,  Number,      "",  NotEqual, 21555, 21542, ""},
+        {OccursMoreThan,          "@",   ">", true,  Number,      "",  Greater,  21556, 21543, ""},
+        {OccursTimes,             "@",   "=", true,  Number,      "",  Equal,    21554, 21541, ""},
+    });
+    // clang-format on
+}();
+
+constexpr const ComparatorRow& RowOf(Comparator comparator) {
+    return kComparators[static_cast<std::size_t>(comparator)];
+}
 
 }  // namespace Zireru4::SN

@@ -1,0 +1,42 @@
+#include "zireru4/message/mtf_definition.h"
+
+#include "zireru4/message/special_places.h"
+
+namespace Zireru4::Validator {
+
+std::string_view MtfDefinition::GetSegmentName(int firstSetNumber) const {
+    const auto* segment = index_.Format().FindSegmentStructure(firstSetNumber);
+    return segment ? segment->name.View() : std::string_view();
+}
+
+std::string_view MtfDefinition::GetSetName(int setNumber) const {
+    const auto* position = index_.Format().FindSetFormatPosition(setNumber);
+    return position && position->setFormat ? position->setFormat->identifier.View() : std::string_view();
+}
+
+std::string_view MtfDefinition::GetSetXmlName(int setNumber) const {
+    const auto* position = index_.Format().FindSetFormatPosition(setNumber);
+    return position ? position->xmlName.View() : std::string_view();
+}
+
+/// Lines that are no set of the message have no number: no rule means them.
+std::optional<int> MtfDefinition::GetSetNumber(int production) const {
+    const PlaceEntry* place = production == kUnrecognisedPlace ? nullptr : index_.PlaceAt(production);
+    return place && place->setPosition ? std::optional(place->setSequenceNumber) : std::nullopt;
+}
+
+std::optional<int> MtfDefinition::GetFirstAutomatNumber(int production) const {
+    const PlaceEntry* place = index_.PlaceAt(production);
+    return place ? std::optional(place->automatonNumber) : std::nullopt;
+}
+
+int MtfDefinition::GetFieldPositionNumber(int setProduction, int field) const {
+    return index_.PlaceAt(setProduction)->set->format->PositionFromAutomatNumber(field)->positionNumber;
+}
+
+SN::FieldFormatRef MtfDefinition::GetFieldNumbers(int setProduction, int field) const {
+    const auto* format = index_.PlaceAt(setProduction)->set->format->ElementFromAutomatNumber(field);
+    return {format->ffirn, format->fudn};
+}
+
+}  // namespace Zireru4::Validator

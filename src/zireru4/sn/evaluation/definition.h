@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "zireru4/sn/evaluation/value.h"
+
+namespace Zireru4::SN {
+
+/// What texts of rules say of a message format. Numbers are those by which rules name sets and segments; the
+/// name of a thing that the format lacks is empty.
+class IMtfDefinition {
+public:
+    virtual std::string_view GetSegmentName(int firstSetNumber) const = 0;
+    virtual std::string_view GetSetName(int setNumber) const = 0;  ///< the word that opens its line
+    virtual std::string_view GetSetXmlName(int setNumber) const = 0;
+
+protected:
+    ~IMtfDefinition() = default;
+};
+
+/// What the rules ask about the nodes of a message, by the numbers that the nodes carry. None, where nothing
+/// fits the number: -1 is the number of sets that [^] names.
+class IMtfDefinitionInterpreter : public IMtfDefinition {
+public:
+    virtual std::optional<int> GetSetNumber(int production) const = 0;
+    virtual std::optional<int> GetFirstAutomatNumber(int production) const = 0;  ///< of a segment
+    virtual int GetFieldPositionNumber(int setProduction, int field) const = 0;  ///< from 1
+    virtual FieldFormatRef GetFieldNumbers(int setProduction, int field) const = 0;
+
+protected:
+    ~IMtfDefinitionInterpreter() = default;
+};
+
+}  // namespace Zireru4::SN

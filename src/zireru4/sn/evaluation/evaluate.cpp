@@ -1,0 +1,27 @@
+#include "zireru4/sn/evaluation/evaluate.h"
+
+#include "runtime/source_location.h"
+#include "zireru4/sn/evaluation/evaluator.h"
+
+namespace Zireru4::SN {
+
+std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& message,
+                                  const TextSettings& text, ErrorHandler::IErrorHandler& errors) {
+    if (!rule.IsRule()) {
+        errors.Error(Here(), "Error parsing SN rule: " + rule.Text());
+        return std::nullopt;
+    }
+    if (!rule.IsDecidable()) return std::nullopt;
+
+    Evaluator evaluator(rule, message);
+    try {
+        const bool isBroken(!evaluator.Judge());
+        if (!isBroken) return std::nullopt;
+    } catch (const TakesTooLong&) {
+        errors.Error(Here(), "SN rule takes too long: " + rule.Text());
+        return std::nullopt;
+    }
+    return Violation{DescribeRule(rule.Tree(), text), evaluator.FindPlace()};
+}
+
+}  // namespace Zireru4::SN

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include <dunex/mtf_node.h>
+
+#include "runtime/error_handler.h"
+#include "zireru4/sn/evaluation/message_view.h"
+#include "zireru4/sn/evaluation/prepared_rule.h"
+#include "zireru4/sn/evaluation/rule_text.h"
+
+namespace Zireru4::SN {
+
+struct Violation {
+    std::string text;                    ///< the rule in English
+    const Dunex::Engine::MtfNode* node;  ///< the most specific node that it concerns, or null
+};
+
+/// Nothing when the message keeps the rule or the rule cannot be decided; nothing and a report to `errors`
+/// when the text is no rule or takes too long. Numbers are read as the locale of the thread has them: see
+/// NumericLocale.
+std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& message,
+                                  const TextSettings& text, ErrorHandler::IErrorHandler& errors);
+
+}  // namespace Zireru4::SN

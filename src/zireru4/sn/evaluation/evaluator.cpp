@@ -1,0 +1,235 @@
+#include "zireru4/sn/evaluation/evaluator.h"
+
+#include <algorithm>
+#include <limits>
+
+using boost::indeterminate;
+using boost::tribool;
+using Dunex::Engine::MtfNode;
+
+namespace Zireru4::SN {
+namespace {
+
+/// Enough to compare each of 2000 sets with each other.
+constexpr std::size_t kMostReadings = 10'000'000;
+
+}  // namespace
+
+Evaluator::Evaluator(const PreparedRule& rule, Message::Message& message) : rule_(rule), message_(message) {
+    quantors_.reserve(rule.Quantors().size());
+    for (const PreparedQuantor& quantor : rule.Quantors()) quantors_.push_back(quantor.start);
+}
+
+const MtfNode* Evaluator::FindPlace() {
+    const PathInstance& place = rule_.Place();
+    const auto segments =
+        static_cast<std::size_t>(std::count_if(place.begin(), place.end(), [](const PathStep& step) {
+            return step.target.kind == ElementKind::Segment;
+        }));
+    // A field group is no place of its own.
+    const bool endsWithGroup = place.back().target.kind == ElementKind::FieldGroup;
+    for (std::size_t length = place.size() - (endsWithGroup ? 1 : 0); length >= segments && length > 0;
+         --length) {
+        if (const auto* found = message_.Find(std::span(place).first(length), quantors_)) return found->node;
+    }
+    return nullptr;
+}
+
+// ---- Loops
+
+/// The value of a node: its loops from the outermost, then the node itself. A quantor stays where its loop
+/// ends, which tells where a rule is broken.
+tribool Evaluator::Value(std::size_t node, std::size_t loop) {
+    const auto& loops = rule_.Nodes()[node].loops;
+    if (loop == loops.size()) return OwnValue(node);
+    const std::size_t quantor = loops[loop];
+    const QuantorKind kind = quantors_[quantor].kind;
+    if (kind == QuantorKind::LastOccurrence) {
+        MoveToLast(quantor);
+        return Value(node, loop + 1);
+    }
+
+    int& index = quantors_[quantor].index;
+    index = 0;
+    const int count = static_cast<int>(SmallestCount(quantor));
+    if (count == 0) return indeterminate;
+    const bool every = kind == QuantorKind::Universal;
+    tribool result = every;
+    for (int i = 0; i < count; ++i) {
+        index = i;
+        const tribool value = Value(node, loop + 1);
+        if (every && !value) return false;
+        if (!every && value) return true;
+        result = every ? result && value : result || value;
+    }
+    return result;
+}
+
+void Evaluator::MoveToLast(std::size_t quantor) {
+    const QuantorRange& range = rule_.Quantors()[quantor].ranges.front();
+    const auto count = message_.Count(std::span(rule_.RangePath(range.path)).first(range.length), quantors_);
+    quantors_[quantor].index = static_cast<int>(count.value_or(0)) - 1;
+}
+
+/// A letter runs over as many occurrences as each of its places has.
+std::size_t Evaluator::SmallestCount(std::size_t quantor) {
+    std::size_t smallest = std::numeric_limits<int>::max();
+    for (const QuantorRange& range : rule_.Quantors()[quantor].ranges) {
+        const auto path = std::span(rule_.RangePath(range.path)).first(range.length);
+        smallest = std::min(smallest, message_.Count(path, quantors_).value_or(0));
+    }
+    return smallest;
+}
+
+// ---- Expressions
+
+tribool Evaluator::OwnValue(std::size_t number) {
+    const RuleNode& node = rule_.Nodes()[number];
+    readings_ += 1 + node.operands.size();
+    if (readings_ > kMostReadings) throw TakesTooLong();
+    switch (node.kind) {
+    case RuleNode::Kind::Rule:
+        return RuleValue(number);
+    case RuleNode::Kind::And:
+    case RuleNode::Kind::Or:
+        return LogicValue(number);
+    case RuleNode::Kind::Occurrence:
+        return node.negated ? !Occurs(node) : Occurs(node);
+    default:
+        return node.negated ? !Compare(node) : Compare(node);
+    }
+}
+
+tribool Evaluator::RuleValue(std::size_t node) {
+    const auto& nodes = rule_.Nodes();
+    const std::size_t statement = node + 1;
+    const std::size_t condition = nodes[statement].end;
+    const tribool isFree = condition < nodes[node].end ? !Value(condition) : tribool(false);
+    const tribool holds = Value(statement);
+    return nodes[statement].reqPro == ReqPro::RequiredIf ? isFree != holds : isFree || holds;
+}
+
+/// The second operand is left alone when the first one decides: it may hold what cannot be read.
+tribool Evaluator::LogicValue(std::size_t node) {
+    const auto& nodes = rule_.Nodes();
+    const std::size_t first = node + 1;
+    const std::size_t second = nodes[first].end;
+    const tribool left = Value(first);
+    if (nodes[node].kind == RuleNode::Kind::And) return !left ? tribool(false) : left && Value(second);
+    return left ? tribool(true) : left || Value(second);
+}
+
+/// Of a field only the one in the occurrence that the path means is looked at, the first for "every" and
+/// "some": rules of existing standards rely on it.
+tribool Evaluator::Occurs(const RuleNode& node) {
+    bool occurs = false;
+    if (node.path.back().target.kind == ElementKind::Field) {
+        if (!message_.Find(std::span(node.path).first(node.path.size() - 1), quantors_)) return indeterminate;
+        std::string joined;
+        occurs = TextAt(node.path, joined).has_value();
+    } else {
+        const auto count = message_.Count(node.path, quantors_);
+        if (!count) return indeterminate;
+        occurs = *count != 0;
+    }
+    return occurs != (node.reqPro == ReqPro::Prohibited);
+}
+
+// ---- Comparisons
+
+namespace {
+
+/// True when one of the operands fits, undecided when none does and one is missing.
+template <class Operands, class Fits> tribool FitsAny(const Operands& operands, Fits fits) {
+    tribool result = false;
+    for (const auto& operand : operands) result = result || fits(operand);
+    return result;
+}
+
+template <class T> tribool AreEqual(const std::optional<T>& left, const std::optional<T>& right) {
+    return left && right ? tribool(*left == *right) : tribool(indeterminate);
+}
+
+}  // namespace
+
+tribool Evaluator::Compare(const RuleNode& node) {
+    const ComparatorRow& comparator = RowOf(node.comparator);
+    tribool fits;
+    switch (comparator.operand) {
+    case OperandKind::FieldFormat:
+        fits = CompareFormats(node);
+        break;
+    case OperandKind::Text:
+        fits = CompareTexts(node);
+        break;
+    default:
+        fits = CompareNumbers(node);
+    }
+    return comparator.relation == Relation::NotEqual ? !fits : fits;
+}
+
+tribool Evaluator::CompareFormats(const RuleNode& node) {
+    std::string joined;
+    if (!TextAt(node.path, joined)) return indeterminate;
+    const FieldFormatRef used = message_.FormatOf(*message_.Find(node.path, quantors_));
+    return FitsAny(node.operands, [&](const PreparedOperand& operand) -> tribool {
+        return std::get<FieldFormatRef>(operand) == used;
+    });
+}
+
+/// Fields are compared as they are: what looks like a pattern is one in rules only.
+tribool Evaluator::CompareTexts(const RuleNode& node) {
+    std::string joined, otherJoined;
+    const Text text = TextAt(node.path, joined);
+    return FitsAny(node.operands, [&](const PreparedOperand& operand) -> tribool {
+        const auto* pattern = std::get_if<TextPattern>(&operand);
+        if (!pattern) return AreEqual(text, TextAt(std::get<PathOperand>(operand).path, otherJoined));
+        return text ? tribool(pattern->Matches(*text)) : tribool(indeterminate);
+    });
+}
+
+/// Everything is read before anything is compared: one field that is no number spoils the comparison.
+tribool Evaluator::CompareNumbers(const RuleNode& node) {
+    const ComparatorRow& comparator = RowOf(node.comparator);
+    std::vector<Number> numbers;
+    for (const PreparedOperand& operand : node.operands) numbers.push_back(NumberOf(operand));
+    const Number number = comparator.countsOccurrences ? CountAt(node.path) : NumberAt(node.path);
+    return FitsAny(numbers, [&](const Number& other) -> tribool {
+        if (!number || !other) return indeterminate;
+        switch (comparator.relation) {
+        case Relation::Greater:
+            return *number > *other;
+        case Relation::Less:
+            return *number < *other;
+        default:
+            return *number == *other;
+        }
+    });
+}
+
+// ---- What stands at a place
+
+Evaluator::Text Evaluator::TextAt(const PathInstance& path, std::string& joined) {
+    const Message::Element* field = message_.Find(path, quantors_);
+    return field ? ValueOf(*field, joined) : std::nullopt;
+}
+
+Evaluator::Number Evaluator::NumberAt(const PathInstance& path) {
+    if (path.back().target.kind != ElementKind::Field) return CountAt(path);
+    std::string joined;
+    const Text text = TextAt(path, joined);
+    return text ? Number(NumberFromText(text->data())) : std::nullopt;
+}
+
+Evaluator::Number Evaluator::CountAt(const PathInstance& path) {
+    const auto count = message_.Count(path, quantors_);
+    return count ? Number(*count) : std::nullopt;
+}
+
+Evaluator::Number Evaluator::NumberOf(const PreparedOperand& operand) {
+    if (const auto* number = std::get_if<RuleNumber>(&operand)) return number->Value();
+    const auto& [path, isIndex] = std::get<PathOperand>(operand);
+    return isIndex ? Number(quantors_[path.back().quantor].index + 1) : NumberAt(path);
+}
+
+}  // namespace Zireru4::SN

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <boost/logic/tribool.hpp>
+
+#include "zireru4/sn/evaluation/message_view.h"
+#include "zireru4/sn/evaluation/prepared_rule.h"
+
+namespace Zireru4::SN {
+
+/// A rule has so many loops inside each other that judging it would keep the host waiting.
+struct TakesTooLong {};
+
+/// Judges one message by one rule, once. The answer is undecided when the message lacks what the rule speaks
+/// of.
+class Evaluator {
+public:
+    Evaluator(const PreparedRule& rule, Message::Message& message);
+
+    /// Throws std::invalid_argument when something that has to be a number is none, and TakesTooLong.
+    boost::tribool Judge() { return Value(0); }
+
+    /// The most specific node that the statement is about, at the occurrences where judging ended.
+    const Dunex::Engine::MtfNode* FindPlace();
+
+private:
+    using Text = std::optional<std::string_view>;  ///< of a composite field it stands in `joined`
+    using Number = std::optional<mpf_class>;
+
+    boost::tribool Value(std::size_t node, std::size_t loop = 0);
+    void MoveToLast(std::size_t quantor);
+    std::size_t SmallestCount(std::size_t quantor);
+
+    boost::tribool OwnValue(std::size_t node);
+    boost::tribool RuleValue(std::size_t node);
+    boost::tribool LogicValue(std::size_t node);
+    boost::tribool Occurs(const RuleNode& node);
+    boost::tribool Compare(const RuleNode& node);
+    boost::tribool CompareFormats(const RuleNode& node);
+    boost::tribool CompareTexts(const RuleNode& node);
+    boost::tribool CompareNumbers(const RuleNode& node);
+
+    Text TextAt(const PathInstance& path, std::string& joined);
+    Number NumberAt(const PathInstance& path);
+    Number CountAt(const PathInstance& path);
+    Number NumberOf(const PreparedOperand& operand);
+
+    const PreparedRule& rule_;
+    Message::Message& message_;
+    std::vector<Quantor> quantors_;
+    std::size_t readings_ = 0;  ///< of places in the message, so far
+};
+
+}  // namespace Zireru4::SN

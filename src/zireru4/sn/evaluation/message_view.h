@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <dunex/mtf_node.h>
+
+#include "zireru4/sn/evaluation/definition.h"
+#include "zireru4/sn/evaluation/quantor.h"
+
+namespace Zireru4::SN::Message {
+
+struct Contents;
+
+/// A part of the message that rules name.
+struct Element {
+    explicit Element(const Dunex::Engine::MtfNode* treeNode);
+    Element(Element&&) noexcept;
+    ~Element();
+
+    const Dunex::Engine::MtfNode* node;  ///< null for the whole message
+    std::unique_ptr<Contents> contents;  ///< null until somebody asks for them
+};
+
+/// A message as rules see it: segments, sets and fields that are found by number and counted. What was found
+/// once is kept, so that one view serves all rules of a message; they must have been prepared together.
+class Message {
+public:
+    /// Both must outlive the view.
+    Message(const IMtfDefinitionInterpreter& definition, const Dunex::Engine::MtfNode* tree);
+
+    /// Null when the message lacks it. A path without steps is the whole message.
+    Element* Find(std::span<const PathStep> path, std::span<const Quantor> quantors);
+
+    /// How often the last element of the path occurs; none when the message lacks what would hold it.
+    std::optional<std::size_t> Count(std::span<const PathStep> path, std::span<const Quantor> quantors);
+
+    FieldFormatRef FormatOf(const Element& field) const;
+
+private:
+    std::vector<Element>& Occurrences(Element& container, const PathStep& step);
+    Contents& ContentsOf(Element& container) const;
+
+    const IMtfDefinitionInterpreter& definition_;
+    const Dunex::Engine::MtfNode* tree_;
+    Element root_;
+};
+
+/// What a field says, with a zero behind it; none when that is nothing or "-". The components of a composite
+/// field are joined in `joined`; any other value is read in place.
+std::optional<std::string_view> ValueOf(const Element& field, std::string& joined);
+
+}  // namespace Zireru4::SN::Message

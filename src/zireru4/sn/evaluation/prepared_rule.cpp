@@ -1,0 +1,242 @@
+#include "zireru4/sn/evaluation/prepared_rule.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "zireru4/sn/evaluation/loops.h"
+#include "zireru4/sn/syntax/parser.h"
+
+namespace Zireru4::SN {
+namespace {
+
+/// Segments and sets that a rule may name; real ones have a handful. Each can be a loop inside the others.
+constexpr int kMostElements = 1000;
+
+/// The quantor of what has no subscript.
+constexpr std::size_t kFirstOccurrence = 0;
+
+Target TargetOf(const Segment& segment) {
+    if (segment.numbers.empty())
+        return {.kind = ElementKind::Segment, .first = segment.first, .last = segment.last, .numbers = {}};
+    const auto [least, greatest] = std::minmax_element(segment.numbers.begin(), segment.numbers.end());
+    return {.kind = ElementKind::Segment, .first = *least, .last = *greatest, .numbers = segment.numbers};
+}
+
+Target TargetOf(const Set& set) {
+    return {.kind = ElementKind::Set, .first = set.number, .last = set.number, .numbers = {}};
+}
+
+Target TargetOf(const Field& field) {
+    return {.kind = ElementKind::Field,
+            .onlyWithValue = field.significant,
+            .first = field.number,
+            .last = field.number,
+            .numbers = {}};
+}
+
+void AddMissingSubscript(Set& set) {
+    if (set.subscript) return;
+    const bool isSetAlone = !set.field && !set.fieldGroupSubscript;
+    set.subscript = isSetAlone ? std::make_shared<Subscript>('Z') : std::make_shared<Subscript>(1u);
+}
+
+Quantor StartOf(const Subscript& subscript) {
+    switch (subscript.type & ~(Subscript::Previous | Subscript::This)) {
+    case Subscript::Last:
+        return {QuantorKind::LastOccurrence, 0};
+    case Subscript::Some:
+        return {QuantorKind::Existential, 0};
+    case Subscript::Numbered:
+        return {QuantorKind::Fixed, static_cast<int>(subscript.number - 1)};
+    default:
+        return {QuantorKind::Universal, 0};
+    }
+}
+
+PreparedOperand LiteralOf(const RightOperand& operand, OperandKind kind) {
+    switch (kind) {
+    case OperandKind::FieldFormat:
+        return FieldFormatRef{operand.ffirn, operand.fudn};
+    case OperandKind::Text:
+        return TextPattern(operand.value);
+    default:
+        return RuleNumber(operand.value);
+    }
+}
+
+}  // namespace
+
+const StepNumbers::Entry& StepNumbers::Enter(const Target& target) {
+    auto& entry = entries_[target];
+    if (!entry) entry = std::make_unique<Entry>(Entry{entries_.size() - 1});
+    return *entry;
+}
+
+/// Fills a prepared rule from its tree, and puts into the tree the subscripts that it lacks.
+class RuleReader final : public ASTVisitor {
+public:
+    RuleReader(PreparedRule& rule, StepNumbers& numbers) : rule_(rule), numbers_(numbers) {
+        AddQuantor({QuantorKind::Fixed, 0});
+    }
+
+    void Visit(Rule& rule) override {
+        const std::size_t node = Open(RuleNode::Kind::Rule);
+        rule.statement->Accept(*this);
+        if (rule.condition) rule.condition->Accept(*this);
+        Close(node);
+        PlaceLoops(rule_.nodes_, rule_.quantors_, std::move(uses_));
+    }
+
+    void Visit(LogicExpression& expression) override {
+        if (expression.op == LogicOperators::Single) return expression.left->Accept(*this);
+        const bool isAnd = expression.op == LogicOperators::And;
+        const std::size_t node = Open(isAnd ? RuleNode::Kind::And : RuleNode::Kind::Or);
+        expression.left->Accept(*this);
+        expression.right->Accept(*this);
+        Close(node);
+    }
+
+    void Visit(UnaryExpression& expression) override {
+        const std::size_t node = Open(RuleNode::Kind::Occurrence);
+        rule_.nodes_[node].reqPro = expression.reqPro;
+        PathInstance path = ReadLeftPath(*expression.path, true);
+        // Whether a field has a value is asked of the one that is meant, not of the next that has one.
+        path.back().target.onlyWithValue = false;
+        rule_.nodes_[node].path = Numbered(std::move(path));
+        Close(node);
+    }
+
+    void Visit(AssignmentExpression& expression) override {
+        const std::size_t node = Open(RuleNode::Kind::Comparison);
+        rule_.nodes_[node].path = Numbered(ReadLeftPath(*expression.path, false));
+        rule_.nodes_[node].operands.push_back(TextPattern(expression.value));
+        Close(node);
+    }
+
+    void Visit(CombinedExpression& expression) override {
+        const std::size_t node = Open(RuleNode::Kind::Comparison);
+        const ComparatorRow& comparator = RowOf(expression.comparator);
+        const bool counting = comparator.countsOccurrences;
+        rule_.nodes_[node].comparator = expression.comparator;
+        rule_.nodes_[node].path = Numbered(ReadLeftPath(*expression.path, counting));
+        for (const auto& operand : expression.rightOperands) {
+            rule_.nodes_[node].operands.push_back(operand->path ? PathOperandOf(*operand->path, counting)
+                                                                : LiteralOf(*operand, comparator.operand));
+        }
+        Close(node);
+    }
+
+private:
+    std::size_t Open(RuleNode::Kind kind) {
+        current_ = rule_.nodes_.size();
+        rule_.nodes_.push_back({.kind = kind, .loops = {}, .path = {}, .operands = {}});
+        return current_;
+    }
+    void Close(std::size_t node) { rule_.nodes_[node].end = rule_.nodes_.size(); }
+
+    /// The first one is that of the statement.
+    PathInstance ReadLeftPath(Path& path, bool counting) {
+        PathInstance steps = ReadPath(path, counting);
+        if (rule_.place_.empty()) rule_.place_ = Numbered(steps);
+        return steps;
+    }
+
+    PreparedOperand PathOperandOf(Path& path, bool counting) {
+        PathInstance steps = ReadPath(path, counting);
+        const bool isIndex = (GetInnermostSubscript(path)->type & Subscript::This) != 0;
+        return PathOperand{Numbered(std::move(steps)), isIndex};
+    }
+
+    /// `counting`: the expression asks how often the place occurs. Then the innermost subscript does not
+    /// loop: "some" and "every" are what is counted.
+    PathInstance ReadPath(Path& path, bool counting) {
+        if (counting && !GetInnermostSubscript(path)) ResetInnermostSubscript(path);
+        counted_ = counting ? GetInnermostSubscript(path) : nullptr;
+        const std::size_t rangePath = rule_.rangePaths_.size();
+        rule_.rangePaths_.emplace_back();
+
+        PathInstance steps;
+        for (const auto& segment : path.segments) AddStep(steps, TargetOf(*segment), *segment->subscript);
+        if (path.set) AddSteps(steps, *path.set);
+        rule_.rangePaths_[rangePath] = Numbered(std::move(rule_.rangePaths_[rangePath]));
+        return steps;
+    }
+
+    void AddSteps(PathInstance& steps, Set& set) {
+        AddMissingSubscript(set);
+        AddStep(steps, TargetOf(set), *set.subscript);
+        if (set.fieldGroupSubscript) {
+            const Target group{.kind = ElementKind::FieldGroup, .numbers = {}};
+            AddStep(steps, set.field ? TargetOf(*set.field) : group, *set.fieldGroupSubscript);
+        } else if (set.field) {
+            steps.push_back({TargetOf(*set.field), 0, kFirstOccurrence});
+        }
+    }
+
+    void AddStep(PathInstance& steps, const Target& target, const Subscript& subscript) {
+        const std::size_t quantor = QuantorOf(subscript);
+        steps.push_back({target, 0, quantor, (subscript.type & Subscript::Previous) != 0});
+        AddRange(target, quantor);
+
+        const bool isCounted =
+            &subscript == counted_ && (subscript.type & (Subscript::Some | Subscript::Every));
+        if (isCounted) return;
+        uses_.order.push_back(quantor);
+        uses_.nodes[quantor].insert(current_);
+    }
+
+    /// Loops run over fields without a value, too, and over the occurrences inside the one that a letter
+    /// means now, also where the path itself goes on from the one before.
+    void AddRange(Target target, std::size_t quantor) {
+        PreparedQuantor& prepared = rule_.quantors_[quantor];
+        if (prepared.start.kind != QuantorKind::LastOccurrence) target.onlyWithValue = false;
+        PathInstance& path = rule_.rangePaths_.back();
+        path.push_back({std::move(target), 0, quantor});
+        prepared.ranges.push_back({rule_.rangePaths_.size() - 1, path.size()});
+    }
+
+    std::size_t QuantorOf(const Subscript& subscript) {
+        if (subscript.type == Subscript::Previous) rule_.decidable_ = false;
+        // That none does is that every one does the opposite.
+        if (subscript.type == Subscript::NoOccurrence)
+            rule_.nodes_[current_].negated = !rule_.nodes_[current_].negated;
+        if (!(subscript.type & Subscript::Corresponding)) return AddQuantor(StartOf(subscript));
+
+        const auto [letter, isNew] = letters_.try_emplace(subscript.letter, 0);
+        if (isNew) letter->second = AddQuantor(StartOf(subscript));
+        return letter->second;
+    }
+
+    std::size_t AddQuantor(Quantor start) {
+        rule_.quantors_.push_back({start, {}});
+        uses_.nodes.emplace_back();
+        return rule_.quantors_.size() - 1;
+    }
+
+    PathInstance Numbered(PathInstance path) {
+        StepNumbers* numbers = &numbers_;
+        for (PathStep& step : path) {
+            const StepNumbers::Entry& entry = numbers->Enter(step.target);
+            step.place = entry.number;
+            numbers = entry.inside.get();
+        }
+        return path;
+    }
+
+    PreparedRule& rule_;
+    StepNumbers& numbers_;
+    QuantorUses uses_;
+    std::map<char, std::size_t> letters_;
+    const Subscript* counted_ = nullptr;  ///< of the path that is being read
+    std::size_t current_ = 0;             ///< the node that is being read
+};
+
+PreparedRule::PreparedRule(std::string text, StepNumbers& numbers) : text_(std::move(text)) {
+    if (std::count(text_.begin(), text_.end(), '[') > kMostElements) return;
+    tree_ = RuleParser::Parse(text_);
+    if (!tree_) return;
+    RuleReader reader(*this, numbers);
+    tree_->Accept(reader);
+}
+
+}  // namespace Zireru4::SN

@@ -1,0 +1,304 @@
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include "zireru4/sn/fixture.h"
+
+namespace Zireru4::SN {
+namespace {
+
+const TableDefinition kPortCall({{11, 1, "MSGID", "MessageIdentifier"},
+                                 {12, 2, "PORT", "PortOfCall"},
+                                 {13, 3, "CARGO", "Cargo"},
+                                 {20, 4, "HARBOUR VISIT", "", true},
+                                 {21, 4, "SHIP", "Ship"},
+                                 {22, 5, "CREW", "Crew"},
+                                 {30, 6, "DECK PLAN", "", true},
+                                 {31, 6, "DECK", "Deck"},
+                                 {32, 7, "LOAD", "Load"},
+                                 {41, -1, "REMARK", "Remark"}});
+
+OwnedTree MakePortCall() {
+    return MessageOf({
+        SetNode(11, {F(1, "REPORT"), F(2, "RED")}),
+        SetNode(12, {F(1, "OSLO"), F(2, "5"), F(3, "-")}),
+        SetNode(12, {F(1, "KIEL"), F(2, "12"), F(3, "7", 2)}),
+        SetNode(12, {F(1, "KIEL NORD"), F(2, "5.0"), F(3, nullptr)}),
+        SetNode(13, {F(1, "A*"), GroupNode({F(2, "COAL"), F(3, "-")}), GroupNode({F(2, "IRON"), F(3, "20")}),
+                     GroupNode({F(2, "SALT"), F(3, "8")}), GroupNode({F(2, nullptr), F(3, "-")})}),
+        SegmentNode(20, {SetNode(21, {F(1, "ANNA"), F(2, "16")}), SetNode(22, {F(1, "9")}),
+                         SegmentNode(30, {SetNode(31, {F(1, "1")}), SetNode(32, {F(1, "COAL")})}),
+                         SegmentNode(30, {SetNode(31, {F(1, "2")})})}),
+        SegmentNode(20, {SetNode(21, {F(1, "BELLA"), F(2, "8")})}),
+        SegmentNode(20, {SetNode(21, {F(1, "CARLA"), F(2, "20")}),
+                         SegmentNode(30, {SetNode(31, {F(1, "1")}), SetNode(32, {F(1, "IRON")})})}),
+        SetNode(41, {F(1, "A*")}),
+    });
+}
+
+constexpr const char* kKept = "kept";
+
+struct Case {
+    const char* rule;
+    std::string text;        ///< kKept when the message keeps the rule
+    std::string place = "";  ///< of the violation
+};
+
+/// Judges a message by rules that were prepared together.
+class Judge {
+public:
+    Judge(const TableDefinition& definition, const Dunex::Engine::MtfNode* tree)
+        : definition_(definition), tree_(tree), message_(definition, tree) {}
+
+    std::string operator()(const PreparedRule& rule) {
+        const TextSettings settings{definition_, formatter_, false, false};
+        const auto violation = Evaluate(rule, message_, settings, reports);
+        if (!violation) return kKept;
+        return violation->text + " @ " + definition_.Describe(tree_, violation->node);
+    }
+
+    ReportList reports;
+
+private:
+    const TableDefinition& definition_;
+    const Dunex::Engine::MtfNode* tree_;
+    Message::Message message_;
+    const PhraseTable phrases_ = MakeHostPhrases();
+    const PhraseFormatter formatter_{false, phrases_};
+};
+
+void Check(const std::vector<Case>& cases) {
+    const OwnedTree tree = MakePortCall();
+    Judge judge(kPortCall, tree.get());
+    StepNumbers numbers;
+    for (const Case& expected : cases) {
+        const PreparedRule rule(expected.rule, numbers);
+        ASSERT_TRUE(rule.IsRule()) << expected.rule;
+        const std::string answer =
+            expected.text == kKept ? expected.text : expected.text + " @ " + expected.place;
+        EXPECT_EQ(judge(rule), answer) << expected.rule;
+    }
+}
+
+TEST(Rules, SayWhatAMessageMustHave) {
+    Check({
+        {"[2]R", kKept},
+        {"[2]P", "section 2 (Port) is prohibited.", "PORT 1"},
+        {"[5]R", "section 5 (Crew) is required.", ""},  // only in a segment
+        {"[9]R", "section 9 () is required.", ""},
+        {"[^]P", "section ^ (^) is prohibited.", "REMARK 1"},
+        {"[2]F2R", kKept},
+        // Only the first set is looked at, whatever the text says. A letter looks at each.
+        {"[2]F3R", "field 3 in every occurrence of section 2 (Port) is required.", "PORT 1 field 3"},
+        {"[2],NF1R", kKept},
+        {"[2],AF3R([2],AF1!EQ/OSLO/)",
+         "field 3 in corresponding [A] section 2 (Port) is required if "
+         "field 1 in corresponding [A] section 2 (Port) does not equal /OSLO/.",
+         "PORT 3 field 3"},
+        {"[2],LF3R", "field 3 in the last occurrence of section 2 (Port) is required.", "PORT 3 field 3"},
+        {"[2],2F3P", "field 3 in occurrence 2 of section 2 (Port) is prohibited.", "PORT 2 field 3"},
+        {"[2]FS3R", "significant field 3 in every occurrence of section 2 (Port) is required.", "PORT 1"},
+        {"[3]FG,ZP", "field group in occurrence 1 of section 3 (Cargo) is prohibited.", "CARGO 1"},
+        {"[3]FG,3R", kKept},
+        {"[3]FG,4R", "occurrence 4 of field group in occurrence 1 of section 3 (Cargo) is required.",
+         "CARGO 1"},
+        {"[3]FG,2F3P",
+         "field 3 in occurrence 2 of field group in occurrence 1 of section 3 (Cargo) is prohibited.",
+         "CARGO 1 field 3"},
+        {"[4S],ZP", "section group 4 (Harbour Visit) is prohibited.", "HARBOUR VISIT 1"},
+        {"[4S],LP", "the last occurrence of section group 4 (Harbour Visit) is prohibited.",
+         "HARBOUR VISIT 3"},
+        {"[99S],ZR", "section group 99 () is required.", ""},
+        {"[3..5S],4R", "occurrence 4 of section group 3..5 () is required.", ""},
+        {"[4,99S],4R", "occurrence 4 of section group 4, 99 (Harbour Visit) is required.", ""},
+        {"[1..4294967295S],3P", "occurrence 3 of section group 1..4294967295 () is prohibited.",
+         "HARBOUR VISIT 3"},
+        {"[9]RP([2]@)", "section 9 () is required if section 2 (Port) occurs, otherwise it is prohibited.",
+         ""},
+        {"[2]RP([9]@)", "section 2 (Port) is required if section 9 () occurs, otherwise it is prohibited.",
+         "PORT 1"},
+        {"[9]RP([9]@)", kKept},
+    });
+}
+
+TEST(Rules, CompareWhatFieldsSay) {
+    Check({
+        {"[1]F2EQ/BLUE/|/RED/", kKept},
+        {"[1]F2EQ/BLUE/|/GREEN/",
+         "field 2 in occurrence 1 of section 1 (Msgid) must equal /BLUE/ or /GREEN/.", "MSGID 1 field 2"},
+        {"[1]F2!EQ/BLUE/&/RED/",
+         "field 2 in occurrence 1 of section 1 (Msgid) must not equal /BLUE/ and /RED/.", "MSGID 1 field 2"},
+        {"[1]F2A/RED/", kKept},
+        {"[1]F2A/BLUE/", "field 2 in occurrence 1 of section 1 (Msgid) is assigned the value /BLUE/.",
+         "MSGID 1 field 2"},
+        {"[2],3F1EQ/KIEL/*", kKept},
+        {"[2],3F1EQ*/NORD/", kKept},
+        {"[2],3F1EQ/KIEL N/*/ORD/", kKept},
+        {"[2],3F1EQ/KIEL NO/*/NORD/",  // the two overlap
+         "field 1 in occurrence 3 of section 2 (Port) must equal /KIEL NO/*/NORD/.", "PORT 3 field 1"},
+        {"[2],ZF1!EQ/KIEL/ *", "field 1 in every occurrence of section 2 (Port) must not equal /KIEL/ *.",
+         "PORT 2 field 1"},
+        {"[3]F1EQ/A*/", kKept},   // between slashes it is a character
+        {"[3]F1EQ[^]F1", kKept},  // and in a field, too
+        {"[1]F1EQ[3]F1",
+         "field 1 in occurrence 1 of section 1 (Msgid) must equal field 1 in occurrence 1 of "
+         "section 3 (Cargo).",
+         "MSGID 1 field 1"},
+        {"[2]F3EQ/X/", kKept},  // a field without a value decides nothing
+        {"[9],ZF1EQ/X/", kKept},
+
+        {"[2],ZF2=5|12", kKept},
+        {"[2],ZF2<12", "field 2 in every occurrence of section 2 (Port) must be less than 12.",
+         "PORT 2 field 2"},
+        {"[2],NF2>12", "field 2 in some occurrence of section 2 (Port) must be greater than 12.",
+         "PORT 3 field 2"},
+        {"[2],0F2>11", "field 2 in no occurrence of section 2 (Port) must be greater than 11.",
+         "PORT 2 field 2"},
+        {"[3]FG,ZF3<9",
+         "field 3 in every occurrence of field group in occurrence 1 of section 3 (Cargo) must be less than "
+         "9.",
+         "CARGO 1 field 3"},
+        {"[2],AF2!=[2],T,A&5&12",
+         "field 2 in corresponding [A] section 2 (Port) numerically must not equal "
+         "this occurrence of corresponding [A] section 2 (Port) and 5 and 12.",
+         "PORT 1 field 2"},
+        {"[2],AF2>[2],P,AF2",
+         "field 2 in corresponding [A] section 2 (Port) must be greater than field 2 in the previous "
+         "occurrence of corresponding [A] section 2 (Port).",
+         "PORT 3 field 2"},
+        {"[2],PF2=1", kKept},  // before which one?
+
+        {"[2],2F3=FF2-2", kKept},
+        {"[2],2F3=FF12-1|FF12345-7",
+         "field 3 in occurrence 2 of section 2 (Port) must use alternative FF0012-001 or FF12345-007.",
+         "PORT 2 field 3"},
+        {"[2],2F3!=FF2-1&FF2-2",
+         "field 3 in occurrence 2 of section 2 (Port) must not use alternative FF0002-001 and FF0002-002.",
+         "PORT 2 field 3"},
+    });
+}
+
+TEST(Rules, CountWhatAMessageHas) {
+    Check({
+        {"[2]@=3", kKept},
+        {"[2]@!3", "section 2 (Port) must not occur 3 times.", "PORT 1"},
+        {"[2]@<3", "section 2 (Port) must occur fewer than 3 times.", "PORT 1"},
+        {"[2]@>3", "section 2 (Port) must occur more than 3 times.", "PORT 1"},
+        {"[2]@=[4S],Z", kKept},
+        {"[9]@=[8..9S],Z", kKept},
+        {"[2]@=[8..9S],Z", "section 2 (Port) must occur section group 8..9 () times.", "PORT 1"},
+        {"[2]F2=[8..9S],Z", kKept},  // beside a field no segments are no number
+        {"[3]FG,Z@<3", "field group in occurrence 1 of section 3 (Cargo) must occur fewer than 3 times.",
+         "CARGO 1"},
+        {"[4S],A[6S],Z@<2", "section group 6 (Deck Plan) must occur fewer than 2 times.", "DECK PLAN 1"},
+    });
+}
+
+TEST(Rules, TieTogetherWhatALetterNames) {
+    const std::string ship = "field 2 in occurrence 1 of section 4 (Ship) is greater than 15";
+    const std::string name = "field 1 in occurrence 1 of section 4 (Ship) equals ";
+    Check({
+        {"[4S],Z[5]R", "section 5 (Crew) is required.", "HARBOUR VISIT 2"},
+        {"[4S],N[5]R", kKept},
+        {"[4S],0[5]R", "section 5 (Crew) is required.", "CREW 1"},
+        {"[4S],A[5]R([4S],A[4]F2>15)", "section 5 (Crew) is required if " + ship + ".", "HARBOUR VISIT 3"},
+        {"[4S],A[5]R([4S],B[4]F2>15)", kKept},  // not all ships are that long
+        {"[4S],A[6S],Z[7]R([4S],A[4]F2>15)", "section 7 (Load) is required if " + ship + ".", "DECK PLAN 2"},
+        {"[4S],A[6S],B[7]F1EQ/COAL/([4S],A[6S],B[6]F1=1)",
+         "field 1 in occurrence 1 of section 7 (Load) must equal /COAL/ if field 1 in occurrence 1 of "
+         "section 6 "
+         "(Deck) numerically equals 1.",
+         "LOAD 2 field 1"},
+        {"[4S],A[5]R(([4S],A[4]F2>15)&([4S],A[6S],Z@))",
+         "section 5 (Crew) is required if " + ship + " and section group 6 (Deck Plan) occurs.",
+         "HARBOUR VISIT 3"},
+        {"[4S],A[5]R((([4S],A[4]F1EQ/CARLA/|/BELLA/)|([9]@))&([2]!@))", kKept},
+        {"[4S],A[5]R((([4S],A[4]F1EQ/CARLA/|/BELLA/)|([9]@))&([2]@))",
+         "section 5 (Crew) is required if ((" + name + "/CARLA/ or " + name +
+             "/BELLA/) or section 9 () occurs) and section 2 (Port) occurs.",
+         "HARBOUR VISIT 2"},
+    });
+}
+
+TEST(Rules, GiveEachMessageItsOwnAnswers) {
+    const OwnedTree first = MakePortCall();
+    const OwnedTree second =
+        MessageOf({SetNode(12, {F(1, "RIGA"), F(2, "1")}), SetNode(12, {F(1, "RIGA"), F(2, "0")}),
+                   SegmentNode(20, {SetNode(21, {F(1, "DORA"), F(2, "30")})})});
+    const OwnedTree third = MessageOf({SetNode(11, {F(1, "X")})});
+
+    StepNumbers numbers;
+    RuleSet rules;
+    for (const char* rule : {"[2],AF2>[2],P,AF2", "[2],ZF1!EQ[2],LF1", "[4S],A[5]R([4S],A[4]F2>15)", "[1]R",
+                             "[4S],N[6S],A[7]R([4S],A[6S],B[6]F1=2)", "[2],AF1EQ/RIGA/([2],BF2=0)"}) {
+        rules.emplace_back(rule, numbers);
+    }
+    const auto answers = [&](const OwnedTree& tree) {
+        Judge judge(kPortCall, tree.get());
+        std::string text;
+        for (const PreparedRule& rule : rules) text += judge(rule) + "\n";
+        return text;
+    };
+    const std::string ofFirst = answers(first), ofSecond = answers(second), ofThird = answers(third);
+    EXPECT_NE(ofFirst, ofSecond);
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(answers(third), ofThird);
+        EXPECT_EQ(answers(second), ofSecond);
+        EXPECT_EQ(answers(first), ofFirst);
+    }
+}
+
+TEST(Rules, ThatCannotBeReadAreReportedAndKept) {
+    const OwnedTree tree = MakePortCall();
+    Judge judge(kPortCall, tree.get());
+    StepNumbers numbers;
+    std::string manyOperands = "[2]F1EQ/X/";
+    for (int i = 0; i < 100000; ++i) manyOperands += "|[2],ZF1";
+    const std::string texts[] = {"[2]R and more", std::string(100000, '('), manyOperands};
+    for (const std::string& text : texts) EXPECT_EQ(judge(PreparedRule(text, numbers)), kKept);
+    ASSERT_EQ(judge.reports.reports.size(), 3u);
+    EXPECT_EQ(judge.reports.reports[0], "Error parsing SN rule: [2]R and more");
+}
+
+TEST(Rules, ThatLoopWithoutEndAreReportedAndKept) {
+    const OwnedTree tree = MakePortCall();
+    Judge judge(kPortCall, tree.get());
+    StepNumbers numbers;
+    std::string text = "[1]F1EQ/REPORT/";
+    for (int i = 0; i < 50; ++i) text += "|[2],ZF1";
+    EXPECT_EQ(judge(PreparedRule(text, numbers)), kKept);
+    EXPECT_EQ(judge.reports.reports, std::vector<std::string>{"SN rule takes too long: " + text});
+}
+
+TEST(Rules, ThrowWhenANumberIsNeededThatIsNone) {
+    const OwnedTree tree = MakePortCall();
+    Judge judge(kPortCall, tree.get());
+    StepNumbers numbers;
+    for (const char* text : {"[2]F1>3", "[2]F2=- 5", "[2]F2=5|[2]F1"}) {
+        EXPECT_THROW(judge(PreparedRule(text, numbers)), std::invalid_argument) << text;
+    }
+    // Nobody needs it here.
+    EXPECT_EQ(judge(PreparedRule("[9]R(([2]!@)&([2]F1>3))", numbers)), kKept);
+    EXPECT_NE(judge(PreparedRule("[9]R(([2]@)|([2]F1>3))", numbers)), kKept);
+}
+
+TEST(RuleTexts, NameSetsAsTheHostWants) {
+    StepNumbers numbers;
+    const PreparedRule rule("[1]F1EQ/A/|/B/([4S],Z@)", numbers);
+    const PhraseFormatter phrases = MakePhraseTable();
+    const auto text = [&](bool longNames, bool upperCaseNames) {
+        return DescribeRule(rule.Tree(), {kPortCall, phrases, longNames, upperCaseNames});
+    };
+    const std::string end = ") MUST EQUAL /A/ OR /B/ IF SEGMENT 4 (";
+    EXPECT_EQ(text(false, false), "FIELD 1 IN OCCURRENCE 1 OF SET 1 (Msgid" + end + "Harbour Visit) OCCURS.");
+    EXPECT_EQ(text(true, false),
+              "FIELD 1 IN OCCURRENCE 1 OF SET 1 (Message Identifier" + end + "Harbour Visit) OCCURS.");
+    EXPECT_EQ(text(true, true),
+              "FIELD 1 IN OCCURRENCE 1 OF SET 1 (MESSAGE IDENTIFIER" + end + "HARBOUR VISIT) OCCURS.");
+    EXPECT_EQ(text(false, true), "FIELD 1 IN OCCURRENCE 1 OF SET 1 (MSGID" + end + "HARBOUR VISIT) OCCURS.");
+}
+
+}  // namespace
+}  // namespace Zireru4::SN
