@@ -1,0 +1,26 @@
+#include <cstddef>
+#include <cstdint>
+#include <stdexcept>
+#include <string>
+
+#include "zireru4/sn/port_call.h"
+
+/// Any text may stand in a standard as a relational rule. This one judges a small message.
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    using namespace Zireru4::SN;
+    static const OwnedTree tree = MakePortCall();
+    static const PhraseTable phrases = MakeHostPhrases();
+    const PhraseFormatter formatter(false, phrases);
+    const TextSettings settings{kPortCall, formatter, false, false};
+
+    StepNumbers numbers;
+    const PreparedRule rule(std::string(reinterpret_cast<const char*>(data), size), numbers);
+    Message::Message message(kPortCall, tree.get());
+    ReportList errors;
+    try {
+        Evaluate(rule, message, settings, errors);
+    } catch (const std::invalid_argument&) {
+        // A number was needed and there was none.
+    }
+    return 0;
+}
