@@ -1,0 +1,132 @@
+#include "zireru4/message/place_candidates.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include <boost/container_hash/hash.hpp>
+
+namespace Zireru4 {
+namespace {
+
+using State = StateSets::State;
+using Transition = StateSets::Transition;
+
+constexpr std::uint32_t kFirstField = 1;
+
+}  // namespace
+
+std::size_t CandidateFinder::KeyHash::operator()(const Key& key) const {
+    std::size_t hash = key.states;
+    boost::hash_combine(hash, key.question.set);
+    boost::hash_combine(hash, key.question.sameValue);
+    return hash;
+}
+
+const PlaceCandidates& CandidateFinder::Find(StateSets::Id states, const PlaceQuestion& question) {
+    const auto [known, isNew] = candidates_.try_emplace({states, question});
+    if (isNew) known->second = Collect(states, question);
+    return known->second;
+}
+
+bool CandidateFinder::IsOutOfOrder(StateSets::Id states, const PlaceEntry& place, bool isFirst) {
+    if (index_.SetStates().Step(states, *place.component) != 0) return false;
+    const auto [known, isNew] = comeLater_.try_emplace({states, {place.set, nullptr, false, isFirst}});
+    if (isNew) known->second = !CollectLater(states, *place.set, isFirst, false).empty();
+    return !known->second;
+}
+
+/// What is next goes before what comes later, and that before places that are behind.
+PlaceCandidates CandidateFinder::Collect(StateSets::Id states, const PlaceQuestion& question) const {
+    PlaceCandidates result{.places = CollectNext(states, question, false)};
+    if (result.places.empty()) result.places = CollectNext(states, question, true);
+    if (result.places.empty()) {
+        result.isOutOfTurn = true;
+        result.places = CollectLater(states, *question.set, question.isFirst, true);
+    }
+    if (result.places.empty()) {
+        result.isLastResort = true;
+        result.places = CollectAll(question);
+    }
+    const auto orderOf = [](const PlaceCandidate& candidate) {
+        return std::tuple(static_cast<std::uint32_t>(candidate.place->setSequenceNumber),
+                          candidate.place->automatonNumber, candidate.skips);
+    };
+    std::stable_sort(result.places.begin(), result.places.end(),
+                     [&](const PlaceCandidate& left, const PlaceCandidate& right) {
+                         return orderOf(left) < orderOf(right);
+                     });
+    return result;
+}
+
+CandidateFinder::Places CandidateFinder::CollectNext(StateSets::Id states, const PlaceQuestion& question,
+                                                     bool ignoreValues) const {
+    Places result;
+    bool hasPlaceWithoutValue = false;
+    for (const State* state : index_.SetStates().StatesOf(states)) {
+        for (const Transition& transition : state->transitions) {
+            if (index_.SetStates().IsPassable(transition)) continue;
+            const PlaceEntry* place = index_.PlaceOf(*transition.label);
+            if (place->set != question.set || !IsInWindow(*place, question.isFirst)) continue;
+
+            const Definition::SetFormatPosition& position = *place->setPosition;
+            if (!ignoreValues && question.set->shape == SetShape::Gentext &&
+                position.HasAssignedValue(kFirstField)) {
+                if (question.sameValue &&
+                    position.GetAssignedValue(kFirstField) ==
+                        question.sameValue->setPosition->GetAssignedValue(kFirstField)) {
+                    result.push_back({place, 0});
+                }
+                continue;
+            }
+            if (!question.isBehindGentext || !hasPlaceWithoutValue) result.push_back({place, 0});
+            hasPlaceWithoutValue = true;
+        }
+    }
+    return result;
+}
+
+/// Places that come up when one or more others are passed over.
+CandidateFinder::Places CandidateFinder::CollectLater(StateSets::Id states, const SetEntry& set, bool isFirst,
+                                                      bool withRequired) const {
+    const StateSets& moves = index_.SetStates();
+    constexpr std::uint32_t kNotReached = 0xFFFFFFFF;
+    std::vector<std::uint32_t> skips(index_.Format().GetAutomaton().GetStates().size(), kNotReached);
+    const auto skipsTo = [&](const State* state) -> std::uint32_t& {
+        return skips[static_cast<std::size_t>(state->serial)];
+    };
+    StateSets::States queue = moves.StatesOf(states);
+    for (const State* state : queue) skipsTo(state) = 0;
+
+    Places result;
+    for (std::size_t i = 0; i < queue.size(); ++i) {
+        const State* state = queue[i];
+        for (const Transition& transition : state->transitions) {
+            if (!moves.IsPassable(transition) && (withRequired || !transition.label->required)) {
+                const PlaceEntry* place = index_.PlaceOf(*transition.label);
+                if (place->set == &set && skipsTo(state) != 0 && IsInWindow(*place, isFirst)) {
+                    result.push_back({place, skipsTo(state)});
+                }
+            }
+            if (skipsTo(transition.target) != kNotReached) continue;
+            // Of two transitions between the same states the first one tells: an optional set counts.
+            skipsTo(transition.target) = skipsTo(state) + (moves.IsPassable(transition) ? 0 : 1);
+            queue.push_back(transition.target);
+        }
+    }
+    return result;
+}
+
+CandidateFinder::Places CandidateFinder::CollectAll(const PlaceQuestion& question) const {
+    Places result;
+    for (const PlaceEntry* place : question.set->places) {
+        if (IsInWindow(*place, question.isFirst)) result.push_back({place, kUnboundedSkips});
+    }
+    return result;
+}
+
+bool CandidateFinder::IsInWindow(const PlaceEntry& place, bool isFirst) const {
+    if (!isFirst || window_.first == 0 || window_.last == 0) return true;
+    return place.setSequenceNumber >= window_.first && place.setSequenceNumber <= window_.last;
+}
+
+}  // namespace Zireru4

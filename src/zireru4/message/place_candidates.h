@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+#include "zireru4/message/set_placement.h"
+
+namespace Zireru4 {
+
+/// A set that could stand at several places.
+struct PlaceQuestion {
+    const SetEntry* set;
+    const PlaceEntry* sameValue;  ///< a place where rules want the very value of its first field; or null
+    bool isBehindGentext;         ///< the set before it has the shape of GENTEXT
+    bool isFirst;                 ///< of the message, and so bound to the window
+
+    bool operator==(const PlaceQuestion&) const = default;
+};
+
+constexpr std::uint32_t kUnboundedSkips = 0xFFFFFFFF;
+
+/// A place that a set could take.
+struct PlaceCandidate {
+    const PlaceEntry* place;
+    std::uint32_t skips;  ///< how many places the message would pass over to get there
+};
+
+struct PlaceCandidates {
+    std::vector<PlaceCandidate> places;  ///< in the order in which they are tried
+    bool isOutOfTurn = false;            ///< none of them is next
+    bool isLastResort = false;           ///< none of them comes later either: these are all there are
+};
+
+/// Lists where a set could stand, seen from a place of the message. Each list is made once.
+class CandidateFinder {
+public:
+    CandidateFinder(const MessageIndex& index, SetWindow window) : index_(index), window_(window) {}
+
+    /// `states` are closed. The answer stays valid.
+    const PlaceCandidates& Find(StateSets::Id states, const PlaceQuestion& question);
+
+    /// True for a set at a known place that is not next, when no optional place for such a set comes later.
+    bool IsOutOfOrder(StateSets::Id states, const PlaceEntry& place, bool isFirst);
+
+private:
+    struct Key {
+        StateSets::Id states;
+        PlaceQuestion question;
+
+        bool operator==(const Key&) const = default;
+    };
+    struct KeyHash {
+        std::size_t operator()(const Key& key) const;
+    };
+    using Places = std::vector<PlaceCandidate>;
+
+    PlaceCandidates Collect(StateSets::Id states, const PlaceQuestion& question) const;
+    Places CollectNext(StateSets::Id states, const PlaceQuestion& question, bool ignoreValues) const;
+    Places CollectLater(StateSets::Id states, const SetEntry& set, bool isFirst, bool withRequired) const;
+    Places CollectAll(const PlaceQuestion& question) const;
+    bool IsInWindow(const PlaceEntry& place, bool isFirst) const;
+
+    const MessageIndex& index_;
+    SetWindow window_;
+    std::unordered_map<Key, PlaceCandidates, KeyHash> candidates_;
+    std::unordered_map<Key, bool, KeyHash> comeLater_;
+};
+
+}  // namespace Zireru4

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <deque>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "zireru4/message/place_candidates.h"
+
+namespace Zireru4 {
+
+/// Sets with known places. Behind the first of them the walk is the same whatever came before.
+struct KnownSets {
+    const PlaceEntry* first = nullptr;  ///< null when there is none
+    std::uint32_t errors = 0;           ///< how many of the others are out of order
+    StateSets::Id end = 0;              ///< closed, behind the last one
+};
+
+/// A set whose place is asked for, and the known ones up to the next such set.
+struct PlaceStep {
+    PlaceQuestion question;
+    KnownSets following;
+};
+
+/// The best way from one question on to the end of the message.
+struct PlaceWay {
+    bool exists = false;
+    bool isLastResort = false;  ///< its first place is one
+    std::uint32_t errors = 0;   ///< sets out of order
+    std::uint32_t skips = 0;    ///< places passed over
+    const PlaceEntry* place = nullptr;
+    const PlaceWay* next = nullptr;  ///< from the next question on
+};
+
+/// Tries all places that each set could take, with all places of the sets behind it. The best way is that
+/// with the fewest errors, then with the fewest places passed over.
+///
+/// What comes of a try depends on few things: the set, the states of the automaton, and the errors counted so
+/// far. So every outcome is remembered, and the work, which would double with each set, grows with their
+/// number. There is no recursion: a long text would need a deep one.
+class PlaceSearch {
+public:
+    static constexpr std::uint32_t kAnyErrors = 0xFFFFFFFF;
+
+    PlaceSearch(StateSets& moves, CandidateFinder& candidates, const std::vector<PlaceStep>& steps)
+        : moves_(moves), candidates_(candidates), steps_(steps) {}
+
+    /// Gives up a way where a question comes behind more than `mostErrors`. The answer lives as long as this
+    /// object.
+    const PlaceWay& Run(const KnownSets& beginning, std::uint32_t mostErrors);
+
+private:
+    /// A question on the way that is being tried.
+    struct Visit {
+        const PlaceCandidates* candidates;
+        PlaceWay* best;
+        std::uint32_t step;
+        std::uint32_t errors;  ///< up to the candidate, if it is out of order with it
+        StateSets::Id states;
+        bool mayComeAgain;               ///< on another way
+        std::uint32_t candidate = 0;     ///< the one that is being tried
+        std::uint32_t errorsBehind = 0;  ///< between it and the next question
+        const PlaceWay* next = nullptr;  ///< from there; null before it has been asked for
+    };
+    struct Situation {
+        std::uint32_t step;
+        StateSets::Id states;
+        std::uint32_t errors;
+
+        bool operator==(const Situation&) const = default;
+    };
+    using Pair = std::pair<const PlaceWay*, const PlaceWay*>;
+    struct Hash {
+        std::size_t operator()(const Situation& situation) const;
+        std::size_t operator()(const Pair& ways) const;
+    };
+
+    const PlaceWay* Ask(std::uint32_t step, StateSets::Id states, std::uint32_t errors, bool mayComeAgain);
+    void GoOn(Visit& visit);
+    void Finish(Visit& visit);
+    bool IsBetter(const PlaceWay& way, const PlaceWay& best);
+    bool HasEarlierPlace(const PlaceWay* way, const PlaceWay* other);
+
+    StateSets& moves_;
+    CandidateFinder& candidates_;
+    const std::vector<PlaceStep>& steps_;
+    std::vector<std::uint32_t> errorsAhead_;  ///< by step: up to the last one, whatever the way
+    std::uint32_t mostErrors_ = kAnyErrors;
+
+    std::deque<Visit> visits_;
+    std::deque<PlaceWay> ways_;
+    std::unordered_map<Situation, const PlaceWay*, Hash> known_;
+    std::unordered_map<Pair, bool, Hash> comparisons_;
+};
+
+}  // namespace Zireru4

@@ -1,0 +1,128 @@
+#include "zireru4/message/set_placement.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+#include "zireru4/message/place_search.h"
+
+namespace Zireru4 {
+namespace {
+
+/// A message with more sets out of order gets the places of a second search, which tries all ways.
+constexpr std::uint32_t kMostErrorsAtFirst = 1;
+
+class MtfSetStructure {
+public:
+    MtfSetStructure(const MessageIndex& index, SetWindow window, ParsedMessage& message)
+        : moves_(index.SetStates()), candidates_(index, window), message_(message) {}
+
+    bool Match(std::size_t& stopped);
+
+private:
+    bool CollectSteps(std::size_t& stopped);
+    bool PassKnownSet(const ParsedSet& set, bool isFirst);
+    PlaceQuestion QuestionOf(std::size_t set) const;
+    bool HasPlaceInStructure(const SetEntry& set) const;
+    void TakePlaces(const PlaceWay& way, bool hasErrors);
+
+    StateSets& moves_;
+    CandidateFinder candidates_;
+    ParsedMessage& message_;
+    KnownSets beginning_;
+    std::vector<PlaceStep> steps_;
+};
+
+bool MtfSetStructure::Match(std::size_t& stopped) {
+    if (!CollectSteps(stopped)) return false;
+    if (steps_.empty()) return true;
+
+    PlaceSearch search(moves_, candidates_, steps_);
+    const PlaceWay* way = &search.Run(beginning_, kMostErrorsAtFirst);
+    if (!way->exists) way = &search.Run(beginning_, PlaceSearch::kAnyErrors);
+    if (!way->exists) {
+        stopped = 0;  // only the window can rule out all places of a set, and it binds the first one
+        return false;
+    }
+    TakePlaces(*way, beginning_.errors + way->errors != 0);
+    return true;
+}
+
+/// False when a set has no place in the structure at all.
+bool MtfSetStructure::CollectSteps(std::size_t& stopped) {
+    beginning_.end = moves_.Closure(moves_.Start());
+    for (std::size_t i = 0; i < message_.sets.size(); ++i) {
+        const ParsedSet& set = message_.sets[i];
+        if (!set.place) steps_.push_back({QuestionOf(i), {}});
+        if (set.place ? !PassKnownSet(set, i == 0) : !HasPlaceInStructure(*set.format)) {
+            stopped = i;
+            return false;
+        }
+    }
+    return true;
+}
+
+bool MtfSetStructure::PassKnownSet(const ParsedSet& set, bool isFirst) {
+    KnownSets& known = steps_.empty() ? beginning_ : steps_.back().following;
+    if (steps_.empty() || known.first) {
+        if (candidates_.IsOutOfOrder(known.end, *set.place, isFirst)) ++known.errors;
+    } else {
+        known.first = set.place;
+    }
+    const StateSets::Component& component = *set.place->component;
+    known.end = moves_.Closure(moves_.Step(moves_.Resync(component), component));
+    return known.end != 0;
+}
+
+PlaceQuestion MtfSetStructure::QuestionOf(std::size_t index) const {
+    const ParsedSet& set = message_.sets[index];
+    PlaceQuestion question{.set = set.format,
+                           .sameValue = nullptr,
+                           .isBehindGentext =
+                               index > 0 && message_.sets[index - 1].format->shape == SetShape::Gentext,
+                           .isFirst = index == 0};
+    if (set.format->shape != SetShape::Gentext) return question;
+
+    const std::string_view value = set.fieldCount > 0 ? message_.fields[set.firstField].value : "";
+    const auto wantsValue = [&](const PlaceEntry* place) {
+        return place->setPosition->HasAssignedValue(1) && place->setPosition->GetAssignedValue(1) == value;
+    };
+    const auto& places = set.format->places;
+    const auto found = std::find_if(places.begin(), places.end(), wantsValue);
+    if (found != places.end()) question.sameValue = *found;
+    return question;
+}
+
+bool MtfSetStructure::HasPlaceInStructure(const SetEntry& set) const {
+    return std::any_of(set.places.begin(), set.places.end(),
+                       [this](const PlaceEntry* place) { return moves_.Resync(*place->component) != 0; });
+}
+
+/// In a message with errors the way tells little: sets go into segments as far as they can.
+void MtfSetStructure::TakePlaces(const PlaceWay& first, bool hasErrors) {
+    std::unordered_map<const SetEntry*, const PlaceEntry*> nested;
+    const auto findNested = [&](const SetEntry& set) {
+        const auto [known, isNew] = nested.try_emplace(&set, nullptr);
+        const auto isNested = [](const PlaceEntry* place) { return place->component->IsInNestedSegment(); };
+        const auto found =
+            isNew ? std::find_if(set.places.begin(), set.places.end(), isNested) : set.places.end();
+        if (found != set.places.end()) known->second = *found;
+        return known->second;
+    };
+
+    const PlaceWay* way = &first;
+    for (ParsedSet& set : message_.sets) {
+        if (set.place) continue;
+        if (hasErrors) set.place = findNested(*set.format);
+        if (!set.place) set.place = way->place;
+        way = way->next;
+    }
+}
+
+}  // namespace
+
+bool PlaceSets(const MessageIndex& index, SetWindow window, ParsedMessage& message, std::size_t& stopped) {
+    return MtfSetStructure(index, window, message).Match(stopped);
+}
+
+}  // namespace Zireru4
