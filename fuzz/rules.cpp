@@ -3,6 +3,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "zireru4/import/snippet.h"
 #include "zireru4/sn/port_call.h"
 
 /// Any text may stand in a standard as a relational rule. This one judges a small message.
@@ -16,7 +17,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     StepNumbers numbers;
     const PreparedRule rule(std::string(reinterpret_cast<const char*>(data), size), numbers);
     Message::Message message(kPortCall, tree.get());
-    ReportList errors;
+    RecordingErrorHandler errors;
     try {
         Evaluate(rule, message, settings, errors);
     } catch (const std::invalid_argument&) {

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "api/tree/tree_text.h"
-#include "runtime/error_handler.h"
 #include "zireru4/sn/evaluation/evaluate.h"
 
 namespace Zireru4::SN {
@@ -110,23 +108,5 @@ inline OwnedTree MessageOf(std::initializer_list<Dunex::Engine::MtfNode*> nodes)
     }
     return Own(*nodes.begin());
 }
-
-/// Keeps what is reported.
-class ReportList final : public ErrorHandler::IErrorHandler {
-public:
-    void Error(const SourceLocation&, const std::string& message) override { reports.push_back(message); }
-    void ErrorAt(const std::string&, const std::string&, int, const std::string& message) override {
-        reports.push_back(message);
-    }
-    [[noreturn]] void Fatal(const SourceLocation&, const std::string& message) override {
-        throw std::runtime_error(message);
-    }
-    [[noreturn]] void FatalAt(const std::string&, const std::string&, int,
-                              const std::string& message) override {
-        throw std::runtime_error(message);
-    }
-
-    std::vector<std::string> reports;
-};
 
 }  // namespace Zireru4::SN

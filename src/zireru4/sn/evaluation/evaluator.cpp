@@ -30,7 +30,7 @@ const MtfNode* Evaluator::FindPlace() {
     const bool endsWithGroup = place.back().target.kind == ElementKind::FieldGroup;
     for (std::size_t length = place.size() - (endsWithGroup ? 1 : 0); length >= segments && length > 0;
          --length) {
-        if (const auto* found = message_.Find(std::span(place).first(length), quantors_)) return found->node;
+        if (const auto* found = Find(std::span(place).first(length))) return found->node;
     }
     return nullptr;
 }
@@ -67,7 +67,7 @@ tribool Evaluator::Value(std::size_t node, std::size_t loop) {
 
 void Evaluator::MoveToLast(std::size_t quantor) {
     const QuantorRange& range = rule_.Quantors()[quantor].ranges.front();
-    const auto count = message_.Count(std::span(rule_.RangePath(range.path)).first(range.length), quantors_);
+    const auto count = Count(std::span(rule_.RangePath(range.path)).first(range.length));
     quantors_[quantor].index = static_cast<int>(count.value_or(0)) - 1;
 }
 
@@ -76,7 +76,7 @@ std::size_t Evaluator::SmallestCount(std::size_t quantor) {
     std::size_t smallest = std::numeric_limits<int>::max();
     for (const QuantorRange& range : rule_.Quantors()[quantor].ranges) {
         const auto path = std::span(rule_.RangePath(range.path)).first(range.length);
-        smallest = std::min(smallest, message_.Count(path, quantors_).value_or(0));
+        smallest = std::min(smallest, Count(path).value_or(0));
     }
     return smallest;
 }
@@ -124,11 +124,11 @@ tribool Evaluator::LogicValue(std::size_t node) {
 tribool Evaluator::Occurs(const RuleNode& node) {
     bool occurs = false;
     if (node.path.back().target.kind == ElementKind::Field) {
-        if (!message_.Find(std::span(node.path).first(node.path.size() - 1), quantors_)) return indeterminate;
+        if (!Find(std::span(node.path).first(node.path.size() - 1))) return indeterminate;
         std::string joined;
         occurs = TextAt(node.path, joined).has_value();
     } else {
-        const auto count = message_.Count(node.path, quantors_);
+        const auto count = Count(node.path);
         if (!count) return indeterminate;
         occurs = *count != 0;
     }
@@ -171,7 +171,7 @@ tribool Evaluator::Compare(const RuleNode& node) {
 tribool Evaluator::CompareFormats(const RuleNode& node) {
     std::string joined;
     if (!TextAt(node.path, joined)) return indeterminate;
-    const FieldFormatRef used = message_.FormatOf(*message_.Find(node.path, quantors_));
+    const FieldFormatRef used = message_.FormatOf(*Find(node.path));
     return FitsAny(node.operands, [&](const PreparedOperand& operand) -> tribool {
         return std::get<FieldFormatRef>(operand) == used;
     });
@@ -191,7 +191,7 @@ tribool Evaluator::CompareTexts(const RuleNode& node) {
 /// Everything is read before anything is compared: one field that is no number spoils the comparison.
 tribool Evaluator::CompareNumbers(const RuleNode& node) {
     const ComparatorRow& comparator = RowOf(node.comparator);
-    std::vector<Number> numbers;
+    boost::container::small_vector<Number, 4> numbers;
     for (const PreparedOperand& operand : node.operands) numbers.push_back(NumberOf(operand));
     const Number number = comparator.countsOccurrences ? CountAt(node.path) : NumberAt(node.path);
     return FitsAny(numbers, [&](const Number& other) -> tribool {
@@ -209,8 +209,16 @@ tribool Evaluator::CompareNumbers(const RuleNode& node) {
 
 // ---- What stands at a place
 
+Message::Element* Evaluator::Find(std::span<const PathStep> path) {
+    return message_.Find(path, {quantors_.data(), quantors_.size()});
+}
+
+std::optional<std::size_t> Evaluator::Count(std::span<const PathStep> path) {
+    return message_.Count(path, {quantors_.data(), quantors_.size()});
+}
+
 Evaluator::Text Evaluator::TextAt(const PathInstance& path, std::string& joined) {
-    const Message::Element* field = message_.Find(path, quantors_);
+    const Message::Element* field = Find(path);
     return field ? ValueOf(*field, joined) : std::nullopt;
 }
 
@@ -222,7 +230,7 @@ Evaluator::Number Evaluator::NumberAt(const PathInstance& path) {
 }
 
 Evaluator::Number Evaluator::CountAt(const PathInstance& path) {
-    const auto count = message_.Count(path, quantors_);
+    const auto count = Count(path);
     return count ? Number(*count) : std::nullopt;
 }
 

@@ -2,10 +2,11 @@
 
 #include <cstddef>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
+#include <boost/container/small_vector.hpp>
 #include <boost/logic/tribool.hpp>
 
 #include "zireru4/sn/evaluation/message_view.h"
@@ -45,6 +46,8 @@ private:
     boost::tribool CompareTexts(const RuleNode& node);
     boost::tribool CompareNumbers(const RuleNode& node);
 
+    Message::Element* Find(std::span<const PathStep> path);
+    std::optional<std::size_t> Count(std::span<const PathStep> path);
     Text TextAt(const PathInstance& path, std::string& joined);
     Number NumberAt(const PathInstance& path);
     Number CountAt(const PathInstance& path);
@@ -52,7 +55,7 @@ private:
 
     const PreparedRule& rule_;
     Message::Message& message_;
-    std::vector<Quantor> quantors_;
+    boost::container::small_vector<Quantor, 16> quantors_;
     std::size_t readings_ = 0;  ///< of places in the message, so far
 };
 

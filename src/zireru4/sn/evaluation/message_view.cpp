@@ -1,7 +1,9 @@
 #include "zireru4/sn/evaluation/message_view.h"
 
 #include <algorithm>
+#include <memory>
 #include <tuple>
+#include <vector>
 
 #include "api/tree/field_walk.h"
 
@@ -19,16 +21,20 @@ struct Child {
     const MtfNode* node;
 };
 
+using Children = std::pmr::vector<Child>;
+
 bool ComesFirst(const Child& left, const Child& right) {
     return std::tie(left.kind, left.number, left.order) < std::tie(right.kind, right.number, right.order);
 }
 
 }  // namespace
 
-/// What stands directly in an element.
+/// What stands directly in an element. Lies in the memory of the view, where nothing needs to be destroyed.
 struct Contents {
-    std::vector<Child> children;                             ///< by kind and number
-    std::vector<std::optional<std::vector<Element>>> found;  ///< by the places of the steps that asked
+    explicit Contents(std::pmr::memory_resource* memory) : children(memory), found(memory) {}
+
+    Children children;                                          ///< by kind and number
+    std::pmr::vector<std::optional<std::span<Element>>> found;  ///< by the places of the steps that asked
 };
 
 namespace {
@@ -38,8 +44,7 @@ class SegmentReader {
 public:
     explicit SegmentReader(const IMtfDefinitionInterpreter& definition) : definition_(definition) {}
 
-    std::vector<Child> Read(const MtfNode* firstChild) const {
-        std::vector<Child> children;
+    void Read(const MtfNode* firstChild, Children& children) const {
         for (const MtfNode* node = firstChild; node; node = node->next) {
             const bool isSegment = node->GetKind() == MtfNodeKind::Segment;
             if (!isSegment && node->GetKind() != MtfNodeKind::Set) continue;
@@ -50,7 +55,6 @@ public:
                                 static_cast<std::uint32_t>(*number),
                                 static_cast<std::uint32_t>(children.size()), node});
         }
-        return children;
     }
 
 private:
@@ -77,8 +81,7 @@ bool HoldsContent(const MtfNode& group) {
     return false;
 }
 
-std::vector<Child> ReadSet(const IMtfDefinitionInterpreter& definition, const MtfNode& set) {
-    std::vector<Child> children;
+void ReadSet(const IMtfDefinitionInterpreter& definition, const MtfNode& set, Children& children) {
     const auto add = [&](ElementKind kind, int number, const MtfNode* node) {
         children.push_back(
             {kind, static_cast<std::uint32_t>(number), static_cast<std::uint32_t>(children.size()), node});
@@ -91,7 +94,6 @@ std::vector<Child> ReadSet(const IMtfDefinitionInterpreter& definition, const Mt
         const int number = definition.GetFieldPositionNumber(set.GetProd(), field.current->GetApos());
         add(ElementKind::Field, number, field.current);
     }
-    return children;
 }
 
 bool Fits(const Target& target, const Child& child) {
@@ -102,36 +104,32 @@ bool Fits(const Target& target, const Child& child) {
 }
 
 /// In the order of the message.
-std::vector<Element> Select(const std::vector<Child>& children, const Target& target) {
-    const Child first{target.kind, target.first, 0, nullptr};
-    std::vector<const Child*> fitting;
-    for (auto child = std::lower_bound(children.begin(), children.end(), first, ComesFirst);
-         child != children.end() && child->kind == target.kind && child->number <= target.last; ++child) {
-        if (Fits(target, *child)) fitting.push_back(&*child);
-    }
+std::span<Element> Select(const Children& children, const Target& target, std::pmr::memory_resource& memory) {
+    const Child lowest{target.kind, target.first, 0, nullptr};
+    const Child highest{target.kind, target.last, UINT32_MAX, nullptr};
+    const auto first = std::lower_bound(children.begin(), children.end(), lowest, ComesFirst);
+    const auto last = std::upper_bound(first, children.end(), highest, ComesFirst);
+
+    Children fitting(&memory);
+    fitting.reserve(static_cast<std::size_t>(last - first));
+    std::copy_if(first, last, std::back_inserter(fitting),
+                 [&](const Child& child) { return Fits(target, child); });
     if (target.first != target.last) {
         std::sort(fitting.begin(), fitting.end(),
-                  [](const Child* left, const Child* right) { return left->order < right->order; });
+                  [](const Child& left, const Child& right) { return left.order < right.order; });
     }
-    std::vector<Element> elements;
-    elements.reserve(fitting.size());
-    for (const Child* child : fitting) elements.emplace_back(child->node);
-    return elements;
+    auto* const elements = std::pmr::polymorphic_allocator<Element>(&memory).allocate(fitting.size());
+    std::transform(fitting.begin(), fitting.end(), elements,
+                   [](const Child& child) { return Element{child.node}; });
+    return {elements, fitting.size()};
 }
 
 }  // namespace
 
-Element::Element(const MtfNode* treeNode) : node(treeNode) {}
-Element::Element(Element&&) noexcept = default;
-Element::~Element() = default;
-
-Message::Message(const IMtfDefinitionInterpreter& definition, const MtfNode* tree)
-    : definition_(definition), tree_(tree), root_(nullptr) {}
-
 Element* Message::Find(std::span<const PathStep> path, std::span<const Quantor> quantors) {
     Element* element = &root_;
     for (const PathStep& step : path) {
-        auto& occurrences = Occurrences(*element, step);
+        const auto occurrences = Occurrences(*element, step);
         const int index = quantors[step.quantor].index - (step.previous ? 1 : 0);
         if (index < 0 || static_cast<std::size_t>(index) >= occurrences.size()) return nullptr;
         element = &occurrences[static_cast<std::size_t>(index)];
@@ -148,26 +146,28 @@ std::optional<std::size_t> Message::Count(std::span<const PathStep> path, std::s
     return static_cast<std::size_t>(quantor.index) < count ? 1 : 0;
 }
 
-std::vector<Element>& Message::Occurrences(Element& container, const PathStep& step) {
+std::span<Element> Message::Occurrences(Element& container, const PathStep& step) {
     Contents& contents = ContentsOf(container);
     if (step.place >= contents.found.size()) contents.found.resize(step.place + 1);
     auto& found = contents.found[step.place];
-    if (!found) found = Select(contents.children, step.target);
+    if (!found) found = Select(contents.children, step.target, memory_);
     return *found;
 }
 
-Contents& Message::ContentsOf(Element& container) const {
+Contents& Message::ContentsOf(Element& container) {
     if (container.contents) return *container.contents;
+    auto* const contents = std::pmr::polymorphic_allocator<>(&memory_).new_object<Contents>(&memory_);
+    Children& children = contents->children;
     const MtfNode* node = container.node;
-    auto contents = std::make_unique<Contents>();
-    contents->children = node && node->GetKind() == MtfNodeKind::Set
-                             ? ReadSet(definition_, *node)
-                             : SegmentReader(definition_).Read(node ? node->GetFirstChild() : tree_);
-    auto& children = contents->children;
+    if (node && node->GetKind() == MtfNodeKind::Set) {
+        ReadSet(definition_, *node, children);
+    } else {
+        SegmentReader(definition_).Read(node ? node->GetFirstChild() : tree_, children);
+    }
     if (!std::is_sorted(children.begin(), children.end(), ComesFirst))
         std::sort(children.begin(), children.end(), ComesFirst);
-    container.contents = std::move(contents);
-    return *container.contents;
+    container.contents = contents;  // not sooner: the definition may throw
+    return *contents;
 }
 
 FieldFormatRef Message::FormatOf(const Element& field) const {

@@ -2,12 +2,11 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <memory>
+#include <memory_resource>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include <dunex/mtf_node.h>
 
@@ -20,12 +19,8 @@ struct Contents;
 
 /// A part of the message that rules name.
 struct Element {
-    explicit Element(const Dunex::Engine::MtfNode* treeNode);
-    Element(Element&&) noexcept;
-    ~Element();
-
     const Dunex::Engine::MtfNode* node;  ///< null for the whole message
-    std::unique_ptr<Contents> contents;  ///< null until somebody asks for them
+    Contents* contents = nullptr;        ///< null until somebody asks for them
 };
 
 /// A message as rules see it: segments, sets and fields that are found by number and counted. What was found
@@ -33,7 +28,8 @@ struct Element {
 class Message {
 public:
     /// Both must outlive the view.
-    Message(const IMtfDefinitionInterpreter& definition, const Dunex::Engine::MtfNode* tree);
+    Message(const IMtfDefinitionInterpreter& definition, const Dunex::Engine::MtfNode* tree)
+        : definition_(definition), tree_(tree) {}
 
     /// Null when the message lacks it. A path without steps is the whole message.
     Element* Find(std::span<const PathStep> path, std::span<const Quantor> quantors);
@@ -44,12 +40,13 @@ public:
     FieldFormatRef FormatOf(const Element& field) const;
 
 private:
-    std::vector<Element>& Occurrences(Element& container, const PathStep& step);
-    Contents& ContentsOf(Element& container) const;
+    std::span<Element> Occurrences(Element& container, const PathStep& step);
+    Contents& ContentsOf(Element& container);
 
     const IMtfDefinitionInterpreter& definition_;
     const Dunex::Engine::MtfNode* tree_;
-    Element root_;
+    std::pmr::monotonic_buffer_resource memory_;  ///< of all elements and contents; they go together
+    Element root_{nullptr};
 };
 
 /// What a field says, with a zero behind it; none when that is nothing or "-". The components of a composite

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "zireru4/import/snippet.h"
 #include "zireru4/sn/port_call.h"
 
 namespace Zireru4::SN {
@@ -30,7 +31,7 @@ public:
         return violation->text + " @ " + definition_.Describe(tree_, violation->node);
     }
 
-    ReportList reports;
+    RecordingErrorHandler reports;
 
 private:
     const TableDefinition& definition_;

@@ -113,7 +113,7 @@ public:
         return position;
     }
 
-    SegmentStructure* Segment(std::string_view name, std::initializer_list<Piece> pieces,
+    SegmentStructure* Segment(std::string_view name, const std::vector<Piece>& pieces,
                               const Occurrence& occurrence = {.maximum = 2147483646}) {
         auto* segment = heap.Make<SegmentStructure>(nullptr);
         Describe(*segment, name, occurrence);
@@ -136,13 +136,13 @@ public:
         return choice;
     }
 
-    MessageFormat* Message(std::string_view name, std::initializer_list<Piece> pieces,
-                           std::initializer_list<std::string_view> rules = {}) {
+    MessageFormat* Message(std::string_view name, const std::vector<Piece>& pieces,
+                           const std::vector<std::string>& rules = {}) {
         auto* message = heap.Make<MessageFormat>(&standard);
         message->name = name;
         message->identifier = name;
         message->xmlName = name;
-        for (const std::string_view rule : rules) message->rules.emplace_back(heap.Get(), rule);
+        for (const std::string& rule : rules) message->rules.emplace_back(heap.Get(), rule);
 
         message->mainStructure = Segment("Top level dummy segment", pieces, {});
         message->mainStructure->name = "Top level segment";
