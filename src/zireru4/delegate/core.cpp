@@ -16,14 +16,6 @@ using Definition::Report;
 
 namespace {
 
-/// A host may name a baseline by its id, or by a text that gives the baseline's namespace with the message.
-bool IsNamed(const SchemaData& baseline, const MsgId& id) {
-    if (baseline.zoroId == id.zoroId) return true;
-    const auto text = [](const Text& stored) { return std::string(stored); };
-    return NamespaceMatchesStandard(id.zoroId, text(baseline.zoroId), id.mtfId, text(baseline.organization),
-                                    text(baseline.version), text(baseline.standard));
-}
-
 /// The folder of a message's definition. While an import waits to be accepted, its records may name a folder
 /// that has no definition yet; those of the accepted store go on answering.
 Delegate::Path AcceptedFolder(const SchemaManager& baseline, const std::string& message) {
@@ -102,6 +94,13 @@ StandardManager* Zireru4Delegate::OpenStandard(const Path& file) {
 
     std::unique_ptr<StandardManager> store = StandardManager::Open(file);
     return store ? standardManagers_.emplace_back(std::move(store)).get() : nullptr;
+}
+
+bool Zireru4Delegate::IsNamed(const SchemaData& baseline, const MsgId& id) {
+    if (baseline.zoroId == id.zoroId) return true;
+    const auto text = [](const Text& stored) { return std::string(stored); };
+    return NamespaceMatchesStandard(id.zoroId, text(baseline.zoroId), id.mtfId, text(baseline.organization),
+                                    text(baseline.version), text(baseline.standard));
 }
 
 SchemaManager* Zireru4Delegate::FindBaseline(const std::string& catalogueId) const {

@@ -12,6 +12,7 @@
 #include "zireru4/store/schema_folder_update.h"
 #include "zireru4/store/schema_manager.h"
 #include "zireru4/store/standard_manager.h"
+#include "zireru4/store/template_list.h"
 
 namespace Dunex::Engine {
 
@@ -27,9 +28,10 @@ public:
 
     // ---- Lists of baselines, messages and templates (lists.cpp)
 
+    int GetZoroIDList(TEXT_LIST_T*& ids) override;
     int GetAllZoroList(CatalogueList& catalogues) override;
     int GetMtfList(const std::string& catalogueId, MTF_MESSAGE_LIST_T*& messages) override;
-    int GetMtfTemplateList(char kind, const MessageIdList* filter, int flags,
+    int GetMtfTemplateList(char kind, const MessageIdList* messages, int options,
                            MtfTemplateList*& entries) override;
 
     // ---- Templates (book_entries.cpp)
@@ -147,10 +149,14 @@ private:
     const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId& id);
     /// The standard that holds the message: the same search without its report.
     Zireru4::StandardManager* OpenStandardOf(const MsgId& id);
+    /// A host may name a baseline by its id, or by a text that gives the baseline's namespace with the
+    /// message.
+    static bool IsNamed(const Zireru4::SchemaData& baseline, const MsgId& id);
     /// Null when no open baseline has exactly this id.
     Zireru4::SchemaManager* FindBaseline(const std::string& catalogueId) const;
     /// By catalogue id and number; the message in the id does not count.
     std::optional<TemplatePlace> FindTemplate(const TemplateId& id) const;
+    std::vector<Zireru4::ListedTemplate> TemplatesOf(const MessageIdList& messages) const;
 
     MessagePlace FindMessage(const MsgId& id, Zireru4::Definition::Report report);
     Path FindDefinitionFolder(const MsgId& id) const;

@@ -1,0 +1,86 @@
+#include "zireru4/convert/lists.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include <boost/make_shared.hpp>
+
+#include "runtime/text_codec.h"
+
+namespace Zireru4 {
+
+using namespace Dunex::Engine;
+
+namespace {
+
+/// The entry whose `key` is the text, which is added when there is none.
+template <class Entry>
+Entry& FindOrAdd(std::vector<boost::shared_ptr<Entry>>& entries, std::string Entry::*key, const Text& text) {
+    const auto found = std::find_if(entries.begin(), entries.end(),
+                                    [&](const auto& entry) { return text == (*entry).*key; });
+    if (found != entries.end()) return **found;
+
+    Entry& added = *entries.emplace_back(boost::make_shared<Entry>());
+    added.*key = text.View();
+    return added;
+}
+
+char YesOrNo(bool value) {
+    return value ? 'Y' : 'N';
+}
+
+}  // namespace
+
+Owned<MTF_MESSAGE_LIST_T> CreateMtfMessageList(const SchemaData& baseline) {
+    ListBuilder<MTF_MESSAGE_LIST_T> records;
+    for (const auto& message : baseline.messages) {
+        MTF_MESSAGE_LIST_T& record = records.Append();
+        CopyText(record.mtf_id, message->name);
+        CopyText(record.class_name, baseline.title);
+        record.name = NewText(message->identifier);
+        record.state = YesOrNo(message->enabled);
+    }
+    return Owned<MTF_MESSAGE_LIST_T>(records.Take());
+}
+
+void FillMtfMfmLmcLists(const OpenStores& stores, CatalogueList& catalogues) {
+    for (const auto& store : stores) {
+        const SchemaData& baseline = store->Root();
+        MtfMfmLmcList& catalogue = FindOrAdd(catalogues, &MtfMfmLmcList::zoroId, baseline.zoroId);
+        catalogue.name = baseline.title.View();
+        catalogue.version = baseline.version.View();
+        catalogue.description = baseline.description.View();
+        catalogue.state = static_cast<char>(baseline.kind);
+
+        for (const auto& message : baseline.messages) {
+            MtfMfmMessageTree& entry =
+                FindOrAdd(catalogue.messages, &MtfMfmMessageTree::mtfId, message->name);
+            entry.className = baseline.title.View();
+            entry.state = static_cast<int>(message->state);
+            entry.enabled = YesOrNo(message->enabled);
+            entry.validFrom = message->validFrom;
+            entry.validTo = message->validTo;
+        }
+    }
+}
+
+std::unique_ptr<MtfTemplateList> CreateMtfTemplateListEntry(const ListedTemplate& listed) {
+    const auto& [baseline, message, record] = listed;
+    auto entry = std::make_unique<MtfTemplateList>();
+    entry->name = record.name.View();
+    entry->description = record.description.View();
+    entry->language = baseline.xmlLang.View();
+    entry->enabled = message.enabled;
+    entry->state = static_cast<int>(message.state);
+    entry->catalogueName = baseline.standard.View();
+    entry->custom = record.book != "shared";
+    entry->type = record.type;
+    entry->lastUsed = record.lastUsed;
+    entry->useCount = record.usageCount;
+    entry->id = {{std::string(baseline.zoroId), std::string(baseline.title), std::string(message.name)},
+                 record.number};
+    return entry;
+}
+
+}  // namespace Zireru4

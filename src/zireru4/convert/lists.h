@@ -1,0 +1,21 @@
+#pragma once
+
+#include <memory>
+
+#include <dunex/results.h>
+
+#include "api/plain/ownership.h"
+#include "zireru4/store/template_list.h"
+
+// What schema data stores list, as hosts get it.
+
+namespace Zireru4 {
+
+Owned<MTF_MESSAGE_LIST_T> CreateMtfMessageList(const SchemaData& baseline);
+
+/// Adds the baselines and their messages; those that the list has already are brought up to date.
+void FillMtfMfmLmcLists(const OpenStores& stores, Dunex::Engine::CatalogueList& catalogues);
+
+std::unique_ptr<Dunex::Engine::MtfTemplateList> CreateMtfTemplateListEntry(const ListedTemplate& listed);
+
+}  // namespace Zireru4

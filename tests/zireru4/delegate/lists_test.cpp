@@ -1,0 +1,127 @@
+#include <boost/make_shared.hpp>
+#include <gmock/gmock.h>
+
+#include <dunex/functions.h>
+
+#include "api/plain/ownership.h"
+#include "zireru4/accepted_standard.h"
+
+namespace Dunex::Engine {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TEST(Lists, AreEmptyBeforeAStandardIsImported) {
+    const OwnSchemaFolder folder;
+    Zireru4Delegate backEnd;
+    TEXT_LIST_T* ids = nullptr;
+    EXPECT_EQ(backEnd.GetZoroIDList(ids), 0);
+    EXPECT_FALSE(ids);
+    CatalogueList catalogues;
+    EXPECT_EQ(backEnd.GetAllZoroList(catalogues), 0);
+    EXPECT_THAT(catalogues, IsEmpty());
+    MtfTemplateList* templates = nullptr;
+    EXPECT_EQ(backEnd.GetMtfTemplateList('A', nullptr, 0, templates), 0);
+    EXPECT_FALSE(templates);
+    MTF_MESSAGE_LIST_T* messages = nullptr;
+    EXPECT_EQ(backEnd.GetMtfList(AcceptedStandard::Id(), messages), 1);
+}
+
+TEST(Lists, ShowAnImportedStandardWithItsMessages) {
+    AcceptedStandard standard;
+    TEXT_LIST_T* first = nullptr;
+    standard.BackEnd().GetZoroIDList(first);
+    const Owned<TEXT_LIST_T> ids(first);
+    ASSERT_TRUE(ids);
+    EXPECT_EQ(ids->text, AcceptedStandard::Id());
+    EXPECT_FALSE(ids->next);
+
+    MTF_MESSAGE_LIST_T* firstMessage = nullptr;
+    EXPECT_EQ(standard.BackEnd().GetMtfList("urn:huts:mtf:RARUVUZO:1.0:HUT_REPORT", firstMessage), 1);
+    ASSERT_EQ(standard.BackEnd().GetMtfList(AcceptedStandard::Id(), firstMessage), 0);
+    const Owned<MTF_MESSAGE_LIST_T> messages(firstMessage);
+    std::vector<std::string> names;
+    for (const auto* message = messages.get(); message; message = message->next) {
+        names.push_back(std::string(message->mtf_id) + ": " + message->name + ", " + message->class_name +
+                        ", " + message->state);
+    }
+    EXPECT_THAT(names, ElementsAre("HUT REPORT: EVENING REPORT OF A HUT, RARUVUZO 1, Y",
+                                   "BED REQUEST: REQUEST FOR BEDS IN ANOTHER HUT, RARUVUZO 1, Y",
+                                   "SUPPLY ORDER: ORDER OF GOODS FROM THE DEPOT, RARUVUZO 1, Y"));
+
+    CatalogueList catalogues;
+    for (int time = 0; time < 2; ++time) {  // the second time there is nothing to add
+        standard.BackEnd().GetAllZoroList(catalogues);
+        ASSERT_EQ(catalogues.size(), 1);
+        EXPECT_EQ(catalogues[0]->messages.size(), 3);
+    }
+    EXPECT_EQ(catalogues[0]->zoroId, AcceptedStandard::Id());
+    EXPECT_EQ(catalogues[0]->name, "RARUVUZO 1.0");
+    EXPECT_EQ(catalogues[0]->version, "1.0");
+    EXPECT_EQ(catalogues[0]->state, 1);
+    const MtfMfmMessageTree& message = *catalogues[0]->messages[1];
+    EXPECT_EQ(message.className + "/" + message.mtfId, "RARUVUZO 1.0/BED REQUEST");
+    EXPECT_EQ(message.state, 1);
+    EXPECT_EQ(message.enabled, 'Y');
+}
+
+class TemplateLists : public testing::Test {
+protected:
+    TemplateLists() { standard_.BackEnd().GetAllZoroList(catalogues_); }
+
+    MtfMfmLmcList& Catalogue() { return *catalogues_[0]; }
+    MtfMfmMessageTree& BedRequest() { return *Catalogue().messages[1]; }
+
+    /// The listed templates, after the catalogue has been saved as it is now.
+    std::vector<std::string> Listed(int options, const MessageIdList* messages = nullptr) {
+        EXPECT_EQ(standard_.BackEnd().SaveAllZoroList(catalogues_), 0);
+        MtfTemplateList* first = nullptr;
+        EXPECT_EQ(standard_.BackEnd().GetMtfTemplateList('A', messages, options, first), 0);
+        const std::unique_ptr<MtfTemplateList> templates(first);
+        std::vector<std::string> names;
+        for (const auto* entry = templates.get(); entry; entry = entry->next.get()) {
+            names.push_back(entry->type + (" " + entry->name));
+            EXPECT_EQ(entry->custom, entry->type == 'I');
+            EXPECT_EQ(entry->catalogueName, "RARUVUZO");
+            EXPECT_EQ(entry->language, "en");
+            EXPECT_EQ(entry->id.zoroId, AcceptedStandard::Id());
+        }
+        return names;
+    }
+
+    AcceptedStandard standard_;
+    CatalogueList catalogues_;
+};
+
+TEST_F(TemplateLists, LeaveOutWhatIsSetAsideOrNotValidToday) {
+    EXPECT_THAT(Listed(0), ElementsAre("M HUT REPORT", "M BED REQUEST", "M SUPPLY ORDER"));
+    BedRequest().validTo = 1234;
+    EXPECT_THAT(Listed(0), ElementsAre("M HUT REPORT", "M SUPPLY ORDER"));
+    BedRequest().state = 2;
+    EXPECT_THAT(Listed(0), ElementsAre("M HUT REPORT", "M BED REQUEST", "M SUPPLY ORDER"));
+    EXPECT_THAT(Listed(kOnlyActiveMessages), ElementsAre("M HUT REPORT", "M SUPPLY ORDER"));
+    Catalogue().state = 2;
+    EXPECT_THAT(Listed(0), ElementsAre("M HUT REPORT", "M BED REQUEST", "M SUPPLY ORDER"));
+    EXPECT_THAT(Listed(kOnlyActiveMessages), IsEmpty());
+}
+
+TEST_F(TemplateLists, AnswerEachMessageThatIsAskedFor) {
+    BedRequest().validTo = 1234;
+
+    MessageIdList messages;
+    messages.id = AcceptedStandard::Message("BED REQUEST");
+    messages.next = std::make_unique<MessageIdList>();
+    messages.next->id = {"urn:mountains:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
+    messages.next->next = std::make_unique<MessageIdList>();
+    messages.next->next->id = {AcceptedStandard::Id(), "RARUVUZO 2.0", "HUT REPORT"};
+    EXPECT_THAT(Listed(0, &messages), ElementsAre("M BED REQUEST", "M HUT REPORT"));
+
+    messages.next->id = messages.id;
+    EXPECT_THAT(Listed(0, &messages), ElementsAre("M BED REQUEST", "M BED REQUEST"));
+    BedRequest().state = 2;
+    EXPECT_THAT(Listed(0, &messages), IsEmpty());
+}
+
+}  // namespace
+}  // namespace Dunex::Engine
