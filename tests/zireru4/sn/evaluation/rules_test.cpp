@@ -1,3 +1,4 @@
+#include <locale>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -270,6 +271,18 @@ TEST(RuleTexts, NameSetsAsTheHostWants) {
     EXPECT_EQ(text(true, true),
               "FIELD 1 IN OCCURRENCE 1 OF SET 1 (MESSAGE IDENTIFIER" + end + "HARBOUR VISIT) OCCURS.");
     EXPECT_EQ(text(false, true), "FIELD 1 IN OCCURRENCE 1 OF SET 1 (MSGID" + end + "HARBOUR VISIT) OCCURS.");
+}
+
+TEST(RuleTexts, WriteNumbersAsRulesDo) {
+    struct Thousands : std::numpunct<char> {
+        char do_thousands_sep() const override { return '.'; }
+        std::string do_grouping() const override { return "\3"; }
+    };
+    const std::locale previous = std::locale::global(std::locale(std::locale(), new Thousands));
+    Check({{"[1234],5678F1234P([9]!@)", kKept},
+           {"[1234],5678R", "occurrence 5678 of section 1234 () is required."},
+           {"[1000..2000S],5678R", "occurrence 5678 of section group 1000..2000 () is required."}});
+    std::locale::global(previous);
 }
 
 }  // namespace
