@@ -1,12 +1,86 @@
 #include "zireru4/message/parsing.h"
 
+#include "zireru4/message/processing.h"
+#include "zireru4/message/set_parser.h"
+#include "zireru4/message/set_placement.h"
+#include "zireru4/message/text_errors.h"
+#include "zireru4/message/tree_builder.h"
+#include "zireru4/message/xml_parser.h"
+#include "zireru4/store/definition/automaton_cache.h"
+
 namespace Zireru4 {
+namespace {
+
+using Definition::MessageFormat;
+
+/// The sets between two places of a message.
+SetWindow FindWindow(const MessageFormat& format, int first, int last) {
+    SetWindow window;
+    if (first == 0 || last == 0) return window;
+    for (const auto& [number, component] : format.components) {
+        const Definition::SetFormatPosition* place = component->AsSetPosition();
+        if (number < first || number > last || !place) continue;
+        if (window.first == 0) window.first = place->setSequenceNumber;
+        window.last = place->setSequenceNumber;
+    }
+    return window;
+}
+
+bool IsInWindow(const ParsedSet& set, SetWindow window) {
+    if (window.first == 0 || window.last == 0) return true;
+    return set.place->setSequenceNumber >= window.first && set.place->setSequenceNumber <= window.last;
+}
+
+ParseResult ParseText(std::string_view text, const MessageFormat& format, ValidationErrors& errors, int first,
+                      int last, bool acceptUnrecognised) {
+    const auto& index = Definition::AutomatonCache::Instance().Get<MessageIndex>(format);
+    index.NodeStates().LimitMemory();
+    index.SetStates().LimitMemory();
+
+    ParsedMessage message;
+    const std::size_t errorCount = errors.size();
+    const bool isRead = MtfSetParser(index, text, message, errors).ParseSets(acceptUnrecognised);
+    if (message.sets.empty()) return {};
+
+    const SetWindow window = FindWindow(format, first, last);
+    std::size_t stopped = isRead ? 0 : message.sets.size() - 1;
+    if (isRead && PlaceSets(index, window, message, stopped) && IsInWindow(message.sets.front(), window)) {
+        return TreeBuilder(index, message, errors).Build();
+    }
+    if (errors.size() == errorCount) {
+        const ParsedSet& set = message.sets[stopped];
+        AddTextError(errors, TextError::SetOutOfPlace, set.location,
+                     std::string(set.format->format->identifier));
+    }
+    return {};
+}
+
+}  // namespace
 
 bool MayBeXml(std::string_view text) {
     // Marks of the byte order, and the zero bytes of UTF-16.
     constexpr std::string_view kPassedOver("\xEF\xBB\xBF\xFE\xFF\0 \t\r\n", 10);
     const std::size_t first = text.find_first_not_of(kPassedOver);
     return first != text.npos && text[first] == '<';
+}
+
+ParseResult ParseMessage(std::string_view text, const MessageFormat& format, ValidationErrors& errors,
+                         int first, int last, bool acceptUnrecognised) {
+    if (MayBeXml(text)) {
+        ParseResult result =
+            ParseMessageAs(MessageForm::Xml, text, format, errors, first, last, acceptUnrecognised);
+        if (result.tree) return result;
+    }
+    return ParseMessageAs(MessageForm::Text, text, format, errors, first, last, acceptUnrecognised);
+}
+
+ParseResult ParseMessageAs(MessageForm form, std::string_view text, const MessageFormat& format,
+                           ValidationErrors& errors, int first, int last, bool acceptUnrecognised) {
+    if (form == MessageForm::Text) return ParseText(text, format, errors, first, last, acceptUnrecognised);
+    ParseResult result;
+    result.form = MessageForm::Xml;
+    result.tree = XmlMtfParser(format).Parse(text);
+    return result;
 }
 
 }  // namespace Zireru4

@@ -32,8 +32,7 @@ struct ParseResult {
     std::unique_ptr<NodeLocations> locations;  ///< null for XML
 };
 
-/// Reads the places `first` to `last` of a message, by automaton numbers, or all of it for 0 and 0. The text
-/// must outlive the result.
+/// Reads the places `first` to `last` of a message, by automaton numbers, or all of it for 0 and 0.
 ParseResult ParseMessage(std::string_view text, const Definition::MessageFormat& format,
                          ValidationErrors& errors, int first, int last, bool acceptUnrecognised);
 ParseResult ParseMessageAs(MessageForm form, std::string_view text, const Definition::MessageFormat& format,

@@ -156,8 +156,10 @@ bool MtfTextTokenizer::SkipToNextSet() {
 }
 
 NodeLocation MtfTextTokenizer::Location() const {
-    const TextPoint start = TokenStart();
-    return {.line = start.line, .column = start.column, .length = Length(TokenText())};
+    const bool isLineEnd = scanner_.Kind() == TokenKind::LineEnd;
+    return {.line = TokenStart().line,
+            .column = TokenStart().column,
+            .length = isLineEnd ? 0 : Length(TokenText())};
 }
 
 bool MtfTextTokenizer::GoTo(State state) {

@@ -75,7 +75,7 @@ public:
     bool SkipToNextSet();  ///< from anywhere in a set; false when there is no other
 
     ScanMode SetScanMode(ScanMode mode) { return scanner_.SetMode(mode); }
-    bool IsFreeTextMode() const { return scanner_.Mode() == ScanMode::FreeText; }
+    ScanMode GetScanMode() const { return scanner_.Mode(); }
     /// In columnar sets a line end ends the row; elsewhere fields go on behind it.
     void SetColumnar(bool columnar) { columnar_ = columnar; }
 

@@ -1,6 +1,6 @@
-#include <regex>
 #include <string>
 
+#include <boost/algorithm/string/replace.hpp>
 #include <gtest/gtest.h>
 
 #include "zireru4/message/processing.h"
@@ -35,9 +35,10 @@ TEST(BufferSplit, AMessageReachesFromTheLineThatOpensItsFirstSetToTheLastSetEnd)
     };
     for (const auto& c : cases) {
         EXPECT_EQ(Split(c.text), c.parts);
-        const std::regex lineEnd("\n");
-        EXPECT_EQ(Split(std::regex_replace(c.text, lineEnd, "\r\n")),
-                  std::regex_replace(c.parts, lineEnd, "\r\n"));
+        const auto withCrLf = [](const std::string& text) {
+            return boost::replace_all_copy(text, "\n", "\r\n");
+        };
+        EXPECT_EQ(Split(withCrLf(c.text)), withCrLf(c.parts));
     }
 }
 

@@ -191,8 +191,8 @@ TEST_F(IdentificationTest, OneReadingFindsWhatAReadingForEachMessageFinds) {
             for (const auto& message : root.messages) {
                 const PlainMatch match(text, root, *message);
                 if (!match.IsMatch()) continue;
-                (match.IsExact() ? exact : partial) +=
-                    " " + std::string(root.title) + "/" + std::string(message->name);
+                std::string& found = match.IsExact() ? exact : partial;
+                found.append(" ").append(root.title).append("/").append(message->name);
             }
         }
         const std::string& expected = exact.empty() ? partial : exact;

@@ -1,0 +1,319 @@
+#include "zireru4/message/set_parser.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "runtime/ascii.h"
+#include "zireru4/message/text_errors.h"
+#include "zireru4/store/definition/standard.h"
+
+namespace Zireru4 {
+
+using Definition::AssignedFieldFormat;
+using Definition::FieldFormatPosition;
+using Definition::Justification;
+using Definition::Standard;
+
+bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
+    bool hasSkippedSet = false;
+    bool canGoOn = tokenizer_.Step();
+    while (canGoOn && !tokenizer_.AtEnd()) {
+        const SetEntry* format = index_.FindSet(tokenizer_.TokenText());
+        if (!format && acceptUnrecognised) format = index_.Unrecognised();
+        if (format) {
+            canGoOn = ParseSet(*format);
+        } else {
+            AddTextError(errors_, TextError::UnknownSet, tokenizer_.Location(),
+                         std::string(tokenizer_.TokenText()));
+            hasSkippedSet = true;
+            canGoOn = tokenizer_.SkipToNextSet();
+        }
+    }
+    if (canGoOn) tokenizer_.Step();  // reports a last word that no line end follows
+    return tokenizer_.AtEnd() && !hasSkippedSet;
+}
+
+// ---- Sets
+
+bool MtfSetParser::ParseSet(const SetEntry& format) {
+    BeginSet(format);
+    TextPoint start = tokenizer_.TokenStart();
+    if (format.shape == SetShape::FreeText) tokenizer_.SetScanMode(ScanMode::FreeText);
+    tokenizer_.SetColumnar(IsColumnar());
+    tokenizer_.Step();
+
+    if (IsAtField() && (IsColumnar() || format.shape == SetShape::Gentext)) {
+        start = tokenizer_.TokenStart();  // such a set begins with its first field
+    }
+    if (IsAtField() && IsColumnar()) ParseColumnHeaders();
+    while (IsAtField() && !IsColumnar() && !format.fields[next_].inGroup) ParseField();
+    if (IsAtField()) ParseRows();
+    tokenizer_.SetColumnar(false);
+    return EndSet(start);
+}
+
+void MtfSetParser::BeginSet(const SetEntry& format) {
+    next_ = 0;
+    message_.sets.push_back(
+        {.format = &format,
+         .place = format.places.size() == 1 ? format.places.front() : nullptr,
+         .firstField = static_cast<std::uint32_t>(message_.fields.size()),
+         .fieldCount = 0,
+         .text = format.unrecognised ? WithoutControls(tokenizer_.TokenText(), false) : std::string_view(),
+         .location = {}});
+}
+
+bool MtfSetParser::EndSet(TextPoint start) {
+    const bool hasTooManyFields = tokenizer_.IsAtFieldStart() && !tokenizer_.AtEnd();
+    if (hasTooManyFields) {
+        Report(TextError::TooManyFields, tokenizer_.Location());
+    } else if (tokenizer_.IsAtFieldStart()) {
+        while (tokenizer_.Step()) {
+        }  // the text ends here, which says more than one field too many
+    }
+    AddMissingFields(start);
+
+    ParsedSet& set = message_.sets.back();
+    set.fieldCount = static_cast<std::uint32_t>(message_.fields.size()) - set.firstField;
+    // From the column on, the length reaches to the end of the set, over all its lines.
+    const TextPoint end = tokenizer_.IsAtSetEnd() ? tokenizer_.SetEnd() : tokenizer_.TokenStart();
+    set.location = {.line = start.line, .column = end.line > start.line ? 1u : 0u};
+    set.location.length = end.offset - (start.offset - start.column) - set.location.column;
+    if (!set.place) ChoosePosition();
+    return !hasTooManyFields && tokenizer_.Step();
+}
+
+void MtfSetParser::AddMissingFields(TextPoint start) {
+    ParsedSet& set = message_.sets.back();
+    const std::size_t blank = set.text.find(' ');
+    if (next_ == 0 && blank != set.text.npos && !set.format->fields.empty()) {
+        // A line without markers: the first word stands for the identifier, the others are its text.
+        const FieldText rest{set.text.substr(blank + 1),
+                             {.line = start.line,
+                              .column = start.column + static_cast<std::uint32_t>(blank) + 1,
+                              .length = static_cast<std::uint32_t>(set.text.size() - blank - 1)}};
+        set.text = set.text.substr(0, blank);
+        ParseFieldValue(set.format->fields[next_++], rest, ScanMode::FreeText);
+    }
+    while (next_ < Format().fields.size()) AddAbsentField(Format().fields[next_++]);
+}
+
+/// Where rules of the message say what a field holds, the fields of the set tell its places apart.
+void MtfSetParser::ChoosePosition() {
+    ParsedSet& set = message_.sets.back();
+    if (set.format->format->specialSetNumber != 0) return;  // it may follow every other set
+    const PlaceEntry* chosen = nullptr;
+    for (const PlaceEntry* place : set.format->places) {
+        for (const auto& [number, value] : place->setPosition->assignedValues) {
+            const std::size_t field = number - 1;
+            if (field >= set.fieldCount || message_.fields[set.firstField + field].value != value.View())
+                continue;
+            if (chosen) return;  // two fit
+            chosen = place;
+        }
+    }
+    set.place = chosen;
+}
+
+// ---- Rows: the lines of a table, or the repetitions of a group of fields in one line
+
+void MtfSetParser::ParseColumnHeaders() {
+    const std::vector<FieldEntry>& columns = Format().fields;
+    const std::uint32_t line = tokenizer_.TokenStart().line;
+    std::size_t count = 0;
+    for (; tokenizer_.IsAtFieldStart(); ++count) {
+        const FieldText header = PassField();
+        if (count < columns.size() && !header.text.empty()) {
+            const FieldFormatPosition& column = *columns[count].position;
+            const std::string_view name = column.columnHeader.empty() ? column.name : column.columnHeader;
+            if (Ascii::TrimRight(header.text) != name) Report(TextError::WrongColumnHeader, header.location);
+        }
+        tokenizer_.Step();
+    }
+    if (count != columns.size()) Report(TextError::WrongColumnHeader, {.line = line});
+    if (tokenizer_.IsAtRowEnd()) tokenizer_.Step();
+}
+
+void MtfSetParser::ParseRows() {
+    const std::size_t first = next_;
+    do {
+        next_ = first;
+        ParseRow();
+    } while (tokenizer_.IsAtFieldStart());
+}
+
+void MtfSetParser::ParseRow() {
+    while (IsAtField()) ParseField();
+    if (IsColumnar()) {
+        PassValuesBehindRow();
+        if (fieldEnd_.column > Standard::kMaximumLineLength) {
+            Report(TextError::LineTooLong, {.line = fieldEnd_.line});
+        }
+    }
+    for (; next_ < Format().fields.size(); ++next_) {
+        const FieldEntry& entry = Format().fields[next_];
+        if (entry.required) {
+            ParseFieldValue(entry, {"", {.line = fieldEnd_.line, .column = fieldEnd_.column}},
+                            ScanMode::Normal);
+        } else {
+            AddAbsentField(entry);
+        }
+    }
+    if (tokenizer_.IsAtRowEnd()) tokenizer_.Step();
+}
+
+void MtfSetParser::PassValuesBehindRow() {
+    for (bool isFirst = true; tokenizer_.IsAtFieldStart(); isFirst = false) {
+        const FieldText value = PassField();
+        if (isFirst) Report(TextError::TooManyFields, value.location);
+        tokenizer_.Step();
+    }
+}
+
+// ---- Fields
+
+void MtfSetParser::ParseField() {
+    const FieldEntry& entry = Format().fields[next_++];
+    const ScanMode mode = tokenizer_.GetScanMode();
+    const FieldText field = PassField();
+    if (field.text.empty()) {
+        AddAbsentField(entry);
+    } else {
+        ParseFieldValue(entry, field, mode);
+    }
+    tokenizer_.SetScanMode(ModeOfNextField());
+    tokenizer_.Step();
+}
+
+/// From a field marker to what follows the text behind it.
+MtfSetParser::FieldText MtfSetParser::PassField() {
+    fieldEnd_ = tokenizer_.TokenStart();
+    FieldText field{"", {.line = fieldEnd_.line, .column = fieldEnd_.column}};
+    tokenizer_.Step();
+    if (tokenizer_.IsAtFieldValue()) {
+        field = {tokenizer_.TokenText(), tokenizer_.Location()};
+        fieldEnd_ = tokenizer_.TokenEnd();
+        tokenizer_.Step();
+    }
+    return field;
+}
+
+ScanMode MtfSetParser::ModeOfNextField() const {
+    const SetEntry& set = Format();
+    if (next_ >= set.fields.size()) return ScanMode::Normal;
+    const FieldEntry& entry = set.fields[next_];
+    const bool isLast = next_ + 1 == set.fields.size();
+    if (set.shape == SetShape::Gentext) return ScanMode::FreeText;
+    if (!entry.freeText) return ScanMode::Normal;
+    return isLast && !entry.inGroup ? ScanMode::FreeText : ScanMode::MultiLine;
+}
+
+void MtfSetParser::ParseFieldValue(const FieldEntry& entry, const FieldText& field, ScanMode mode) {
+    const std::string_view text = WithoutControls(field.text, mode == ScanMode::FreeText);
+    ParsedField parsed{.position = &entry,
+                       .value = text,
+                       .format = 0,
+                       .absent = false,
+                       .accepted = false,
+                       .location = field.location};
+    ++parsed.location.column;
+    if (parsed.location.length > 0) --parsed.location.length;  // together they give the last character
+
+    const auto& formats = entry.position->assignedFieldFormats;
+    if (!formats.empty()) {
+        const bool isFreeText =
+            mode == ScanMode::FreeText ||
+            (mode == ScanMode::MultiLine && formats.size() == 1 && formats.front()->descriptor.empty());
+        const AssignedFieldFormat* format =
+            isFreeText ? formats.front().get() : MatchFieldValue(entry, field.location, false, parsed);
+        const bool hasWrongDescriptor = !format;
+        if (hasWrongDescriptor) {
+            parsed.value = text;
+            format = MatchFieldValue(entry, field.location, true, parsed);
+        }
+        parsed.format = static_cast<std::uint16_t>(format->index);
+        Justify(format->justification, parsed);
+        if (hasWrongDescriptor) CheckDescriptor(text, field.location, parsed);
+    }
+    message_.fields.push_back(parsed);
+}
+
+/// Null when the descriptor belongs to no format of the position.
+const AssignedFieldFormat* MtfSetParser::MatchFieldValue(const FieldEntry& entry, NodeLocation location,
+                                                         bool ignoreDescriptors, ParsedField& field) {
+    std::string_view written = field.value;
+    const AssignedFieldFormat* format =
+        entry.position->MatchFieldText(field.value, ignoreDescriptors, &field.accepted);
+    if (!format) return nullptr;
+
+    FieldFormatPosition::SplitDescriptor(written);
+    if (format->justification == Justification::Left && !written.starts_with(field.value)) {
+        Report(TextError::NotLeftJustified, location);
+    }
+    if (format->justification == Justification::Right && !written.ends_with(field.value)) {
+        Report(TextError::NotRightJustified, location);
+    }
+    return format;
+}
+
+void MtfSetParser::Justify(Justification justification, ParsedField& field) const {
+    const std::size_t length = field.value.size();
+    if (justification == Justification::Right) {
+        field.value = Ascii::TrimLeft(field.value);
+    } else if (justification == Justification::Left || IsColumnar()) {
+        field.value = Ascii::TrimRight(field.value);
+    }
+    if (field.value.size() != length) field.accepted = false;
+}
+
+/// For a value that has been read without regard to its descriptor.
+void MtfSetParser::CheckDescriptor(std::string_view text, NodeLocation location, ParsedField& field) {
+    std::string descriptor(FieldFormatPosition::SplitDescriptor(text));
+    if (descriptor.find(' ') != descriptor.npos) {
+        // Several words are no descriptor, but a part of the value.
+        field.value = message_.Keep(descriptor.append(Standard::kDescriptorSeparator).append(field.value));
+        field.accepted = false;
+        return;
+    }
+    const auto detail = std::make_shared<ErrorDetail>();
+    detail->descriptor = descriptor;
+    message_.fieldErrors.push_back({.error = errors_.size(), .field = message_.fields.size()});
+    errors_.push_back({.code = TextError::WrongDescriptor,
+                       .location = location,
+                       .fieldOrdinal = static_cast<std::uint32_t>(field.position->position->positionNumber),
+                       .detail = detail});
+}
+
+void MtfSetParser::AddAbsentField(const FieldEntry& entry) {
+    message_.fields.push_back(
+        {.position = &entry, .value = {}, .format = 0, .absent = true, .accepted = false, .location = {}});
+}
+
+/// A value cannot hold all characters of a text. Free text has line feeds for all kinds of line ends.
+std::string_view MtfSetParser::WithoutControls(std::string_view text, bool isFreeText) {
+    constexpr char kJoinedLines = '\x7F';  // stands where a line end has been taken out of the text
+    constexpr std::string_view kReplacement = "\xEF\xBF\xBD";  // U+FFFD: no format allows it
+    const auto isControl = [](char c) { return c == kJoinedLines || c == '\r' || c == '\0'; };
+    if (std::none_of(text.begin(), text.end(), isControl)) return text;
+
+    std::string result;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        switch (const char c = text[i]) {
+        case kJoinedLines:
+            if (isFreeText) result += '\n';
+            break;
+        case '\r':
+            if (!text.substr(i + 1).starts_with('\n')) result += '\n';
+            break;
+        case '\0':
+            result += kReplacement;
+            break;
+        default:
+            result += c;
+        }
+    }
+    return message_.Keep(std::move(result));
+}
+
+}  // namespace Zireru4

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstddef>
+#include <string_view>
+
+#include "zireru4/message/parsed_message.h"
+#include "zireru4/message/text_tokenizer.h"
+
+namespace Zireru4 {
+
+/// Reads the sets and fields of a message text, and finds the format of each value.
+class MtfSetParser {
+public:
+    MtfSetParser(const MessageIndex& index, std::string_view text, ParsedMessage& message,
+                 ValidationErrors& errors)
+        : index_(index), tokenizer_(text, errors), message_(message), errors_(errors) {}
+
+    /// False when a part of the text became no set, so that there can be no tree. A line that opens no set of
+    /// the message is such a part, unless it is accepted as an unrecognised set.
+    bool ParseSets(bool acceptUnrecognised);
+
+private:
+    /// What stands behind a field marker; the column is counted from 0.
+    struct FieldText {
+        std::string_view text;
+        NodeLocation location;
+    };
+
+    bool ParseSet(const SetEntry& format);  ///< false when no other set can be read
+    void BeginSet(const SetEntry& format);
+    bool EndSet(TextPoint start);
+    void AddMissingFields(TextPoint start);
+    void ChoosePosition();
+
+    void ParseColumnHeaders();
+    void ParseRows();
+    void ParseRow();
+    void PassValuesBehindRow();
+    void ParseField();
+    FieldText PassField();
+    ScanMode ModeOfNextField() const;
+
+    void ParseFieldValue(const FieldEntry& entry, const FieldText& field, ScanMode mode);
+    const Definition::AssignedFieldFormat* MatchFieldValue(const FieldEntry& entry, NodeLocation location,
+                                                           bool ignoreDescriptors, ParsedField& field);
+    void Justify(Definition::Justification justification, ParsedField& field) const;
+    void CheckDescriptor(std::string_view text, NodeLocation location, ParsedField& field);
+    void AddAbsentField(const FieldEntry& entry);
+    std::string_view WithoutControls(std::string_view text, bool isFreeText);
+
+    const SetEntry& Format() const { return *message_.sets.back().format; }
+    bool IsColumnar() const { return Format().shape == SetShape::Columnar; }
+    bool IsAtField() const { return tokenizer_.IsAtFieldStart() && next_ < Format().fields.size(); }
+    void Report(std::uint32_t code, NodeLocation location) { AddLineError(errors_, code, location); }
+
+    const MessageIndex& index_;
+    MtfTextTokenizer tokenizer_;
+    ParsedMessage& message_;
+    ValidationErrors& errors_;
+    std::size_t next_ = 0;  ///< index of the next field position of the set
+    TextPoint fieldEnd_;    ///< behind the field read last
+};
+
+}  // namespace Zireru4

@@ -1,0 +1,418 @@
+#include <algorithm>
+#include <numeric>
+#include <random>
+#include <string>
+#include <utility>
+
+#include <boost/algorithm/string/replace.hpp>
+#include <gtest/gtest.h>
+
+#include "api/tree/tree_text.h"
+#include "zireru4/message/processing.h"
+#include "zireru4/message/sample_standard.h"
+#include "zireru4/store/definition/sample_message.h"
+
+using namespace Zireru4;
+using namespace Zireru4::Definition;
+
+namespace {
+
+/// A letter from a hut: sets of every shape, most of them with free text somewhere.
+///
+///     1  MSGID     2  BEDS, with a group of fields     3  TRAIL, with free text before another field
+///     4  NAMES, whose fields are justified             5  WALKERS, a table
+///     6  GENTEXT, on NEWS     7  GENTEXT, on LOST      8  RMKS, free text
+struct Letter {
+    SampleMessage sample;
+    MessageFormat& format = Build();
+
+private:
+    MessageFormat& Build() {
+        DefinitionBuilder& build = sample.build;
+        FieldFormat* const words =
+            build.DefineField("WordsType", build.fields.Pattern("[A-Z0-9 :]{1,60}", 1, 60));
+        FieldFormat* const number = build.DefineField("NumberType", build.fields.Number("1", "999"));
+        build.DefineSet("BEDS", "Beds",
+                        {{"Total", {number}},
+                         {.name = "Day", .formats = {words}, .inGroup = true},
+                         {.name = "Guests", .formats = {number}, .inGroup = true}});
+        build.DefineSet("TRAIL", "Trail",
+                        {{"Name", {words}}, {"Condition", {build.freeText}}, {"Hours", {number}}});
+        build.DefineSet("NAMES", "Names",
+                        {{.name = "First", .formats = {words}, .justification = Justification::Left},
+                         {.name = "Last", .formats = {words}, .justification = Justification::Right}});
+        build
+            .DefineSet(
+                "WALKERS", "Walkers",
+                {{.name = "NAME", .formats = {words}, .inGroup = true},
+                 {.name = "AGE", .formats = {number}, .inGroup = true, .justification = Justification::Right},
+                 {.name = "NOTE", .formats = {build.freeText}, .required = false, .inGroup = true}})
+            ->columnar = true;
+        build.DefineSet("GENTEXT", "GeneralText", {{"Subject", {words}}, {"Text", {build.freeText}}});
+        return *build.Message("LETTER",
+                              {build.Set("MSGID", {.number = 1}), build.Set("BEDS", {.number = 2}),
+                               build.Set("TRAIL", {.number = 3}), build.Set("NAMES", {.number = 4}),
+                               build.Set("WALKERS", {.number = 5}), build.Set("GENTEXT", {.number = 6}),
+                               build.Set("GENTEXT", {.number = 7}), build.Set("RMKS", {.number = 998})},
+                              {"[6]F1A/NEWS/", "[7]F1A/LOST/"});
+    }
+};
+
+/// Each as code@line:column+length, with its text.
+std::string ErrorsText(const ValidationErrors& errors) {
+    std::string text;
+    for (const ValidationError& error : errors) {
+        const auto& [line, column, length] = error.location;
+        text += text.empty() ? "" : " ";
+        text += std::to_string(error.code) + '@' + std::to_string(line) + ':' + std::to_string(column);
+        if (length > 0) text += '+' + std::to_string(length);
+        if (error.detail) text += '=' + error.detail->text + error.detail->descriptor;
+    }
+    return text;
+}
+
+struct Reading {
+    std::string text, tree, errors;
+};
+
+void ExpectReadings(const MessageFormat& format, std::initializer_list<Reading> readings,
+                    bool keepUnrecognised = false) {
+    for (const Reading& expected : readings) {
+        for (const char* const lineEnd : {"\n", "\r\n", "\r"}) {
+            const std::string text = boost::replace_all_copy(expected.text, "\n", lineEnd);
+            ValidationErrors errors;
+            const ParseResult result = ParseMessage(text, format, errors, 0, 0, keepUnrecognised);
+            EXPECT_EQ(TreeText(result.tree.get()), expected.tree) << expected.text;
+            EXPECT_EQ(ErrorsText(errors), expected.errors) << expected.text;
+        }
+    }
+}
+
+TEST(Reading, ASegmentIsOpenFromItsFirstSetToTheNextOneThatStandsElsewhere) {
+    const SampleMessage sample;
+    ExpectReadings(
+        sample.format,
+        {{std::string(sample.kText),
+          "S1(E1.1=TRIP E1.2=DEPOT 4 E1.3=017) "
+          "G2(S3(E3.1=VAN E3.2=SMITH) G4(S5(E5.1=OSLO V5.2=121400) S6(R6.1(E6.1=TIMBER E6.2=900) "
+          "R6.1(E6.1=NAILS E6.2=12))) G4(S5(E5.1=BERGEN V5.2=130815))) G2(S3(E3.1=TRUCK E3.2?)) "
+          "S9(E9.1=E16) S996(E996.1=CLOSED AT NIGHT) S11(E11.1=BACK ON FRIDAY)",
+          ""},
+         {"MSGID//\nVEHICLE/VAN//\nAMPN/FULL//\nSTOP/OSLO/121400//\nAMPN//\nNARR//\nVEHICLE/VAN//\nAMPN//"
+          "\nROAD/"
+          "NR:E16//\n",
+          "S1(E1.1? E1.2? E1.3?) G2(S3(E3.1=VAN E3.2?) S996(E996.1=FULL) G4(S5(E5.1=OSLO V5.2=121400) "
+          "S996(E996.1?) "
+          "S997(E997.1?))) "
+          "G2(S3(E3.1=VAN E3.2?) S996(E996.1?)) S9(E9.1=E16)",
+          ""},
+         // Out of order.
+         {"ROAD/NR:E16//\nVEHICLE/VAN//\nSTOP/OSLO/121400//\nFERRY/ISE//\n",
+          "S9(E9.1=E16) G2!(S3!(E3.1=VAN E3.2?) G4(S5(E5.1=OSLO V5.2=121400))) S10(E10.1=ISE)", ""}});
+}
+
+TEST(Reading, FieldsGoOnOverLinesAndFreeTextKeepsItsLines) {
+    const Letter letter;
+    ExpectReadings(letter.format,
+                   {{"\n\nMSGID/LETTER\n/HUT\n\n/017\n//\n\nBEDS\n/9/MON/1/TUE/2\n/WED/3/THU/4//\n",
+                     "S1(E1.1=LETTER E1.2=HUT E1.3=017) "
+                     "S2(E2.1=9 R2.2(E2.2=MON E2.3=1) R2.2(E2.2=TUE E2.3=2) R2.2(E2.2=WED E2.3=3) "
+                     "R2.2(E2.2=THU E2.3=4))",
+                     ""},
+                    {"TRAIL/NORTH/ICE: ON THE\nBRIDGE\n/3//\nTRAIL/SOUTH/DRY/4//\n",
+                     "S3(E3.1=NORTH E3.2=ICE: ON THE\nBRIDGE E3.3=3) S3!(E3.1=SOUTH E3.2=DRY E3.3=4)", ""},
+                    {"GENTEXT/NEWS/A/B // C\nHTTP://\n/D//\nGENTEXT\n/LOST/GLOVE//\nRMKS/\nX///\n",
+                     "S6(E6.1=NEWS E6.2=A/B // C\nHTTP://\n/D) S7(E7.1=LOST E7.2=GLOVE) S8(E8.1=\nX/)", ""}});
+}
+
+TEST(Reading, SetsWithoutFieldsLeaveTheNextSetAlone) {
+    const Letter letter;
+    ExpectReadings(letter.format,
+                   {{"AMPN//\nGENTEXT//\nGENTEXT/LOST//\nRMKS//\n",
+                     "S996(E996.1?) S6(E6.1? E6.2?) S7(E7.1=LOST E7.2?) S8(E8.1?)", ""},
+                    {"MSGID\nAMPN\nNARR\n//\nWALKERS\nGENTEXT\nRMKS/A//\n",
+                     "S1(E1.1? E1.2? E1.3?) S996(E996.1?) S997(E997.1?) S5(R5.1(E5.1? E5.2? E5.3?)) "
+                     "S6(E6.1? E6.2?) S8(E8.1=A)",
+                     "6@1:0+5 6@2:0+4 6@3:0+4 6@5:0+7 6@6:0+7"},
+                    {"WALKERS//\nBEDS//\n", "S5(R5.1(E5.1? E5.2? E5.3?)) S2!(E2.1? R2.2(E2.2? E2.3?))", ""}});
+}
+
+TEST(Reading, EveryLineOfATableIsARow) {
+    const Letter letter;
+    const std::string headers = "WALKERS\n/NAME/AGE /NOTE\n";
+    ExpectReadings(
+        letter.format,
+        {{headers + "/IDA  / 41/LIKES TEA  \n/JON  /  -/\n/MIA  /  5/HAS A\nDOG//\nRMKS/A//\n",
+          "S5(R5.1(E5.1=IDA E5.2=41 E5.3=LIKES TEA) R5.1(E5.1=JON E5.2=- E5.3?) "
+          "R5.1(E5.1=MIA E5.2=5 E5.3=HAS A\nDOG)) S8(E8.1=A)",
+          "6@4:0"},
+         // Short rows, values behind the last column, rows without a marker, "//" on a line of its own.
+         {headers + "/IDA\n/JON/4/A/B/C\n\nMIA/5\n//\nRMKS/A//\n",
+          "S5(R5.1(E5.1=IDA E5.2= E5.3?) R5.1(E5.1=JON E5.2=4 E5.3=A) R5.1(E5.1=MIA E5.2=5 E5.3?)) "
+          "S8(E8.1=A)",
+          "31@4:9+1 5@6:0"},
+         // The first row has 69 characters.
+         {headers + "/IDA/4/" + std::string(62, 'X') + "\n/IDA/4/" + std::string(63, 'X') + "//\n",
+          "S5(R5.1(E5.1=IDA E5.2=4 E5.3=" + std::string(62, 'X') +
+              ") R5.1(E5.1=IDA E5.2=4 E5.3=" + std::string(63, 'X') + "))",
+          "30@4:0"},
+         // Headers that are wrong, too few, too many, on the first line, or all there is.
+         {"WALKERS\n/NAME/AGES/NOTE\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", "12@2:6+4"},
+         {"WALKERS\n/NAME\n/IDA/41//\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?)) S8(E8.1=A)", "12@2:0"},
+         {"WALKERS\n/NAME/AGE/NOTE/X\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", "12@2:0"},
+         {"WALKERS/NAME/AGE/NOTE\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", ""},
+         {headers + "//\nRMKS/A//\n", "S5(R5.1(E5.1? E5.2? E5.3?)) S8(E8.1=A)", ""}});
+}
+
+TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
+    const Letter letter;
+    const std::string head = "MSGID/LETTER/HUT//", headTree = "S1(E1.1=LETTER E1.2=HUT E1.3?)";
+    ExpectReadings(
+        letter.format,
+        {{head + " \nRMKS/A//\n", headTree + " S8(E8.1=A)", "3@1:19+1"},
+         {head + " X\n\n\nTRAIL/A/B/1// //\nRMKS/A//\n", headTree + " S3(E3.1=A E3.2=B E3.3=1) S8(E8.1=A)",
+          "2@1:19+2 4@2:1 4@3:1 2@4:14+3"},
+         {head + "//\n\nRMKS/A//\n", headTree + " S8(E8.1=A)", "4@2:1"},
+         {"MSGID/LETTER//\nTRAIL/A/\n/1//\n", "S1(E1.1=LETTER E1.2? E1.3?) S3(E3.1=A E3.2? E3.3=1)", "6@2:0"},
+         // These leave no tree.
+         {"MSGID/LETTER/HUT/017/ABC//\nRMKS/A//\n", "", "31@1:21+3"},
+         {head + "\nTRAIL/NORTH\nICE/3//\n", "", "5@3:0"},
+         {head + "\nHUTS/A//\nTOP SECRET\n/ALPHA/B//\nRMKS/A//\n", "", "8@2:0+4=HUTS 8@3:0+10=TOP SECRET"},
+         {head + "\n/017//\nRMKS/A//\n", "", "8@2:0+1=/ 7@2:0+1 2@2:2+5"},
+         // Cut off.
+         {head + "\nTRAIL/NORTH", headTree + " S3(E3.1=NORTH E3.2? E3.3?)", "1@2:0"},
+         {head + "\nTRAIL/NORTH\n", headTree + " S3(E3.1=NORTH E3.2? E3.3?)", "1@3:0"},
+         {head + "\nTRAIL/", headTree + " S3(E3.1? E3.2? E3.3?)", "6@2:0 1@2:0"},
+         {head + "\nTRAIL/A/B/1/", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "6@2:0 1@2:0"},
+         {head + "\nTRAIL/A/B/1/X", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "1@2:0"},
+         {head + "\nTRAIL\n", headTree + " S3(E3.1? E3.2? E3.3?)", "6@2:0+5 3@3:1"},
+         {head + "\nTRAIL", headTree, "1@2:0+5=TRAIL"},
+         {head + "\nRMKS/A/", headTree + " S8(E8.1=A/)", "1@2:0"},
+         {head + "\nWALKERS\n/NAME/AGE/NOTE\n/IDA", headTree + " S5(R5.1(E5.1=IDA E5.2= E5.3?))", "1@4:0"},
+         {"MSG", "", "1@1:0+3=MSG"},
+         {"\n", "", ""},
+         {"", "", ""}});
+}
+
+TEST(Reading, AValueBelongsToTheFormatThatItsDescriptorNames) {
+    const SampleMessage sample;
+    ExpectReadings(sample.format, {{"ROAD/NAME:KINGSWAY//\n", "S9(E9.2=KINGSWAY)", ""},
+                                   {"ROAD/NAME:A:B//\n", "S9(E9.2=A:B)", ""},
+                                   {"ROAD/NO:E16//\n", "S9(E9.1=E16)", "24@1:5+6=NO"},
+                                   {"ROAD/E16//\n", "S9(E9.1=E16)", "24@1:5+3="},
+                                   {"ROAD/OLD ROAD:A:B//\n", "S9(E9.1=OLD ROAD:A:B)", ""},
+                                   {"ROAD/-//\n", "S9(E9.1=-)", ""}});
+}
+
+TEST(Reading, AFindingAboutAValuePointsIntoTheTreeIfThereIsOne) {
+    const SampleMessage sample;
+    ValidationErrors errors;
+    const ParseResult result = ParseMessage("MSGID//\nVEHICLE/VAN//\nSTOP/OSLO/121400//\nROAD/NO:E16//\n",
+                                            sample.format, errors, 0, 0, false);
+    ASSERT_EQ(ErrorsText(errors), "24@4:5+6=NO");
+    EXPECT_EQ(errors[0].node->GetValue(), std::string("E16"));
+    EXPECT_EQ(errors[0].productionNumber, 9u);
+    EXPECT_EQ(errors[0].setOrdinal, 4u);
+    EXPECT_EQ(errors[0].fieldOrdinal, 1u);
+
+    errors.clear();
+    EXPECT_FALSE(ParseMessage("ROAD/NO:E16/X//\n", sample.format, errors, 0, 0, false).tree);
+    EXPECT_EQ(errors[0].node, nullptr);
+}
+
+TEST(Reading, BlanksAroundJustifiedValuesAreNoPartOfThem) {
+    const Letter letter;
+    ExpectReadings(letter.format, {{"NAMES/IDA  /  BERG//\n", "S4(E4.1=IDA E4.2=BERG)", ""},
+                                   {"NAMES/ IDA/BERG //\n", "S4(E4.1=IDA E4.2=BERG)", "27@1:6+4 32@1:11+5"},
+                                   {"TRAIL/ A /B/1//\n", "S3(E3.1= A  E3.2=B E3.3=1)", ""}});
+}
+
+TEST(Reading, ValuesKeepNoCharacterThatATreeCannotHold) {
+    const Letter letter;
+    using namespace std::string_literals;
+    ExpectReadings(letter.format, {{"TRAIL/A\x7F"
+                                    "B/C\x7F"
+                                    "D/1//\nRMKS/A\x7F"
+                                    "B//\n",
+                                    "S3(E3.1=AB E3.2=CD E3.3=1) S8(E8.1=A\nB)", ""},
+                                   {"NAMES/A\0B/C//\n"s,
+                                    "S4(E4.1=A\xEF\xBF\xBD"
+                                    "B E4.2=C)",
+                                    ""}});
+}
+
+TEST(Reading, LinesThatNoSetFitsCanBeKept) {
+    const Letter letter;
+    ExpectReadings(
+        letter.format,
+        {{"MSGID/LETTER//\nTOP SECRET: ALPHA\nHUTS/A/B:C\nD//\nX//\nRMKS/A//\n",
+          "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=SECRET: ALPHA) S995(E995.1=A/B:C\nD) S995(E995.1?) "
+          "S8(E8.1=A)",
+          "6@2:0+17"}},
+        true);
+    ValidationErrors errors;
+    const ParseResult result =
+        ParseMessage("MSGID/A//\nTOP SECRET\nHUTS/A//\n", letter.format, errors, 0, 0, true);
+    EXPECT_EQ(result.tree->next->GetText(), "TOP");
+    EXPECT_EQ(result.tree->next->next->GetText(), "HUTS");
+}
+
+TEST(Reading, APartOfAMessageBeginsWithOneOfItsOwnSets) {
+    const SampleMessage sample;
+    const struct {
+        std::string_view text;
+        int first, last;
+        std::string_view tree, errors;
+    } cases[] = {
+        {"ROAD/NR:E16//\nAMPN/X//\n", 7, 10, "S9(E9.1=E16) S996(E996.1=X)", ""},
+        {"ROAD/NR:E16//\n", 4, 8, "", "10@1:0+13=ROAD"},
+        {"ROAD/NR:E16//\n", 4, 0, "S9(E9.1=E16)", ""},
+        {"ROAD/NR:E16//\n", 7, 8, "S9(E9.1=E16)", ""},  // no set has these numbers
+    };
+    for (const auto& c : cases) {
+        ValidationErrors errors;
+        const ParseResult result = ParseMessage(c.text, sample.format, errors, c.first, c.last, false);
+        EXPECT_EQ(TreeText(result.tree.get()), c.tree) << c.first;
+        EXPECT_EQ(ErrorsText(errors), c.errors) << c.first;
+    }
+}
+
+/// The place of each node, as line:column+length.
+std::string Places(NodeLocations& locations, const Dunex::Engine::MtfNode* first) {
+    std::string text;
+    for (const auto* node = first; node; node = node->next) {
+        const NodeLocation place = locations.Find(node);
+        text += (node == first ? "" : " ") + std::to_string(place.line) + ':' + std::to_string(place.column) +
+                '+' + std::to_string(place.length);
+        if (node->GetFirstChild()) text += '(' + Places(locations, node->GetFirstChild()) + ')';
+    }
+    return text;
+}
+
+TEST(Reading, NodesKnowTheirPlacesInTheText) {
+    const Letter letter;
+    const struct {
+        const MessageFormat& format;
+        std::string_view text, places;
+    } cases[] = {
+        // Of a field the columns of its first character, from 1, and how many follow it.
+        {letter.format, "\nMSGID/LETTER/A//\n", "2:0+16(2:7+5 2:14+0 0:0+0)"},
+        // A set of several lines reaches from its first column to its end, line ends included.
+        {letter.format, "BEDS/9/MON/1\n/TUE/2//\n", "1:1+20(1:6+0 1:8+4(1:8+2 1:12+0) 2:2+4(2:2+2 2:6+0))"},
+        {letter.format, "GENTEXT\n/NEWS/A\nB//\n", "2:1+10(2:2+3 2:7+2)"},
+        // What a row lacks would stand behind it.
+        {letter.format, "WALKERS\n/NAME/AGE/NOTE\n/IDA\n/JON/4//\n",
+         "2:1+27(3:2+2(3:2+2 3:5+0 0:0+0) 4:2+4(4:2+2 4:6+0 0:0+0))"},
+        {letter.sample.format, "VEHICLE/VAN//\nSTOP/OSLO/121400//\n",
+         "1:0+13(1:0+13(1:9+2 0:0+0) 2:0+18(2:0+18(2:6+3 2:11+5)))"},
+    };
+    for (const auto& c : cases) {
+        ValidationErrors errors;
+        const ParseResult result = ParseMessage(c.text, c.format, errors, 0, 0, false);
+        EXPECT_EQ(Places(*result.locations, result.tree.get()), c.places) << c.text;
+    }
+}
+
+using Sets = std::vector<std::string>;
+
+/// The sets of a tree in their order, each with all its values.
+void CollectSets(const Dunex::Engine::MtfNode* first, Sets& sets) {
+    for (const auto* node = first; node; node = node->next) {
+        if (node->GetKind() == Dunex::Engine::MtfNodeKind::Set) sets.emplace_back();
+        if (const char* value = node->GetValue()) sets.back().append("/").append(value);
+        CollectSets(node->GetFirstChild(), sets);
+    }
+}
+
+class SampleMessages : public testing::TestWithParam<const char*> {
+protected:
+    SampleMessages() : text_(SampleStandard::Message(GetParam() + std::string(".txt")) + "\n") {
+        for (std::size_t end = 0; end < text_.size();) {
+            const std::size_t begin = std::exchange(end, text_.find("//\n", end) + 3);
+            lines_.push_back(text_.substr(begin, end - begin));
+        }
+    }
+
+    /// A message is named by the first field of its first set.
+    ParseResult Parse(const std::string& text, bool keepUnrecognised = false) {
+        errors_.clear();
+        const std::string name = text_.substr(6, text_.find('/', 6) - 6);
+        return ParseMessage(text, standard_.Format(name), errors_, 0, 0, keepUnrecognised);
+    }
+    /// The sets of a text that has a tree.
+    Sets ReadSets(const std::string& text) {
+        Sets sets;
+        CollectSets(Parse(text).tree.get(), sets);
+        return sets;
+    }
+    static std::string Join(const Sets& lines) {
+        return std::accumulate(lines.begin(), lines.end(), std::string());
+    }
+
+    SampleStandard standard_;
+    const std::string text_;
+    Sets lines_;  ///< the text, set by set
+    ValidationErrors errors_;
+};
+
+INSTANTIATE_TEST_SUITE_P(Reading, SampleMessages,
+                         testing::Values("hut-report", "hut-report-closed", "bed-request", "supply-order"));
+
+TEST_P(SampleMessages, HaveTheSameTreeAsTheirXml) {
+    const ParseResult fromText = Parse(text_);
+    EXPECT_EQ(ErrorsText(errors_), "");
+    EXPECT_EQ(fromText.form, MessageForm::Text);
+    const ParseResult fromXml = Parse(SampleStandard::Message(GetParam() + std::string(".xml")));
+    EXPECT_EQ(fromXml.form, MessageForm::Xml);
+    EXPECT_EQ(TreeText(fromText.tree.get()), TreeText(fromXml.tree.get()));
+}
+
+TEST_P(SampleMessages, KeepTheirOtherSetsWhenSomeAreMissingOrOutOfOrder) {
+    const Sets all = ReadSets(text_);
+    ASSERT_EQ(all.size(), lines_.size());
+    for (std::size_t i = 0; i < lines_.size(); ++i) {
+        Sets lines = lines_, sets = all;
+        lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i));
+        sets.erase(sets.begin() + static_cast<std::ptrdiff_t>(i));
+        EXPECT_EQ(ReadSets(Join(lines)), sets) << "without " << lines_[i];
+        for (std::size_t j = 0; j < i; ++j) {
+            lines = lines_, sets = all;
+            std::swap(lines[i], lines[j]);
+            std::swap(sets[i], sets[j]);
+            EXPECT_EQ(ReadSets(Join(lines)), sets) << lines_[i] << "for " << lines_[j];
+        }
+    }
+}
+
+TEST_P(SampleMessages, KeepTheirWholeSetsWhenTheyAreCut) {
+    const Sets all = ReadSets(text_);
+    std::size_t whole = 0, nextEnd = lines_[0].size() - 1;
+    for (std::size_t length = 1; length < text_.size(); ++length) {
+        if (length == nextEnd) nextEnd += lines_[++whole].size();
+        const Sets sets = ReadSets(text_.substr(0, length));
+        EXPECT_TRUE(!sets.empty() || !errors_.empty()) << length;
+        ASSERT_GE(sets.size(), whole) << length;
+        EXPECT_TRUE(std::equal(all.begin(), all.begin() + static_cast<std::ptrdiff_t>(whole), sets.begin()))
+            << length;
+    }
+}
+
+TEST_P(SampleMessages, HaveATreeOrAFindingWhateverHappensToThem) {
+    const std::string_view pieces[] = {
+        "/", "//", "\n",   "//\n", "\r",         "",  "",
+        ":", " ",  "\x7F", "AMPN", "MATERIAL\n", "X", std::string_view("\0", 1)};
+    std::mt19937 random(11);
+    for (int run = 0; run < 1000; ++run) {
+        std::string text = text_;
+        for (int change = 0; change < 1 + run % 5; ++change) {
+            const std::size_t place = random() % text.size();
+            text.replace(place, random() % 8, pieces[random() % std::size(pieces)]);
+        }
+        for (const bool keepUnrecognised : {false, true}) {
+            const ParseResult result = Parse(text, keepUnrecognised);
+            ASSERT_TRUE(result.tree || !errors_.empty()) << text;
+        }
+    }
+}
+
+}  // namespace
