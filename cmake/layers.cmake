@@ -73,6 +73,10 @@ function(dunex_engine)
     target_link_options(dunexEngine PRIVATE -Wl,--exclude-libs,ALL)
     # libxml2 and settings plug-ins keep addresses of its functions: a host's dlclose must leave it loaded.
     target_link_options(dunexEngine PRIVATE -Wl,-z,nodelete)
+
+    # The data lies where the engine, and tests that hold it, look for it.
+    file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/share)
+    file(CREATE_LINK ${CMAKE_SOURCE_DIR}/share ${CMAKE_BINARY_DIR}/share/dunex SYMBOLIC)
 endfunction()
 
 # The settings plug-in and "configuration.txt", beside the engine.

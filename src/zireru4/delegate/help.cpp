@@ -1,15 +1,77 @@
+#include <boost/filesystem/operations.hpp>
+#include <boost/format.hpp>
+
+#include "runtime/platform/folders.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/import/help/generate.h"
+
+// Help pages lie beside the definition of their messages.
 
 namespace Dunex::Engine {
 
-int Zireru4Delegate::GenerateHelp(const std::string& folder, const MsgId& message, const HelpPages& pages,
-                                  const std::string& language) {
-    return EmptyDelegate::GenerateHelp(folder, message, pages, language);
+using namespace Zireru4;
+using Definition::Report;
+using Definition::Standard;
+
+namespace {
+
+/// Where the data of the engine is, seen from its library: in a build, installed in "lib", and installed in a
+/// folder of "lib" for one architecture.
+constexpr const char* kDataFolders[] = {"share/dunex", "../share/dunex", "../../share/dunex"};
+
+/// Stylesheets of the host go before those that came with the engine.
+Delegate::Path FindStylesheets(const Delegate::Path& homeFolder) {
+    const Delegate::Path own = homeFolder.string() + "/bin/rc/";
+    if (!homeFolder.empty() && is_directory(own)) return own;
+    for (const char* const folder : kDataFolders) {
+        const Delegate::Path installed = EngineFolder() / folder / "help";
+        if (is_directory(installed)) return installed;
+    }
+    return own;
 }
 
+std::string FieldPage(const Standard& standard, const std::string& key) {
+    if (const auto* field = standard.FindElementalFieldFormatByFirnFudn(key, Report::No)) {
+        return "fields" + std::string(field->format.name);
+    }
+    if (const auto* field = standard.FindCompositeFieldFormatByFirnFudn(key, Report::No)) {
+        return str(boost::format("composites%1%-%2%") % field->format.ffirn % field->format.fudn);
+    }
+    return "fields";
+}
+
+}  // namespace
+
+int Zireru4Delegate::GenerateHelp(const std::string& folder, const MsgId&, const HelpPages& pages,
+                                  const std::string& language) {
+    generateHelp(folder, FindStylesheets(homeFolder_), errors_, pages, language);
+    return 0;
+}
+
+/// What nobody knows has a page without a name, which does not exist.
 int Zireru4Delegate::GetHelpPath(const MsgId* message, const SetId* set, const FieldId* field,
                                  std::string& path) {
-    return EmptyDelegate::GetHelpPath(message, set, field, path);
+    const MsgId* id = message;
+    if (!id) id = set;
+    if (!id) id = field;
+    if (!id) return -1;
+
+    RefreshStores();
+    const MessagePlace place = FindMessage(*id, Report::No);
+    std::string page = set ? "sets" : message ? "messages" : "fields";
+    if (place.standard) {
+        const Standard& standard = place.standard->Root();
+        if (set) {
+            page += standard.FindSetFormatById(set->setId, Report::Yes)->xsdName;
+        } else if (message) {
+            page += place.format->xmlName;
+        } else {
+            page = FieldPage(standard, field->fieldKey);
+        }
+    }
+    const Path folder = place.standard ? place.standard->Path().parent_path() : Path();
+    path = (folder / (page + ".html")).string();
+    return 0;
 }
 
 }  // namespace Dunex::Engine

@@ -1,0 +1,195 @@
+#include "zireru4/import/help/pages.h"
+
+#include <algorithm>
+#include <cstdarg>
+#include <cstdio>
+#include <fstream>
+#include <memory>
+#include <optional>
+#include <string_view>
+
+#include <libxslt/security.h>
+#include <libxslt/transform.h>
+#include <libxslt/xsltInternals.h>
+#include <libxslt/xsltutils.h>
+
+#include "runtime/error_handler.h"
+#include "runtime/files.h"
+#include "runtime/log.h"
+#include "runtime/text_codec.h"
+#include "runtime/xml_guard.h"
+
+namespace Zireru4 {
+
+namespace fs = boost::filesystem;
+
+namespace {
+
+// ---- Transforming
+
+template <auto release> struct Release {
+    template <class T> void operator()(T* object) const { release(object); }
+};
+using Document = std::unique_ptr<xmlDoc, Release<xmlFreeDoc>>;
+using Stylesheet = std::unique_ptr<xsltStylesheet, Release<xsltFreeStylesheet>>;
+using Context = std::unique_ptr<xsltTransformContext, Release<xsltFreeTransformContext>>;
+using Preferences = std::unique_ptr<xsltSecurityPrefs, Release<xsltFreeSecurityPrefs>>;
+
+/// While one lives, what libxml2 reports in this thread goes to the log, not to the host's standard error.
+class ProblemLog {
+public:
+    ProblemLog() : outerFunction_(xmlGenericError), outerContext_(xmlGenericErrorContext) {
+        xmlSetGenericErrorFunc(this, Add);
+    }
+    ProblemLog(const ProblemLog&) = delete;
+    ProblemLog& operator=(const ProblemLog&) = delete;
+    ~ProblemLog() {
+        xmlSetGenericErrorFunc(outerContext_, outerFunction_);
+        if (!problems_.empty()) Log_Write("%s", problems_.c_str());
+    }
+
+    /// Called for every piece of a message.
+    static void Add(void* log, const char* format, ...) {
+        char text[1024];
+        std::va_list arguments;
+        va_start(arguments, format);
+        std::vsnprintf(text, sizeof text, format, arguments);
+        va_end(arguments);
+        static_cast<ProblemLog*>(log)->problems_ += text;
+    }
+
+private:
+    const xmlGenericErrorFunc outerFunction_;
+    void* const outerContext_;
+    std::string problems_;
+};
+
+/// A stylesheet can come with the standard, from anywhere: it only reads.
+Preferences OnlyReading() {
+    Preferences preferences(xsltNewSecurityPrefs());
+    for (const xsltSecurityOption option : {XSLT_SECPREF_WRITE_FILE, XSLT_SECPREF_CREATE_DIRECTORY,
+                                            XSLT_SECPREF_READ_NETWORK, XSLT_SECPREF_WRITE_NETWORK}) {
+        xsltSetSecurityPrefs(preferences.get(), option, xsltSecurityForbid);
+    }
+    return preferences;
+}
+
+ZOLT::Exception WriteError(const SourceLocation& place = Here()) {
+    return {place, "An error occurred while writing HTML file."};
+}
+
+/// The pages lie `webRoot` below the folder from which stylesheets can take pictures and the like.
+std::optional<std::string> Transform(const fs::path& stylesheetFile, const fs::path& schema,
+                                     const char* webRoot) {
+    const XmlGuard guard(schema.parent_path());
+    ProblemLog problems;
+    const Stylesheet stylesheet(
+        xsltParseStylesheetFile(reinterpret_cast<const xmlChar*>(stylesheetFile.c_str())));
+    if (!stylesheet) return std::nullopt;
+    const Document document(xmlReadFile(schema.c_str(), nullptr, XSLT_PARSE_OPTIONS));
+    if (!document) return std::nullopt;
+
+    const Preferences preferences = OnlyReading();
+    const Context context(xsltNewTransformContext(stylesheet.get(), document.get()));
+    if (!preferences || !context) throw std::bad_alloc();
+    xsltSetCtxtSecurityPrefs(preferences.get(), context.get());
+    xsltSetTransformErrorFunc(context.get(), &problems, ProblemLog::Add);
+    const char* parameters[] = {"webroot", webRoot, nullptr};
+    const Document result(xsltApplyStylesheetUser(stylesheet.get(), document.get(), parameters, nullptr,
+                                                  nullptr, context.get()));
+    if (!result) return std::nullopt;
+
+    xmlChar* text = nullptr;
+    int length = 0;
+    const int status = xsltSaveResultToString(&text, &length, result.get(), stylesheet.get());
+    const std::unique_ptr<xmlChar, xmlFreeFunc> owner(text, xmlFree);
+    if (status < 0) throw WriteError();
+    return std::string(reinterpret_cast<const char*>(text), static_cast<std::size_t>(length));
+}
+
+// ---- Cutting
+
+constexpr std::string_view kOpening = "<split name=\"", kNameEnd = "\">", kClosing = "</split>";
+constexpr std::string_view kPageStart = "<html>", kRightToLeftStart = "<html dir=\"rtl\">",
+                           kPageEnd = "</html>";
+
+bool IsRightToLeft(std::string_view language) {
+    return language.starts_with("ar") || language == "he" || language == "iw";
+}
+
+/// Where a page begins in the text, and its name, which is fit to be one of a file.
+struct PageStart {
+    std::string name;
+    std::size_t content;
+};
+
+std::optional<PageStart> FindPage(std::string_view text, std::size_t from) {
+    const std::size_t opening = text.find(kOpening, from);
+    if (opening == text.npos) return std::nullopt;
+    const std::size_t name = opening + kOpening.size();
+    const std::size_t end = text.find(kNameEnd, name);
+    if (end == text.npos) return std::nullopt;
+
+    PageStart page{UTF8ToCP(text.substr(name, end - name)), end + kNameEnd.size()};
+    std::replace(page.name.begin(), page.name.end(), '/', '_');
+    return page;
+}
+
+/// A page that cannot be written costs a line in the log; the others are made.
+void WritePart(const fs::path& file, std::string_view content, std::ios::openmode mode) {
+    std::ofstream stream;
+    if (IsPlainFileName(file.filename().string())) stream.open(file.c_str(), mode | std::ios::binary);
+    if (!(stream << content).flush()) {
+        ErrorHandler::DefaultErrorHandler().Error(Here(), "Can't write to file: " + file.string());
+    }
+}
+
+}  // namespace
+
+bool transformHelpFile(const fs::path& stylesheet, const fs::path& schema, const fs::path& output) {
+    const std::optional<std::string> text = Transform(stylesheet, schema, "'../../../../../'");
+    if (!text) return false;
+    if (!text->empty() && !(std::ofstream(output.c_str(), std::ios::binary) << *text).flush()) {
+        throw WriteError();
+    }
+    return true;
+}
+
+bool transformHelpText(const fs::path& stylesheet, const fs::path& schema, std::string& output) {
+    const std::optional<std::string> text = Transform(stylesheet, schema, "'../../../../../../../../'");
+    output = text.value_or("");
+    return text.has_value();
+}
+
+void splitHelpFile(const fs::path& file, const std::string& listName, const std::string& language) {
+    std::ifstream lines(file.c_str(), std::ios::binary);
+    if (!lines) throw ZOLT::Exception(Here(), "No file found");
+
+    const fs::path folder = file.parent_path();
+    for (std::string line; std::getline(lines, line);) {
+        const std::optional<PageStart> start = FindPage(line, 0);
+        if (!start) continue;
+
+        std::string page(IsRightToLeft(language) ? kRightToLeftStart : kPageStart);
+        line.erase(0, start->content);
+        while (line.find(kClosing) == line.npos) {
+            page.append(line).append("\n");
+            if (!std::getline(lines, line)) return;  // without its end it is no page
+        }
+        WritePart(folder / start->name, page.append(kPageEnd), std::ios::trunc);
+        WritePart(folder / listName, start->name + "\n", std::ios::app);
+    }
+}
+
+void splitHelpText(const std::string& text, std::map<std::string, std::string>& pages) {
+    std::size_t end = 0;
+    while (const std::optional<PageStart> start = FindPage(text, end)) {
+        end = text.find(kClosing, start->content);
+        std::string page(kPageStart);
+        if (end != text.npos) page.append(text, start->content, end - start->content);
+        pages[start->name] = UTF8ToCP(page.append(kPageEnd));
+        if (end == text.npos) return;
+    }
+}
+
+}  // namespace Zireru4

@@ -1,0 +1,63 @@
+#include <map>
+#include <set>
+
+#include <boost/make_shared.hpp>
+#include <gmock/gmock.h>
+
+#include "zireru4/accepted_standard.h"
+
+namespace Dunex::Engine {
+namespace {
+
+namespace fs = boost::filesystem;
+using testing::HasSubstr;
+
+class HelpPagesTest : public testing::Test {
+protected:
+    std::string PathOf(const MsgId* message, const SetId* set = nullptr, const FieldId* field = nullptr) {
+        std::string path;
+        EXPECT_EQ(standard_.BackEnd().GetHelpPath(message, set, field, path), 0);
+        return path;
+    }
+    std::set<std::string> Files() const {
+        std::set<std::string> files;
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder_)) {
+            files.insert(entry.path().lexically_relative(folder_).string());
+        }
+        return files;
+    }
+
+    AcceptedStandard standard_;
+    const fs::path folder_ = standard_.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT";
+    const MsgId message_ = AcceptedStandard::Message("HUT REPORT");
+};
+
+TEST_F(HelpPagesTest, ExistForEveryMessageSetAndField) {
+    const std::set<std::string> before = Files();
+    ASSERT_EQ(standard_.BackEnd().GenerateHelp(folder_.string(), message_, {}, "en"), 0);
+    std::set<std::string> expected = before;
+
+    const auto store = Zireru4::StandardManager::Open(folder_ / "standard.bin2");
+    const auto expect = [&](const std::string& path) {
+        EXPECT_TRUE(fs::is_regular_file(path)) << path;
+        expected.insert(fs::path(path).filename().string());
+    };
+    for (const auto& message : store->Root().messageFormats) {
+        const MsgId id = AcceptedStandard::Message(std::string(message->name));
+        expect(PathOf(&id));
+    }
+    for (const auto& set : store->Root().setFormats) {
+        const SetId id{message_, std::string(set->identifier)};
+        expect(PathOf(&message_, &id));
+    }
+    const auto expectField = [&](const auto& field) {
+        const FieldId id{message_, field->format.GetFirnFudn()};
+        expect(PathOf(nullptr, nullptr, &id));
+    };
+    for (const auto& field : store->Root().elementalFieldFormats) expectField(field);
+    for (const auto& field : store->Root().compositeFieldFormats) expectField(field);
+    EXPECT_EQ(Files(), expected);
+}
+
+}  // namespace
+}  // namespace Dunex::Engine
