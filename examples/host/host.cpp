@@ -54,8 +54,9 @@ void ShowMessage(std::string text) {
         std::cout << "\nAs XML:\n" << std::string(xml->buffer, xml->length) << '\n';
     }
 
-    GenerateHelp("", *id, HelpPages(), "en");
-    std::cout << "\nIts help page: " << GetHelpPath(id.get(), nullptr, nullptr) << '\n';
+    const std::string page = GetHelpPath(id.get(), nullptr, nullptr);
+    GenerateHelp(page.substr(0, page.rfind('/')), *id, HelpPages(), "en");
+    std::cout << "\nIts help page: " << page << '\n';
 }
 
 }  // namespace

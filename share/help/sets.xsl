@@ -28,6 +28,7 @@
     <xsl:variable name="content" select="(. | xsd:complexContent/xsd:extension)/xsd:sequence/xsd:element"/>
     <xsl:variable name="group" select="$content[@name = 'GroupOfFields']"/>
     <xsl:variable name="fields" select="$content[@name != 'GroupOfFields'] | $group/xsd:complexType/xsd:sequence/xsd:element"/>
+    <xsl:variable name="is-table" select="$info[local-name() = 'ColumnarIndicator'] = 'Y'"/>
     <xsl:variable name="title">
       <xsl:value-of select="$info[local-name() = 'SetFormatName']"/>
       <xsl:if test="not($info[local-name() = 'SetFormatName'])"><xsl:value-of select="substring-before(@name, 'Type')"/></xsl:if>
@@ -38,8 +39,9 @@
         <h1><xsl:value-of select="$title"/></h1>
         <pre>
           <xsl:value-of select="$setid"/>
-          <xsl:if test="$info[local-name() = 'ColumnarIndicator'] = 'Y'"><xsl:text>&#10;</xsl:text></xsl:if>
+          <xsl:if test="$is-table"><xsl:text>&#10;</xsl:text></xsl:if>
           <xsl:for-each select="$fields">/<xsl:call-template name="field-name"/></xsl:for-each>
+          <xsl:if test="$is-table"><xsl:text>&#10;</xsl:text></xsl:if>
           <xsl:if test="$group">/...</xsl:if>
           <xsl:text>//</xsl:text>
         </pre>
@@ -47,7 +49,7 @@
         <table>
           <tr><th>No.</th><th>Field</th><th>Use</th><th>Holds</th><th></th></tr>
           <xsl:for-each select="$fields">
-            <xsl:if test="count(. | $group/xsd:complexType/xsd:sequence/xsd:element[1]) = 1">
+            <xsl:if test="$group and count(. | $group/xsd:complexType/xsd:sequence/xsd:element[1]) = 1">
               <tr class="group">
                 <td></td>
                 <td colspan="4">

@@ -45,6 +45,7 @@ public:
     ProblemLog& operator=(const ProblemLog&) = delete;
     ~ProblemLog() {
         xmlSetGenericErrorFunc(outerContext_, outerFunction_);
+        problems_.erase(problems_.find_last_not_of('\n') + 1);
         if (!problems_.empty()) Log_Write("%s", problems_.c_str());
     }
 
@@ -63,6 +64,10 @@ private:
     void* const outerContext_;
     std::string problems_;
 };
+
+Document Read(const fs::path& file) {
+    return Document(xmlReadFile(file.c_str(), nullptr, XSLT_PARSE_OPTIONS));
+}
 
 /// A stylesheet can come with the standard, from anywhere: it only reads.
 Preferences OnlyReading() {
@@ -83,10 +88,11 @@ std::optional<std::string> Transform(const fs::path& stylesheetFile, const fs::p
                                      const char* webRoot) {
     const XmlGuard guard(schema.parent_path());
     ProblemLog problems;
-    const Stylesheet stylesheet(
-        xsltParseStylesheetFile(reinterpret_cast<const xmlChar*>(stylesheetFile.c_str())));
+    Document rules = Read(stylesheetFile);
+    const Stylesheet stylesheet(rules ? xsltParseStylesheetDoc(rules.get()) : nullptr);
     if (!stylesheet) return std::nullopt;
-    const Document document(xmlReadFile(schema.c_str(), nullptr, XSLT_PARSE_OPTIONS));
+    rules.release();  // now the stylesheet owns it
+    const Document document = Read(schema);
     if (!document) return std::nullopt;
 
     const Preferences preferences = OnlyReading();
@@ -135,12 +141,16 @@ std::optional<PageStart> FindPage(std::string_view text, std::size_t from) {
     return page;
 }
 
-/// A page that cannot be written costs a line in the log; the others are made.
-void WritePart(const fs::path& file, std::string_view content, std::ios::openmode mode) {
-    std::ofstream stream;
-    if (IsPlainFileName(file.filename().string())) stream.open(file.c_str(), mode | std::ios::binary);
-    if (!(stream << content).flush()) {
-        ErrorHandler::DefaultErrorHandler().Error(Here(), "Can't write to file: " + file.string());
+/// A file that cannot be written costs a line in the log; the others are made. A stylesheet from outside may
+/// have chosen the name, and the definition of the standard lies in the same folder.
+void WriteBeside(const fs::path& folder, const std::string& name, std::string_view content,
+                 std::ios::openmode mode) {
+    std::ofstream file;
+    if (IsPlainFileName(name) && !name.ends_with(".bin2")) {
+        file.open((folder / name).c_str(), mode | std::ios::binary);
+    }
+    if (!(file << content).flush()) {
+        ErrorHandler::DefaultErrorHandler().Error(Here(), "Can't write to file: " + (folder / name).string());
     }
 }
 
@@ -176,8 +186,8 @@ void splitHelpFile(const fs::path& file, const std::string& listName, const std:
             page.append(line).append("\n");
             if (!std::getline(lines, line)) return;  // without its end it is no page
         }
-        WritePart(folder / start->name, page.append(kPageEnd), std::ios::trunc);
-        WritePart(folder / listName, start->name + "\n", std::ios::app);
+        WriteBeside(folder, start->name, page.append(kPageEnd), std::ios::trunc);
+        WriteBeside(folder, listName, start->name + "\n", std::ios::app);
     }
 }
 

@@ -1,0 +1,134 @@
+#include "zireru4/import/help/generate.h"
+
+#include <set>
+
+#include <boost/filesystem/operations.hpp>
+#include <boost/make_shared.hpp>
+#include <gmock/gmock.h>
+
+#include "runtime/files.h"
+#include "runtime/gzip_file.h"
+#include "runtime/log_file.h"
+#include "runtime/temporary_directory.h"
+
+namespace Zireru4 {
+namespace {
+
+namespace fs = boost::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Pair;
+
+/// A message folder with kept schemas, and stylesheets that make one page of each.
+class GenerateHelpTest : public testing::Test {
+protected:
+    GenerateHelpTest() {
+        create_directories(messages_ / "backup");
+        create_directories(styles_);
+        for (const std::string kind : {"messages", "sets", "composites", "fields"}) {
+            WriteWholeFile(styles_ / "schema", "<a>" + kind + "</a>");
+            GzipFile(styles_ / "schema", messages_ / "backup" / (kind + ".xsd.gz"));
+            WriteStylesheet(kind + ".xsl", kind);
+        }
+        remove(styles_ / "schema");
+    }
+
+    void WriteStylesheet(const std::string& name, const std::string& page) {
+        WriteWholeFile(styles_ / name,
+                       "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'>"
+                       "<xsl:output method='html' indent='no'/><xsl:template match='/'><split name='" +
+                           page +
+                           ".page'><xsl:value-of select='.'/><xsl:text>&#10;</xsl:text></split>"
+                           "</xsl:template></xsl:stylesheet>");
+    }
+
+    /// What the message folder holds, besides its backups.
+    std::set<std::string> Files() const {
+        std::set<std::string> files;
+        for (const auto& entry : fs::directory_iterator(messages_))
+            files.insert(entry.path().filename().string());
+        files.erase("backup");
+        return files;
+    }
+
+    void Generate(const Dunex::Engine::HelpPages& pages = {}, const std::string& language = "en") {
+        ErrorHandler::DefaultErrorHandler errors;
+        generateHelp(messages_, styles_, errors, pages, language);
+    }
+    std::string FailureOfGenerate() {
+        try {
+            Generate();
+        } catch (const std::exception& failure) {
+            return failure.what();
+        }
+        return "";
+    }
+
+    const LogFile log_;
+    const TemporaryDirectory directory_;
+    const fs::path messages_ = directory_.GetPath() / "messages";
+    const fs::path styles_ = directory_.GetPath() / "styles";
+};
+
+TEST_F(GenerateHelpTest, LeavesNothingButThePages) {
+    const auto pages = boost::make_shared<std::map<std::string, std::string>>();
+    (*pages)["sets.page"] = "old";
+    Generate(pages);
+    EXPECT_THAT(*pages, ElementsAre(Pair("composites.page", "<html>composites\n</html>"),
+                                    Pair("fields.page", "<html>fields\n</html>"),
+                                    Pair("messages.page", "<html>messages\n</html>"),
+                                    Pair("sets.page", "<html>sets\n</html>")));
+    EXPECT_THAT(Files(), ElementsAre());
+
+    Generate();
+    EXPECT_THAT(Files(), ElementsAre("composites.page", "fields.page", "messages.page", "sets.page"));
+    EXPECT_EQ(ReadFileContents(messages_ / "sets.page"), "<html>sets\n</html>");
+    EXPECT_EQ(std::distance(fs::directory_iterator(messages_ / "backup"), {}), 4);
+}
+
+TEST_F(GenerateHelpTest, UsesWhatLiesInTheMessageFolderAndLeavesItThere) {
+    WriteWholeFile(messages_ / "sets.xsd", "<a>own</a>");
+    copy_file(styles_ / "fields.xsl", messages_ / "fields.xsl");
+    WriteStylesheet("fields.xsl", "newer");
+    Generate();
+    EXPECT_THAT(Files(), ElementsAre("composites.page", "fields.page", "fields.xsl", "messages.page",
+                                     "sets.page", "sets.xsd"));
+    EXPECT_EQ(ReadFileContents(messages_ / "sets.page"), "<html>own\n</html>");
+}
+
+TEST_F(GenerateHelpTest, ChoosesTheStylesheetThatIsNearestToTheLanguage) {
+    EXPECT_EQ(helpStylesheetName(styles_, "en-GB", "sets"), "sets.xsl");
+    EXPECT_EQ(helpStylesheetName(styles_, "", "sets"), "sets.xsl");
+    WriteStylesheet("sets.en.xsl", "");
+    EXPECT_EQ(helpStylesheetName(styles_, "en-GB", "sets"), "sets.en.xsl");
+    EXPECT_EQ(helpStylesheetName(styles_, "de", "sets"), "sets.xsl");
+    WriteStylesheet("sets.en-GB.xsl", "");
+    EXPECT_EQ(helpStylesheetName(styles_, "en-GB", "sets"), "sets.en-GB.xsl");
+}
+
+TEST_F(GenerateHelpTest, SaysWhatFailedAndKeepsFinishedPages) {
+    WriteWholeFile(styles_ / "sets.xsl", "<broken");
+    EXPECT_EQ(FailureOfGenerate(), "Unable to generate help files from sets.xsd.");
+    EXPECT_THAT(Files(), ElementsAre("composites.page", "fields.page"));
+
+    remove(styles_ / "sets.xsl");
+    EXPECT_EQ(FailureOfGenerate(), "Help generation failed: Failed to copy files from '\"" +
+                                       styles_.string() + "\"' to '\"" + messages_.string() + "\"'");
+    remove(messages_ / "backup" / "fields.xsd.gz");
+    EXPECT_THAT(FailureOfGenerate(), HasSubstr("fields.xsd.gz"));
+    EXPECT_THAT(Files(), ElementsAre("composites.page", "fields.page"));
+}
+
+TEST_F(GenerateHelpTest, NeedsNoComposites) {
+    const std::string nothing =
+        "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'>"
+        "<xsl:template match='/'/></xsl:stylesheet>";
+    WriteWholeFile(styles_ / "composites.xsl", nothing);
+    Generate();
+    EXPECT_THAT(Files(), ElementsAre("fields.page", "messages.page", "sets.page"));
+    WriteWholeFile(styles_ / "sets.xsl", nothing);
+    EXPECT_EQ(FailureOfGenerate(), "No file found");
+}
+
+}  // namespace
+}  // namespace Zireru4

@@ -1,0 +1,124 @@
+#include "zireru4/import/help/pages.h"
+
+#include <boost/filesystem/operations.hpp>
+#include <gmock/gmock.h>
+
+#include "runtime/files.h"
+#include "runtime/log_file.h"
+#include "runtime/temporary_directory.h"
+
+namespace Zireru4 {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Pair;
+using Pages = std::map<std::string, std::string>;
+
+Pages InMemory(const std::string& text) {
+    Pages pages;
+    splitHelpText(text, pages);
+    return pages;
+}
+
+/// The files that a result leaves, without itself and the list of names.
+Pages AsFiles(const std::string& text, const std::string& language = "en") {
+    const TemporaryDirectory folder;
+    WriteWholeFile(folder.GetPath() / "result", text);
+    splitHelpFile(folder.GetPath() / "result", "list", language);
+    Pages pages;
+    for (const auto& entry : boost::filesystem::directory_iterator(folder.GetPath())) {
+        const std::string name = entry.path().filename().string();
+        if (name != "result" && name != "list") pages[name] = ReadFileContents(entry.path());
+    }
+    return pages;
+}
+
+TEST(HelpPages, InMemoryEndAtTheirMarker) {
+    EXPECT_THAT(InMemory("x<split name=\"a/b\">1\n2</split>x<split name=\"\">3</split>"),
+                ElementsAre(Pair("", "<html>3</html>"), Pair("a_b", "<html>1\n2</html>")));
+    EXPECT_THAT(InMemory("<split name=\"a\">1</split><split name=\"a\">2"),
+                ElementsAre(Pair("a", "<html></html>")));
+    EXPECT_THAT(InMemory("<split name=\"a"), testing::IsEmpty());
+}
+
+TEST(HelpPages, InFilesEndBeforeTheLineOfTheirMarker) {
+    const LogFile log;
+    const std::string two =
+        "x\n<split name=\"a/b\">1\n2\n</split><split name=\"lost\">\n<split name=\"c\">3</split>\n";
+    EXPECT_THAT(AsFiles(two), ElementsAre(Pair("a_b", "<html>1\n2\n</html>"), Pair("c", "<html></html>")));
+    EXPECT_THAT(AsFiles("<split name=\"a\">1\n"), testing::IsEmpty());
+
+    for (const std::string language : {"ar-EG", "he", "iw"}) {
+        EXPECT_THAT(AsFiles("<split name=\"a\">\n</split>", language),
+                    ElementsAre(Pair("a", "<html dir=\"rtl\">\n</html>")));
+    }
+    EXPECT_THAT(AsFiles("<split name=\"a\">\n</split>", "he-IL"), ElementsAre(Pair("a", "<html>\n</html>")));
+
+    EXPECT_THAT(log.Messages(), testing::IsEmpty());
+    EXPECT_THAT(AsFiles("<split name=\"standard.bin2\">\n</split>\n<split name=\"..\">\n</split>\n<split "
+                        "name=\"a\">\n</split>"),
+                ElementsAre(Pair("a", "<html>\n</html>")));
+    EXPECT_THAT(log.Messages(), Contains(HasSubstr("Can't write to file: ")));
+}
+
+/// A stylesheet, and a schema to which it is applied.
+class HelpStylesheet : public testing::Test {
+protected:
+    std::optional<std::string> ResultOf(const std::string& templates) {
+        WriteWholeFile(
+            folder_ / "a.xsl",
+            "<!DOCTYPE a [<!ENTITY outside SYSTEM '" + (Outside() / "secret.txt").string() +
+                "'>]>\n<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'>"
+                "<xsl:output method='text'/><xsl:param name='webroot'/>"
+                "<xsl:template match='/'>" +
+                templates + "</xsl:template></xsl:stylesheet>");
+        std::string text;
+        if (!transformHelpText(folder_ / "a.xsl", folder_ / "a.xsd", text)) return std::nullopt;
+        return text;
+    }
+
+    void SetUp() override {
+        create_directories(folder_);
+        WriteWholeFile(Outside() / "secret.txt", "secret");
+        WriteWholeFile(Outside() / "secret.xml", "<a>secret</a>");
+        WriteWholeFile(folder_ / "b.xml", "<a>neighbour</a>");
+        WriteWholeFile(folder_ / "a.xsd", "<!DOCTYPE a [<!ENTITY outside SYSTEM '../secret.txt'>"
+                                          "<!ENTITY inside 'known'>]><a>&inside;&outside;</a>");
+    }
+
+    boost::filesystem::path Outside() const { return directory_.GetPath(); }
+
+    const LogFile log_;
+    const TemporaryDirectory directory_;
+    const boost::filesystem::path folder_ = directory_.GetPath() / "a b%20\u00fc";
+};
+
+TEST_F(HelpStylesheet, ReadsOnlyWhatLiesBesideIt) {
+    EXPECT_EQ(ResultOf("<xsl:value-of select=\"document('b.xml')\"/>"), "neighbour");
+    EXPECT_EQ(ResultOf("<xsl:value-of select=\"document('../secret.xml')\"/>"), "");
+    EXPECT_EQ(ResultOf("<xsl:value-of select='.'/>&outside;"), "known");
+}
+
+TEST_F(HelpStylesheet, WritesNoFiles) {
+    EXPECT_EQ(ResultOf("<xsl:document href='new.txt'>x</xsl:document>"), std::nullopt);
+    EXPECT_THAT(log_.Messages(), Contains(HasSubstr("File write for new.txt refused")));
+    EXPECT_FALSE(boost::filesystem::exists("new.txt"));
+}
+
+TEST_F(HelpStylesheet, KnowsHowFarUpTheHostIs) {
+    EXPECT_EQ(ResultOf("<xsl:value-of select='$webroot'/>"), "../../../../../../../../");
+    ASSERT_TRUE(transformHelpFile(folder_ / "a.xsl", folder_ / "a.xsd", folder_ / "out"));
+    EXPECT_EQ(ReadFileContents(folder_ / "out"), "../../../../../");
+}
+
+TEST_F(HelpStylesheet, LeavesALineInTheLogWhenItFails) {
+    EXPECT_EQ(ResultOf("<broken"), std::nullopt);
+    EXPECT_THAT(log_.Messages(), Contains(HasSubstr("a.xsl:")));
+    WriteWholeFile(folder_ / "a.xsd", "<a>");
+    EXPECT_EQ(ResultOf("x"), std::nullopt);
+}
+
+}  // namespace
+}  // namespace Zireru4
