@@ -33,13 +33,6 @@ protected:
     const fs::path schemas_ = folder_ / "standard" / "schema";
 };
 
-CatalogueList Accept() {
-    const boost::shared_ptr<MtfMfmLmcList> catalogue(new MtfMfmLmcList);
-    catalogue->zoroId = "urn:huts:mtf:RARUVUZO:1.0";
-    catalogue->state = 1;
-    return {catalogue};
-}
-
 TEST_F(Standards, StayWithTheMachineOnceTheyAreAcceptedUntilTheyAreDeleted) {
     RunHost([&] {
         UpdateSchemasIfNeeded(nullptr);
@@ -48,9 +41,11 @@ TEST_F(Standards, StayWithTheMachineOnceTheyAreAcceptedUntilTheyAreDeleted) {
     });
     RunHost([&] {  // nobody has accepted it
         UpdateSchemasIfNeeded(nullptr);
+        EXPECT_TRUE(GetAllZoroList()->empty());
         EXPECT_FALSE(Import());
-        const CatalogueList accepted = Accept();
-        SaveAllZoroList(&accepted);
+        const CatalogueListHandle catalogues = GetAllZoroList();
+        EXPECT_EQ(catalogues->size(), 1u);
+        SaveAllZoroList(catalogues.get());
         EXPECT_TRUE(UpdateSchemas(nullptr));
         EXPECT_TRUE(Import());
     });
@@ -60,6 +55,7 @@ TEST_F(Standards, StayWithTheMachineOnceTheyAreAcceptedUntilTheyAreDeleted) {
         EXPECT_TRUE(Import());
         const ZoroId id{"urn:huts:mtf:RARUVUZO:1.0"};
         DeleteZoro(&id);
+        EXPECT_TRUE(GetAllZoroList()->empty());
         EXPECT_TRUE(fs::is_empty(folder_ / "settings/schemas"));
         EXPECT_FALSE(Import());
     });

@@ -36,5 +36,31 @@ TEST(Import, TellsTheHostWhyNothingWasImported) {
     EXPECT_EQ(identity, "huts_1.0_RARUVUZO");
 }
 
+TEST(Import, LeavesDefinitionsInUseUntilOthersAreAccepted) {
+    AcceptedStandard standard;
+    // Names the folder of the definition that counts, and the message in it.
+    const auto page = [&](const std::string& message) {
+        const MsgId id = AcceptedStandard::Message(message);
+        std::string path;
+        standard.BackEnd().GetHelpPath(&id, nullptr, nullptr, path);
+        const fs::path file = path;
+        return (file.parent_path().filename() / file.stem()).string();
+    };
+    StandardCopy roof;  // brings a message of the sample with another definition
+    roof.RenameMessages("ROOF", "LADDER", "BED REQUEST");
+    const auto importRoof = [&](bool accept) {
+        CatalogueList imported;
+        return standard.BackEnd().ImportFile(nullptr, roof.File().c_str(), accept, imported);
+    };
+
+    ASSERT_EQ(importRoof(false), 0);
+    EXPECT_EQ(page("BED REQUEST"), "HUT_REPORT/messagesBedRequest");
+    EXPECT_EQ(page("LADDER"), "messages");
+    ASSERT_EQ(importRoof(true), 0);
+    EXPECT_EQ(page("BED REQUEST"), "ROOF/messagesSupplyOrder");
+    EXPECT_EQ(page("LADDER"), "ROOF/messagesBedRequest");
+    EXPECT_EQ(page("HUT REPORT"), "HUT_REPORT/messagesHutReport");
+}
+
 }  // namespace
 }  // namespace Dunex::Engine
