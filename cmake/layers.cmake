@@ -93,8 +93,8 @@ function(dunex_config_plugin)
 endfunction()
 
 # Tests through the exported functions, and the benchmarks. Those that INNER_BENCHMARKS names measure inside the
-# engine, from the runtime up to the definition store, with the fixtures of the tests; the others use the engine as
-# a host does.
+# engine, from the runtime up to import and messages, with the fixtures of the tests; the others use the engine as a
+# host does.
 function(dunex_programs)
     cmake_parse_arguments(PROGRAMS "" "" "INNER_BENCHMARKS" ${ARGN})
     dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine)
@@ -107,7 +107,7 @@ function(dunex_programs)
             target_compile_definitions(${name}_benchmark PRIVATE DUNEX_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
             if(name IN_LIST PROGRAMS_INNER_BENCHMARKS)
                 target_include_directories(${name}_benchmark PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-                target_link_libraries(${name}_benchmark PRIVATE dunex_store benchmark::benchmark)
+                target_link_libraries(${name}_benchmark PRIVATE dunex_message dunex_import benchmark::benchmark)
             else()
                 target_link_libraries(${name}_benchmark PRIVATE dunexEngine LibXml2::LibXml2 benchmark::benchmark)
             endif()
