@@ -1,26 +1,126 @@
+#include <algorithm>
+#include <ctime>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "runtime/c_memory.h"
+#include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+
+// Every message has a template that came with the standard. A user can have one of their own beside it: a
+// book entry.
 
 namespace Dunex::Engine {
 
-int Zireru4Delegate::CreateBookEntry(const MsgId& message, const char* name, const char* description,
+using namespace Zireru4;
+
+namespace {
+
+MessageData* FindRecord(SchemaData& baseline, const MsgId& id) {
+    if (baseline.zoroId != id.zoroId || baseline.title != id.className) return nullptr;
+    const auto record = std::find_if(baseline.messages.begin(), baseline.messages.end(),
+                                     [&](const auto& message) { return message->name == id.mtfId; });
+    return record == baseline.messages.end() ? nullptr : record->get();
+}
+
+/// Takes the place of the message's book entry. Saved templates of the message go, too: their files are
+/// appended to `replaced`.
+TemplateData& ReplaceBookEntry(SchemaManager& baseline, MessageData& message,
+                               std::vector<Delegate::Path>& replaced) {
+    for (const auto& record : message.templates) replaced.push_back(baseline.FindTemplateFile(*record));
+    message.PruneTemplates();
+    TemplateData& entry = baseline.CreateTemplateData(message);
+    entry.type = 'I';
+    return entry;
+}
+
+}  // namespace
+
+int Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, const char* description,
                                      int& number) {
-    return EmptyDelegate::CreateBookEntry(message, name, description, number);
+    RefreshStores();
+    for (const auto& baseline : schemaManagers_) {
+        if (!FindRecord(baseline->Root(), id)) continue;
+        SchemaManager::WriteScope scope(*baseline);
+        MessageData* const message = FindRecord(baseline->Root(), id);
+        if (!message) continue;  // another process has just changed the baseline
+        if (message->state == RecordState::Deleted) {
+            errors_.Error(Here(), "Cannot create customisation for deleted template: " + id.mtfId +
+                                      ", with identifier: " + id.zoroId);
+            return 1;
+        }
+        std::vector<Path> replaced;
+        TemplateData& entry = ReplaceBookEntry(*baseline, *message, replaced);
+        entry.name = TextOf(name);
+        entry.description = TextOf(description);
+        scope.Commit();
+        for (const Path& file : replaced) remove(file);
+        number = entry.number;
+        return 0;
+    }
+    errors_.Error(Here(), "Cannot find message: " + id.mtfId + ", with identifier: " + id.zoroId);
+    return 1;
+}
+
+bool Zireru4Delegate::ChangeTemplate(const TemplateId& id,
+                                     const std::function<void(const TemplatePlace&)>& change) {
+    RefreshStores();
+    const std::optional<TemplatePlace> known = FindTemplate(id);
+    if (!known) return false;
+    SchemaManager::WriteScope scope(*known->baseline);
+    const std::optional<TemplatePlace> place = FindTemplate(id);
+    if (!place || place->baseline != known->baseline) return false;
+    change(*place);
+    scope.Commit();
+    return true;
 }
 
 int Zireru4Delegate::SaveBookEntry(const TemplateId& id, const char* name, const char* description) {
-    return EmptyDelegate::SaveBookEntry(id, name, description);
-}
-
-int Zireru4Delegate::DeleteMtfTemplate(const TemplateId& id) {
-    return EmptyDelegate::DeleteMtfTemplate(id);
+    const bool isSaved = ChangeTemplate(id, [&](const TemplatePlace& place) {
+        place.record->name = TextOf(name);
+        place.record->description = TextOf(description);
+    });
+    if (isSaved) return 0;
+    errors_.Error(Here(), "Cannot find template to save. Identifier: " + id.zoroId +
+                              ", template no.: " + std::to_string(id.number));
+    return 1;
 }
 
 int Zireru4Delegate::UpdateMtfTemplateUsage(const TemplateId& id) {
-    return EmptyDelegate::UpdateMtfTemplateUsage(id);
+    const bool isCounted = ChangeTemplate(id, [](const TemplatePlace& place) {
+        place.record->lastUsed = static_cast<std::int32_t>(std::time(nullptr));
+        ++place.record->usageCount;
+    });
+    if (isCounted) return 0;
+    errors_.Error(Here(), "Cant find template to update, Zoro: " + id.zoroId +
+                              ", Template no.: " + std::to_string(id.number));
+    return 1;
 }
 
+/// Who deletes a template that is not there has what they want.
+int Zireru4Delegate::DeleteMtfTemplate(const TemplateId& id) {
+    Path file;
+    const bool isDeleted = ChangeTemplate(id, [&](const TemplatePlace& place) {
+        file = place.baseline->FindTemplateFile(*place.record);
+        place.message->RemoveTemplate(*place.record);
+    });
+    if (isDeleted) {
+        remove(file);
+    } else {
+        errors_.Error(Here(), "Cant find template to delete, Zoro: " + id.zoroId +
+                                  ", template no.: " + std::to_string(id.number));
+    }
+    return 0;
+}
+
+/// Templates have no content yet: each is as empty as one that was never saved.
 int Zireru4Delegate::GetMtfTemplate(const TemplateId& id, MtfTemplate*& found) {
-    return EmptyDelegate::GetMtfTemplate(id, found);
+    RefreshStores();
+    const std::optional<TemplatePlace> place = FindTemplate(id);
+    auto content = std::make_unique<MtfTemplate>();
+    content->SetMessage({"", id.className, place ? std::string(place->message->name) : id.mtfId});
+    found = content.release();
+    return 0;
 }
 
 }  // namespace Dunex::Engine

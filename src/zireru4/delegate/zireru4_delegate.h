@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -157,6 +158,8 @@ private:
     /// By catalogue id and number; the message in the id does not count.
     std::optional<TemplatePlace> FindTemplate(const TemplateId& id) const;
     std::vector<Zireru4::ListedTemplate> TemplatesOf(const MessageIdList& messages) const;
+    /// Stores what `change` does to the template; false when there is none.
+    bool ChangeTemplate(const TemplateId& id, const std::function<void(const TemplatePlace&)>& change);
 
     MessagePlace FindMessage(const MsgId& id, Zireru4::Definition::Report report);
     Path FindDefinitionFolder(const MsgId& id) const;

@@ -77,13 +77,12 @@ void MakeNew(SchemaManager& store) {
     store.Root().committed = false;
     for (const auto& message : store.Root().messages) {
         for (const auto& record : message->templates) {
-            const std::string name = fs::path(std::string(record->fileName)).filename().string();
-            if (record->type == 'I' && IsPlainFileName(name)) templates.push_back(name);
+            if (record->type == 'I') templates.push_back(store.FindTemplateFile(*record));
         }
         message->PruneTemplates();
     }
     scope.Commit();
-    for (const fs::path& name : templates) fs::remove(store.BaselineFolder() / "templates" / name);
+    for (const fs::path& file : templates) fs::remove(file);
 }
 
 }  // namespace

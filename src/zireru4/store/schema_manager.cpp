@@ -75,6 +75,13 @@ fs::path SchemaManager::FindStandardFolder(std::string_view messageName) const {
     return message == root->messages.end() ? fs::path() : StandardFolder(**message);
 }
 
+fs::path SchemaManager::FindTemplateFile(const TemplateData& record) const {
+    const fs::path name = fs::path(std::string(record.fileName)).filename();
+    if (!IsPlainFileName(name.string())) return {};
+    const fs::path file = BaselineFolder() / "templates" / name;
+    return fs::is_regular_file(file) ? file : fs::path();
+}
+
 MessageData& SchemaManager::CreateMessageData() {
     SchemaData& root = Root();
     auto* message = store_->Make<MessageData>();

@@ -41,6 +41,9 @@ public:
                                                   const MessageData& message);
     /// That of the message with exactly this name; empty when there is none.
     boost::filesystem::path FindStandardFolder(std::string_view messageName) const;
+    /// The saved template of the record, below the baseline folder whatever the record names; empty when
+    /// there is none.
+    boost::filesystem::path FindTemplateFile(const TemplateData& record) const;
 
     MessageData& CreateMessageData();                        ///< appended to the root's messages
     TemplateData& CreateTemplateData(MessageData& message);  ///< appended to it, with the next number

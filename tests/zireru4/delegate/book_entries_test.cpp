@@ -1,0 +1,127 @@
+#include <ctime>
+#include <memory>
+
+#include <boost/make_shared.hpp>
+#include <gmock/gmock.h>
+
+#include "zireru4/accepted_standard.h"
+
+namespace Dunex::Engine {
+namespace {
+
+namespace fs = boost::filesystem;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class BookEntries : public testing::Test {
+protected:
+    static TemplateId Template(int number) { return {AcceptedStandard::Message(""), number}; }
+
+    int Create(const char* name) {
+        int number = -1;
+        EXPECT_EQ(standard_.BackEnd().CreateBookEntry(message_, name, "About it", number), 0);
+        return number;
+    }
+
+    /// The templates of the message, as a new process finds them.
+    std::vector<std::string> Stored() const {
+        Zireru4Delegate next;
+        bool failed = true;
+        next.UpdateSchemas(nullptr, failed);
+        MessageIdList ids;
+        ids.id = message_;
+        MtfTemplateList* first = nullptr;
+        next.GetMtfTemplateList('A', &ids, 0, first);
+        const std::unique_ptr<MtfTemplateList> list(first);
+        std::vector<std::string> texts;
+        for (const auto* entry = list.get(); entry; entry = entry->next.get()) {
+            texts.push_back(entry->type + (" " + std::to_string(entry->id.number)) + " " + entry->name +
+                            ", " + entry->description + ", " + std::to_string(entry->useCount));
+            EXPECT_EQ(entry->custom, entry->type == 'I');
+            EXPECT_EQ(entry->useCount > 0, std::time(nullptr) - entry->lastUsed < 60);
+        }
+        return texts;
+    }
+
+    /// Gives all templates of the message one saved file, recorded at another place.
+    fs::path SaveContent() {
+        const fs::path baseline = standard_.SchemaFolder() / "huts_1.0_RARUVUZO";
+        ErrorHandler::DefaultErrorHandler errors;
+        Zireru4::SchemaManager store(errors, baseline / "schemadata.bin2");
+        store.Unlock();
+        Zireru4::SchemaManager::WriteScope scope(store);
+        for (const auto& record : store.Root().FindMessage("BED REQUEST")->templates) {
+            record->fileName = "/elsewhere/BED REQUEST.fmt";
+        }
+        scope.Commit();
+        create_directories(baseline / "templates");
+        WriteWholeFile(baseline / "templates" / "BED REQUEST.fmt", "content");
+        return baseline / "templates" / "BED REQUEST.fmt";
+    }
+
+    AcceptedStandard standard_;
+    const MsgId message_ = AcceptedStandard::Message("BED REQUEST");
+};
+
+TEST_F(BookEntries, AreMadeRenamedCountedAndDeletedForGood) {
+    EXPECT_THAT(Stored(), ElementsAre("M 2 BED REQUEST, REQUEST FOR BEDS IN ANOTHER HUT, 0"));
+    EXPECT_EQ(Create("Mine"), 4);
+    EXPECT_EQ(standard_.BackEnd().SaveBookEntry(Template(4), "Ours", ""), 0);
+    EXPECT_EQ(standard_.BackEnd().UpdateMtfTemplateUsage(Template(4)), 0);
+    EXPECT_EQ(standard_.BackEnd().UpdateMtfTemplateUsage(Template(4)), 0);
+    EXPECT_THAT(Stored(), Contains("I 4 Ours, , 2"));
+
+    EXPECT_EQ(Create("Next"), 5);
+    EXPECT_THAT(Stored(), ElementsAre(HasSubstr("M 2 "), "I 5 Next, About it, 0"));
+    EXPECT_EQ(standard_.BackEnd().DeleteMtfTemplate(Template(5)), 0);
+    EXPECT_THAT(Stored(), ElementsAre(HasSubstr("M 2 ")));
+    EXPECT_EQ(Create("Last"), 6);
+}
+
+TEST_F(BookEntries, TakeTheSavedContentOfTheMessageWithThem) {
+    Create("Mine");
+    const fs::path file = SaveContent();
+    EXPECT_EQ(standard_.BackEnd().DeleteMtfTemplate(Template(4)), 0);
+    EXPECT_FALSE(exists(file));
+    EXPECT_EQ(standard_.BackEnd().DeleteMtfTemplate(Template(2)), 0);
+
+    Create("Mine");
+    SaveContent();
+    Create("Next");
+    EXPECT_FALSE(exists(file));
+}
+
+TEST_F(BookEntries, HaveNoContentYet) {
+    for (const int number : {2, 99}) {
+        MtfTemplate* found = nullptr;
+        EXPECT_EQ(standard_.BackEnd().GetMtfTemplate({{message_.zoroId, "Class", "X"}, number}, found), 0);
+        const std::unique_ptr<MtfTemplate> content(found);
+        EXPECT_EQ(content->GetMessage().className, "Class");
+        EXPECT_EQ(content->GetMessage().mtfId, number == 2 ? "BED REQUEST" : "X");
+        EXPECT_FALSE(content->GetTree());
+    }
+}
+
+TEST_F(BookEntries, NeedAMessageThatIsThere) {
+    auto& backEnd = standard_.BackEnd();
+    int number = -1;
+    EXPECT_EQ(backEnd.CreateBookEntry({message_.zoroId, "RARUVUZO", "BED REQUEST"}, "", "", number), 1);
+    EXPECT_THAT(standard_.Log(), Contains(HasSubstr("Cannot find message: BED REQUEST, with identifier: ")));
+    EXPECT_EQ(backEnd.SaveBookEntry(Template(99), "", ""), 1);
+    EXPECT_EQ(backEnd.UpdateMtfTemplateUsage(Template(99)), 1);
+    EXPECT_EQ(backEnd.DeleteMtfTemplate(Template(99)), 0);
+    EXPECT_THAT(standard_.Log(), Contains(HasSubstr("Cant find template to delete, Zoro: ")));
+
+    CatalogueList catalogues;
+    backEnd.GetAllZoroList(catalogues);
+    catalogues[0]->messages[1]->state = 3;
+    backEnd.SaveAllZoroList(catalogues);
+    EXPECT_EQ(backEnd.CreateBookEntry(message_, "", "", number), 1);
+    EXPECT_THAT(standard_.Log(),
+                Contains(HasSubstr("Cannot create customisation for deleted template: BED REQUEST")));
+    EXPECT_EQ(number, -1);
+}
+
+}  // namespace
+}  // namespace Dunex::Engine
