@@ -61,6 +61,24 @@ TEST_F(Standards, StayWithTheMachineOnceTheyAreAcceptedUntilTheyAreDeleted) {
     });
 }
 
+TEST_F(Standards, HaveHelpPagesAndTemplatesInEveryHost) {
+    const MsgId message{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
+    RunHost([&] {
+        Import(true);
+        EXPECT_GT(CreateBookEntry(message, "Mine", ""), 0);
+    });
+    RunHost([&] {
+        UpdateSchemasIfNeeded(nullptr);
+        const fs::path page = GetHelpPath(&message, nullptr, nullptr);
+        GenerateHelp(page.parent_path().string(), message, HelpPages(), "en");
+        EXPECT_TRUE(fs::is_regular_file(page)) << page;
+
+        const TemplateListHandle templates = GetMtfTemplateList('A', nullptr, 0);
+        ASSERT_TRUE(templates);
+        EXPECT_EQ(templates->name, "Mine");
+    });
+}
+
 TEST_F(Standards, SurviveTheImportOfBrokenSchemas) {
     RunHost([&] {
         Import(true);
