@@ -249,7 +249,6 @@ bool MtfTextTokenizer::PassSetEnd() {
 }
 
 bool MtfTextTokenizer::PassEndOfText() {
-    setEnd_ = TokenStart();
     Report(TextError::SetNotTerminated, {.line = TokenStart().line});
     return GoTo(State::Done);
 }
