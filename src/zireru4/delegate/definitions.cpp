@@ -1,27 +1,111 @@
+#include <exception>
+
+#include "runtime/source_location.h"
+#include "runtime/text_codec.h"
+#include "zireru4/convert/definitions.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+
+// What a message, a set or a field looks like.
 
 namespace Dunex::Engine {
 
-int Zireru4Delegate::GetClsDef(const std::string& className, const std::string& catalogueId,
-                               CLASS_DEFINITION_T*& definition) {
-    return EmptyDelegate::GetClsDef(className, catalogueId, definition);
+using namespace Zireru4;
+using Definition::Report;
+using Definition::Standard;
+
+namespace {
+
+// Hosts keep these records, and code built against older headers reads them by their offsets.
+static_assert(sizeof(CLASS_DEFINITION_T) == 1976);
+static_assert(offsetof(CLASS_DEFINITION_T, max_line_length) == 56);
+static_assert(offsetof(CLASS_DEFINITION_T, characters) == 528);
+static_assert(offsetof(CLASS_DEFINITION_T, class_type) == 1972);
+
+constexpr int kAdatp3 = 1;
+
+void FillMarkers(CLASS_DEFINITION_T& definition) {
+    definition.field_marker = Standard::kFieldSeparator.front();
+    definition.no_data_marker = Standard::kNoDataMarker.front();
+    definition.descriptor_marker = Standard::kDescriptorSeparator.front();
+    CopyText(definition.end_of_set_marker, Standard::kSetTerminator);
+    definition.max_line_length = Standard::kMaximumLineLength;
+}
+
+void FillSpecialSets(CLASS_DEFINITION_T& definition) {
+    CopyText(definition.set_info_set, "AMPN");
+    CopyText(definition.group_info_set, "NARR");
+    CopyText(definition.message_info_set, "RMKS");
+    CopyText(definition.set_info_class, "_adatp3");
+    CopyText(definition.group_info_class, "_adatp3");
+    CopyText(definition.message_info_class, "_adatp3");
+}
+
+/// Every character belongs to every class: the fields of a standard say for themselves what they allow.
+void FillCharacters(CLASS_CHARACTERS_T& characters) {
+    for (std::uint32_t& mask : characters.masks) mask = ~0u;
+    for (std::uint32_t& word : characters.unused) word = ~0u;
+}
+
+}  // namespace
+
+int Zireru4Delegate::GetClsDef(const std::string&, const std::string&, CLASS_DEFINITION_T*& definition) {
+    definition = NewZeroed<CLASS_DEFINITION_T>();
+    FillMarkers(*definition);
+    CopyText(definition->first_elemental_field, "0001");
+    CopyText(definition->last_elemental_field, "1999");
+    CopyText(definition->first_composite_field, "2000");
+    CopyText(definition->last_composite_field, "2999");
+    FillSpecialSets(*definition);
+    FillCharacters(definition->characters);
+    definition->class_type = kAdatp3;
+    return 0;
 }
 
 int Zireru4Delegate::GetSetDef(const SetId& set, SET_DEFINITION_T*& definition) {
-    return EmptyDelegate::GetSetDef(set, definition);
+    RefreshStores();
+    ForEachStandard(set, [&](const Standard& standard) {
+        try {
+            definition = CreateSetDefinition(*standard.FindSetFormatById(set.setId, Report::Yes), nullptr,
+                                             standard.title)
+                             .release();
+        } catch (const std::exception&) {
+            return false;  // reported by the look-up
+        }
+        return true;
+    });
+    if (definition) return 0;
+    errors_.Error(Here(), "Set not found in GetSetDef, Identifier: " + set.setId);
+    return 1;
 }
 
 int Zireru4Delegate::GetCmpFldDef(const FieldId& field, CMP_FLD_LIST_T*& elements) {
-    return EmptyDelegate::GetCmpFldDef(field, elements);
+    RefreshStores();
+    ForEachStandard(field, [&](const Standard& standard) {
+        const auto* format = standard.FindCompositeFieldFormatByFirnFudn(field.fieldKey, Report::Yes);
+        if (format) elements = CreateCmpFldList(*format, field.className).release();
+        return format != nullptr;
+    });
+    if (elements) return 0;
+    errors_.Error(Here(), "Field not found in GetCmpFldDef, FfirnFudn: " + field.fieldKey);
+    return 1;
 }
 
 int Zireru4Delegate::GetMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& definition) {
-    return EmptyDelegate::GetMsgDef(message, definition);
+    RefreshStores();
+    const Definition::MessageFormat* format = LocateMessageFormat(message);
+    if (!format) return 1;
+    definition = CreateMessageDefinition(*format).release();
+    return 0;
 }
 
 int Zireru4Delegate::GetDeepMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& definition,
                                    SET_DEFINITION_LIST_T*& sets) {
-    return EmptyDelegate::GetDeepMsgDef(message, definition, sets);
+    RefreshStores();
+    const Definition::MessageFormat* format = LocateMessageFormat(message);
+    if (!format) return 1;
+    definition = CreateMessageDefinition(*format).release();
+    sets = CreateSetDefinitionList(*format).release();
+    return 0;
 }
 
 }  // namespace Dunex::Engine

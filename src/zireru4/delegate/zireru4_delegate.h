@@ -150,6 +150,9 @@ private:
     const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId& id);
     /// The standard that holds the message: the same search without its report.
     Zireru4::StandardManager* OpenStandardOf(const MsgId& id);
+    /// Calls visit(standard) for the standards of the catalogue that hold the message, until it answers true.
+    /// False when there is none.
+    template <class Visit> bool ForEachStandard(const MsgId& id, const Visit& visit);
     /// A host may name a baseline by its id, or by a text that gives the baseline's namespace with the
     /// message.
     static bool IsNamed(const Zireru4::SchemaData& baseline, const MsgId& id);
@@ -174,5 +177,18 @@ private:
     std::map<std::pair<std::string, std::string>, MessagePlace> messages_;  ///< found ones, by both ids
     unsigned revision_ = 0;
 };
+
+template <class Visit> bool Zireru4Delegate::ForEachStandard(const MsgId& id, const Visit& visit) {
+    OpenStandardOf(id);  // the answer must not depend on earlier questions
+    bool found = false;
+    for (const auto& store : standardManagers_) {
+        const Zireru4::Definition::Standard& standard = store->Root();
+        if (standard.GetNamespaceComponent() != id.zoroId) continue;
+        if (!standard.FindMessageFormat(id.mtfId, Zireru4::Definition::Report::No)) continue;
+        found = true;
+        if (visit(standard)) break;
+    }
+    return found;
+}
 
 }  // namespace Dunex::Engine
