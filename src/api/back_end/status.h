@@ -8,13 +8,19 @@ inline constexpr int kNoText = 22;
 inline constexpr int kCatalogueExists = 24;  ///< nothing was imported
 inline constexpr int kNotValidated = 32;
 
-inline constexpr int kNoTree = 20001;  ///< the text cannot be read, or nobody knows its message
+inline constexpr int kNoTree = 20001;   ///< the text cannot be read, or nobody knows its message
+inline constexpr int kNotRead = 20002;  ///< the text has errors, or nobody knows its message
 inline constexpr int kOnlyWarnings = 20003;
 inline constexpr int kRequiredValueMissing = 20004;
 inline constexpr int kNotIdentified = 20005;
 inline constexpr int kSeveralCandidates = 20006;
 inline constexpr int kStoppedByHost = 20008;
 
+inline constexpr int kInvalid = 20010;  ///< the text can be read, and its message is not right
+
+inline constexpr int kNothingRead = -5;  ///< the text has neither sets nor errors
+inline constexpr int kCannotReformat = -20021;
 inline constexpr int kBinaryMessageFailed = -20022;
+inline constexpr int kNoDefinition = -20099;
 
 }  // namespace Dunex::Engine::Status

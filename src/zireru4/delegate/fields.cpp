@@ -1,20 +1,106 @@
+#include "api/back_end/status.h"
+#include "api/plain/ownership.h"
+#include "runtime/source_location.h"
+#include "zireru4/convert/errors.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/message/validator.h"
+
+// One field of a message, alone.
 
 namespace Dunex::Engine {
 
+using namespace Zireru4;
+using Definition::CompositeFieldFormat;
+using Definition::ElementalFieldFormat;
+using Definition::MessageFormat;
+using Definition::Report;
+using Definition::Standard;
+using Definition::ValueResult;
+
+namespace {
+
+void CheckValue(const ElementalFieldFormat& format, std::string_view value, int setNumber, int component,
+                ValidationErrors& findings) {
+    ErrorDetail detail;
+    const ValueResult result = format.Validate(value, &detail.illegalCharacters);
+    if (result == ValueResult::Valid) return;
+
+    detail.minimumLength = format.minimumLength;
+    detail.maximumLength = format.maximumLength;
+    detail.minimum = format.GetRangeMinimumText();
+    detail.maximum = format.GetRangeMaximumText();
+    ValidationError& finding = findings.emplace_back();
+    finding.code = static_cast<std::uint32_t>(result);
+    finding.productionNumber = static_cast<std::uint32_t>(setNumber);
+    finding.componentNumber = static_cast<std::uint32_t>(component);
+    finding.detail = std::make_shared<const ErrorDetail>(std::move(detail));
+}
+
+/// A text for each element; those that the value is too short for are empty.
+std::vector<std::string> SplitValue(const CompositeFieldFormat& format, std::string_view value) {
+    std::vector<std::string> parts;
+    if (format.Split(value, parts, true) != ValueResult::Valid) {
+        parts.clear();
+        format.Split(value, parts, false);
+    }
+    parts.resize(format.elements.size());
+    return parts;
+}
+
+}  // namespace
+
 int Zireru4Delegate::ValidateField(const MsgId* message, const MtfNode* node, MSG_ERRORCODE_LIST_T*& errors,
                                    bool checkEmpty) {
-    return EmptyDelegate::ValidateField(message, node, errors, checkEmpty);
+    RefreshStores();
+    const MessageFormat* format = LocateMessageFormat(message);
+    if (!format || !node || !node->parent) return Status::kNoDefinition;
+
+    ValidationErrors findings;
+    MtfValidator(*format, checkEmpty).ValidateField(node, findings);
+    errors = CreateMsgErrorcodeList(*format, findings, true, false).release();
+    return 0;
 }
 
 int Zireru4Delegate::ValidateElmField(const MsgId* message, const FieldId* field, int setNumber,
-                                      int component, const char* value, char occurrence,
-                                      MSG_ERRORCODE_LIST_T*& errors) {
-    return EmptyDelegate::ValidateElmField(message, field, setNumber, component, value, occurrence, errors);
+                                      int component, const char* value, char, MSG_ERRORCODE_LIST_T*& errors) {
+    RefreshStores();
+    if (!field) return 0;
+    const ElementalFieldFormat* elemental = nullptr;
+    const bool found = ForEachStandard(*field, [&](const Standard& standard) {
+        elemental = standard.FindElementalFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
+        return true;
+    });
+    if (!found)
+        errors_.Error(Here(), "Baseline not found in ValidateElmField, Classname: " + field->className);
+    if (!elemental) return 0;
+
+    ValidationErrors findings;
+    CheckValue(*elemental, TextOf(value), setNumber, component, findings);
+    const MessageFormat* format = LocateMessageFormat(message);
+    if (!format) return 1;
+    errors = CreateMsgErrorcodeList(*format, findings, true, false).release();
+    return 0;
 }
 
 int Zireru4Delegate::SplitField(const FieldId* field, const char* value, MTFSS_SPLITFIELD_A_T*& parts) {
-    return EmptyDelegate::SplitField(field, value, parts);
+    RefreshStores();
+    if (!value) return 0;
+    if (!field) return 1;
+    const CompositeFieldFormat* composite = nullptr;
+    const bool found = ForEachStandard(*field, [&](const Standard& standard) {
+        composite = standard.FindCompositeFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
+        return true;
+    });
+    if (!found) errors_.Error(Here(), "Baseline not found in SplitField, Classname: " + field->className);
+    if (!composite) return 1;
+
+    Owned<MTFSS_SPLITFIELD_A_T> result(NewZeroed<MTFSS_SPLITFIELD_A_T>());
+    ListBuilder<STRING_LIST_T> texts;
+    for (const std::string& part : SplitValue(*composite, value)) texts.Append().text = NewText(part);
+    result->count = static_cast<int>(composite->elements.size());
+    result->parts = texts.Take();
+    parts = result.release();
+    return 0;
 }
 
 }  // namespace Dunex::Engine

@@ -95,6 +95,7 @@ int Zireru4Delegate::GetRangeSpec(const FieldId& field, int, TEXT_LIST_T*& a, TE
 
 int Zireru4Delegate::LegalChars(const ClsDef*, const FieldId* field, unsigned, OptionalText& text, int&) {
     RefreshStores();
+    if (!field) return 1;
     bool unknownField = false;
     ForEachStandard(*field, [&](const Standard& standard) {
         const FieldFormat* format = FindFieldFormat(standard, field->fieldKey);
@@ -108,6 +109,7 @@ int Zireru4Delegate::LegalChars(const ClsDef*, const FieldId* field, unsigned, O
 int Zireru4Delegate::GetLegalChars(const ClsDef*, const FieldId* field, unsigned, bool, std::string& text) {
     RefreshStores();
     text.clear();
+    if (!field) return 0;
     ForEachStandard(*field, [&](const Standard& standard) {
         text += LegalCharactersWithMarker(FindFieldFormat(standard, field->fieldKey));
         return false;

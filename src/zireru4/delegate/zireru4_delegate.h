@@ -148,6 +148,9 @@ private:
     /// The definition of a message, out of its standard store, which is opened on first use. Null, with a
     /// line in the log, when nobody knows the message or its import is not accepted yet.
     const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId& id);
+    const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId* id) {
+        return id ? LocateMessageFormat(*id) : nullptr;
+    }
     /// The standard that holds the message: the same search without its report.
     Zireru4::StandardManager* OpenStandardOf(const MsgId& id);
     /// Calls visit(standard) for the standards of the catalogue that hold the message, until it answers true.
@@ -176,6 +179,7 @@ private:
     std::vector<std::unique_ptr<Zireru4::StandardManager>> standardManagers_;
     std::map<std::pair<std::string, std::string>, MessagePlace> messages_;  ///< found ones, by both ids
     unsigned revision_ = 0;
+    std::map<int, std::string> phrases_;  ///< the words of rule texts, by their numbers
 };
 
 template <class Visit> bool Zireru4Delegate::ForEachStandard(const MsgId& id, const Visit& visit) {
