@@ -10,6 +10,7 @@
 
 #include "api/back_end/empty_delegate.h"
 #include "runtime/error_handler.h"
+#include "zireru4/sn/evaluation/phrases.h"
 #include "zireru4/store/schema_folder_update.h"
 #include "zireru4/store/schema_manager.h"
 #include "zireru4/store/standard_manager.h"
@@ -179,7 +180,7 @@ private:
     std::vector<std::unique_ptr<Zireru4::StandardManager>> standardManagers_;
     std::map<std::pair<std::string, std::string>, MessagePlace> messages_;  ///< found ones, by both ids
     unsigned revision_ = 0;
-    std::map<int, std::string> phrases_;  ///< the words of rule texts, by their numbers
+    Zireru4::SN::PhraseTable phrases_ = Zireru4::SN::MakeHostPhrases();  ///< the words of rule texts
 };
 
 template <class Visit> bool Zireru4Delegate::ForEachStandard(const MsgId& id, const Visit& visit) {
