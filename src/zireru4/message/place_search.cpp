@@ -1,12 +1,15 @@
 #include "zireru4/message/place_search.h"
 
-#include <boost/container_hash/hash.hpp>
+#include <utility>
 
 namespace Zireru4 {
 namespace {
 
-constexpr PlaceWay kEndOfMessage{.exists = true};
-constexpr PlaceWay kNoWay{};
+/// A search that has to turn back this often finds no way with few errors. The search that bears with all of
+/// them never has to.
+constexpr std::size_t MostTries(std::size_t steps) {
+    return 10'000 + 50 * steps;
+}
 
 std::uint32_t AddSkips(std::uint32_t left, std::uint32_t right) {
     return right > kUnboundedSkips - left ? kUnboundedSkips : left + right;
@@ -21,19 +24,25 @@ std::uint32_t OrderOf(const PlaceEntry& place) {
 
 const PlaceWay& PlaceSearch::Run(const KnownSets& beginning, std::uint32_t mostErrors) {
     mostErrors_ = mostErrors;
-    known_.clear();
+    tries_ = 0;
+    ways_.clear();
+    comparisons_.clear();
+    known_.assign(steps_.size(), nullptr);
     errorsAhead_.assign(steps_.size(), 0);
     for (std::size_t i = steps_.size(); i-- > 1;) {
         errorsAhead_[i - 1] = errorsAhead_[i] + steps_[i - 1].following.errors;
     }
 
-    const PlaceWay* result = Ask(0, beginning.end, beginning.errors, false);
+    const PlaceWay* result = Ask(0, beginning.end, beginning.errors);
     while (!visits_.empty()) {
         Visit& visit = visits_.back();
         if (visit.candidate == visit.candidates->places.size()) {
             visits_.pop_back();
         } else if (visit.next) {
             Finish(visit);
+        } else if (mostErrors_ != kAnyErrors && ++tries_ > MostTries(steps_.size())) {
+            visits_.clear();
+            return noWay_;
         } else {
             GoOn(visit);
         }
@@ -42,27 +51,44 @@ const PlaceWay& PlaceSearch::Run(const KnownSets& beginning, std::uint32_t mostE
 }
 
 /// The answer is complete when the search comes back to the question that asks.
-const PlaceWay* PlaceSearch::Ask(std::uint32_t step, StateSets::Id states, std::uint32_t errors,
-                                 bool mayComeAgain) {
-    if (step == steps_.size()) return &kEndOfMessage;
-    if (mostErrors_ != kAnyErrors && errors + errorsAhead_[step] > mostErrors_) return &kNoWay;
-
-    const PlaceWay** known = nullptr;
-    if (mayComeAgain) {
-        known = &known_[{step, states, mostErrors_ == kAnyErrors ? 0 : errors}];
-        if (*known) return *known;
+PlaceWay* PlaceSearch::Ask(std::uint32_t step, StateSets::Id states, std::uint32_t errors) {
+    if (step == steps_.size()) return &endOfMessage_;
+    if (mostErrors_ == kAnyErrors) {
+        errors = 0;  // they make no difference to what follows
+    } else if (errors + errorsAhead_[step] > mostErrors_) {
+        return &noWay_;
     }
+    if (PlaceWay* known = FindKnown(step, states, errors)) return known;
+
     const PlaceCandidates& candidates = candidates_.Find(states, steps_[step].question);
-    PlaceWay& way = ways_.emplace_back();
+    PlaceWay& way = AddKnown(step, states, errors);
     way.isLastResort = candidates.isLastResort;
-    if (known) *known = &way;
     visits_.push_back({.candidates = &candidates,
                        .best = &way,
                        .step = step,
                        .errors = errors + (candidates.isLastResort ? 1 : 0),
-                       .states = states,
-                       .mayComeAgain = mayComeAgain});
+                       .states = states});
     return &way;
+}
+
+/// Begins behind the way that was found last: the same ones are often asked for in the same order.
+PlaceWay* PlaceSearch::FindKnown(std::uint32_t step, StateSets::Id states, std::uint32_t errors) {
+    PlaceWay* const last = known_[step];
+    if (!last) return nullptr;
+    PlaceWay* way = last;
+    do {
+        way = way->sibling;
+        if (way->states == states && way->errorsBefore == errors) return known_[step] = way;
+    } while (way != last);
+    return nullptr;
+}
+
+PlaceWay& PlaceSearch::AddKnown(std::uint32_t step, StateSets::Id states, std::uint32_t errors) {
+    PlaceWay& way = ways_.emplace_back();
+    way.states = states;
+    way.errorsBefore = errors;
+    way.sibling = known_[step] ? std::exchange(known_[step]->sibling, &way) : &way;
+    return *(known_[step] = &way);
 }
 
 /// Takes the candidate, passes the known sets behind it and asks the next question.
@@ -81,24 +107,23 @@ void PlaceSearch::GoOn(Visit& visit) {
         visit.errorsBehind = following.errors + (isOutOfOrder ? 1 : 0);
         states = following.end;
     }
-    const bool hasOtherWays = visit.mayComeAgain || visit.candidate + 1 < visit.candidates->places.size();
-    visit.next = Ask(visit.step + 1, states, visit.errors + visit.errorsBehind, hasOtherWays);
+    visit.next = Ask(visit.step + 1, states, visit.errors + visit.errorsBehind);
 }
 
 void PlaceSearch::Finish(Visit& visit) {
     const auto& places = visit.candidates->places;
     const PlaceCandidate& candidate = places[visit.candidate++];
-    const PlaceWay& next = *std::exchange(visit.next, nullptr);
+    PlaceWay& next = *std::exchange(visit.next, nullptr);
     if (!next.exists) {
         visit.states = moves_.WithoutFirst(visit.states);
         return;
     }
-    const PlaceWay way{.exists = true,
-                       .isLastResort = visit.best->isLastResort,
-                       .errors = next.errors + visit.errorsBehind + (visit.best->isLastResort ? 1 : 0),
-                       .skips = AddSkips(next.skips, candidate.skips),
-                       .place = candidate.place,
-                       .next = &next};
+    PlaceWay way = *visit.best;
+    way.exists = true;
+    way.errors = next.errors + visit.errorsBehind + (way.isLastResort ? 1 : 0);
+    way.skips = AddSkips(next.skips, candidate.skips);
+    way.place = candidate.place;
+    way.next = &next;
     if (IsBetter(way, *visit.best)) *visit.best = way;
     // Places of one number lead to the same states, those that come later over more others.
     while (visit.candidate < places.size() &&
@@ -117,33 +142,21 @@ bool PlaceSearch::IsBetter(const PlaceWay& way, const PlaceWay& best) {
 
 /// True when there is a question for which the way has an earlier place than the other. Ways soon become one,
 /// or have been compared from some question on.
-bool PlaceSearch::HasEarlierPlace(const PlaceWay* way, const PlaceWay* other) {
-    std::vector<bool*> compared;
+bool PlaceSearch::HasEarlierPlace(PlaceWay* way, PlaceWay* other) {
+    const std::size_t firstNew = comparisons_.size();
     bool result = false;
     for (; way != other && !result; way = way->next, other = other->next) {
-        const auto [known, isNew] = comparisons_.try_emplace({way, other}, false);
-        if (!isNew) {
-            result = known->second;
+        const PlaceWay::Comparison* known = way->comparisons;
+        while (known && known->other != other) known = known->next;
+        if (known) {
+            result = known->hasEarlierPlace;
             break;
         }
-        compared.push_back(&known->second);
+        way->comparisons = &comparisons_.emplace_back(PlaceWay::Comparison{other, false, way->comparisons});
         result = OrderOf(*way->place) < OrderOf(*other->place);
     }
-    if (result) {
-        for (bool* const answer : compared) *answer = true;
-    }
+    for (std::size_t i = firstNew; i < comparisons_.size(); ++i) comparisons_[i].hasEarlierPlace = result;
     return result;
-}
-
-std::size_t PlaceSearch::Hash::operator()(const Situation& situation) const {
-    std::size_t hash = situation.step;
-    boost::hash_combine(hash, situation.states);
-    boost::hash_combine(hash, situation.errors);
-    return hash;
-}
-
-std::size_t PlaceSearch::Hash::operator()(const Pair& ways) const {
-    return boost::hash_value(ways);
 }
 
 }  // namespace Zireru4

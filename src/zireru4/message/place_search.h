@@ -3,8 +3,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <deque>
-#include <unordered_map>
-#include <utility>
 #include <vector>
 
 #include "zireru4/message/place_candidates.h"
@@ -31,7 +29,18 @@ struct PlaceWay {
     std::uint32_t errors = 0;   ///< sets out of order
     std::uint32_t skips = 0;    ///< places passed over
     const PlaceEntry* place = nullptr;
-    const PlaceWay* next = nullptr;  ///< from the next question on
+    PlaceWay* next = nullptr;  ///< from the next question on
+
+    // The situation in which it is the best way, and what the search remembers with it.
+    struct Comparison {
+        const PlaceWay* other;
+        bool hasEarlierPlace;
+        Comparison* next;
+    };
+    StateSets::Id states = 0;
+    std::uint32_t errorsBefore = 0;
+    PlaceWay* sibling = nullptr;  ///< from the same question on; they form a ring
+    Comparison* comparisons = nullptr;
 };
 
 /// Tries all places that each set could take, with all places of the sets behind it. The best way is that
@@ -47,8 +56,8 @@ public:
     PlaceSearch(StateSets& moves, CandidateFinder& candidates, const std::vector<PlaceStep>& steps)
         : moves_(moves), candidates_(candidates), steps_(steps) {}
 
-    /// Gives up a way where a question comes behind more than `mostErrors`. The answer lives as long as this
-    /// object.
+    /// Gives up a way where a question comes behind more than `mostErrors`. The answer holds until the next
+    /// run.
     const PlaceWay& Run(const KnownSets& beginning, std::uint32_t mostErrors);
 
 private:
@@ -59,29 +68,17 @@ private:
         std::uint32_t step;
         std::uint32_t errors;  ///< up to the candidate, if it is out of order with it
         StateSets::Id states;
-        bool mayComeAgain;               ///< on another way
         std::uint32_t candidate = 0;     ///< the one that is being tried
         std::uint32_t errorsBehind = 0;  ///< between it and the next question
-        const PlaceWay* next = nullptr;  ///< from there; null before it has been asked for
+        PlaceWay* next = nullptr;        ///< from there; null before it has been asked for
     };
-    struct Situation {
-        std::uint32_t step;
-        StateSets::Id states;
-        std::uint32_t errors;
-
-        bool operator==(const Situation&) const = default;
-    };
-    using Pair = std::pair<const PlaceWay*, const PlaceWay*>;
-    struct Hash {
-        std::size_t operator()(const Situation& situation) const;
-        std::size_t operator()(const Pair& ways) const;
-    };
-
-    const PlaceWay* Ask(std::uint32_t step, StateSets::Id states, std::uint32_t errors, bool mayComeAgain);
+    PlaceWay* Ask(std::uint32_t step, StateSets::Id states, std::uint32_t errors);
+    PlaceWay* FindKnown(std::uint32_t step, StateSets::Id states, std::uint32_t errors);
+    PlaceWay& AddKnown(std::uint32_t step, StateSets::Id states, std::uint32_t errors);
     void GoOn(Visit& visit);
     void Finish(Visit& visit);
     bool IsBetter(const PlaceWay& way, const PlaceWay& best);
-    bool HasEarlierPlace(const PlaceWay* way, const PlaceWay* other);
+    bool HasEarlierPlace(PlaceWay* way, PlaceWay* other);
 
     StateSets& moves_;
     CandidateFinder& candidates_;
@@ -89,10 +86,14 @@ private:
     std::vector<std::uint32_t> errorsAhead_;  ///< by step: up to the last one, whatever the way
     std::uint32_t mostErrors_ = kAnyErrors;
 
+    std::size_t tries_ = 0;
     std::deque<Visit> visits_;
+    // These lie in memory as the search comes by, so that a long message is searched as fast as a short one.
     std::deque<PlaceWay> ways_;
-    std::unordered_map<Situation, const PlaceWay*, Hash> known_;
-    std::unordered_map<Pair, bool, Hash> comparisons_;
+    std::vector<PlaceWay*> known_;  ///< by step: the one found last
+    std::deque<PlaceWay::Comparison> comparisons_;
+    PlaceWay endOfMessage_{.exists = true};
+    PlaceWay noWay_;
 };
 
 }  // namespace Zireru4

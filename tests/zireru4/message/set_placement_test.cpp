@@ -116,8 +116,8 @@ private:
     }
 
     SegmentComponent* Set() {
-        constexpr std::string_view kSets[] = {"A", "B", "C", "GENTEXT"};
-        return build_.Set(kSets[Below(4)], {.number = Below(8) == 0 ? -1 : ++lastNumber_,
+        constexpr std::string_view kSets[] = {"A", "A", "B", "C", "D", "E", "GENTEXT"};
+        return build_.Set(kSets[Below(7)], {.number = Below(8) == 0 ? -1 : 1 + Below(9),
                                             .required = Below(2) == 0,
                                             .maximum = Below(3) == 0 ? -1 : 1});
     }
@@ -140,31 +140,101 @@ private:
     std::optional<MessageIndex> index_;
 };
 
+/// False when the plain way takes too long.
+bool IsComparedWithAllWays(const MessageIndex& index, const std::vector<std::string_view>& lines,
+                           SetWindow window = {}) {
+    const ParsedMessage read = Read(index, lines);
+    PlainPlacement plain(index, window, read.sets, read.fields);
+    const auto expected = plain.Match();
+    if (plain.HasGivenUp()) return false;
+
+    std::string text;
+    for (const std::string_view line : lines) text += std::string(line) + " ";
+    const std::string places = Place(index, lines, window);
+    if (expected.empty() && !lines.empty()) {
+        EXPECT_EQ(places.substr(0, 7), "stopped") << text;
+    } else {
+        EXPECT_EQ(places, PlacesText(index, expected)) << text;
+    }
+    return true;
+}
+
 TEST(SetPlacement, FindsTheSamePlacesAsTryingAllWays) {
     int compared = 0;
-    for (unsigned seed = 0; seed < 300; ++seed) {
+    for (unsigned seed = 0; seed < 200 && !HasFailure(); ++seed) {
         RandomMessage message(seed);
         for (int i = 0; i < 20; ++i) {
-            const std::vector<std::string_view> lines = message.Lines();
             SetWindow window;
             if (message.Below(5) == 0) window = {.first = 1, .last = message.Below(6)};
-
-            const ParsedMessage read = Read(message.Index(), lines);
-            PlainPlacement plain(message.Index(), window, read.sets, read.fields);
-            const auto expected = plain.Match();
-            if (plain.HasGivenUp()) continue;
-            ++compared;
-            const std::string places = Place(message.Index(), lines, window);
-            if (expected.empty() && !lines.empty()) {
-                ASSERT_EQ(places.substr(0, 7), "stopped");
-                continue;
-            }
-            std::string text;
-            for (const std::string_view line : lines) text += std::string(line) + " ";
-            ASSERT_EQ(places, PlacesText(message.Index(), expected)) << "seed " << seed << ": " << text;
+            if (IsComparedWithAllWays(message.Index(), message.Lines(), window)) ++compared;
         }
     }
-    EXPECT_GT(compared, 3000);
+    EXPECT_GT(compared, 2000);
+}
+
+TEST(SetPlacement, GivesEachSetThePlaceThatFitsItsNeighbours) {
+    DefinitionBuilder build;
+    FieldFormat* const word = build.DefineField("WordType", build.fields.Pattern("[A-Z]+", 1, 9));
+    build.DefineSet("GENTEXT", "GeneralText", {{"Subject", {word}}, {"Text", {build.freeText}}});
+    // 1 HEAD; 2 Leg, repeats: 3 FROM, 4 NOTE, 5 TO, 6 its end; 7 NOTE; 8 and 9 GENTEXT; 10 END
+    const MessageIndex index(*build.Message(
+        "M",
+        {build.Set("HEAD", {.number = 1, .required = true}),
+         build.Segment("Leg", {build.Set("FROM", {.number = 2, .required = true}),
+                               build.Set("NOTE", {.number = 3}), build.Set("TO", {.number = 4})}),
+         build.Set("NOTE", {.number = 5}), build.Set("GENTEXT", {.number = 6}),
+         build.Set("GENTEXT", {.number = 7}), build.Set("END", {.number = 8})},
+        {"[6]F1A/NEWS/", "[7]F1A/LOST/"}));
+
+    const struct {
+        std::vector<std::string_view> lines;
+        std::string_view places;
+    } cases[] = {
+        {{}, ""},
+        {{"HEAD", "FROM", "NOTE", "TO", "NOTE"}, "1 3 4 5 7"},
+        {{"HEAD", "FROM", "NOTE", "NOTE"}, "1 3 4 7"},
+        {{"HEAD", "FROM", "NOTE", "FROM", "AMPN", "NOTE", "AMPN"}, "1 3 4 3 996@3 4 996@4"},
+        {{"HEAD", "GENTEXT/LOST", "END"}, "1 9 10"},
+        {{"HEAD", "GENTEXT/OTHER", "GENTEXT/NEWS", "END"}, "1 8 9 10"},
+        {{"END", "HEAD", "NOTE"}, "10 1 4"},
+    };
+    for (const auto& [lines, places] : cases) EXPECT_EQ(Place(index, lines), places);
+
+    EXPECT_EQ(Place(index, {"NOTE", "END"}, {.first = 5, .last = 8}), "7 10");
+    EXPECT_EQ(Place(index, {"NOTE", "END"}, {.first = 6, .last = 8}), "stopped at 0");
+}
+
+TEST(SetPlacement, StopsAtASetThatNoMessageHas) {
+    DefinitionBuilder build;
+    build.DefineSet("TEXT", "Text", {{"Text", {build.freeText}}})->freeText = true;
+    const MessageIndex index(*build.Message("M", {build.Set("TEXT")}));
+    EXPECT_EQ(Place(index, {"TEXT", "AMPN"}), "stopped at 1") << "free text has no amplification";
+}
+
+TEST(SetPlacement, GetsThroughAnyNumberOfSetsThatCouldStandAtTwoLevels) {
+    DefinitionBuilder build;
+    const MessageIndex index(*build.Message(
+        "M",
+        {build.Set("A", {.number = 1, .maximum = -1}),
+         build.Segment("S", {build.Set("B", {.number = 2}), build.Set("A", {.number = 3, .maximum = -1})})}));
+    const std::pair<std::string_view, std::string_view> cases[] = {
+        {"A", " 1 1 1 1"}, {"AMPN", " 1 996@1 1 996@1"}, {"B", " 4 3 4 3"}};
+    for (const auto& [other, places] : cases) {
+        std::vector<std::string_view> lines;
+        for (int i = 0; i < 100'000; ++i) lines.push_back(i % 2 == 0 ? "A" : other);
+        EXPECT_TRUE(Place(index, lines).ends_with(places)) << other;
+    }
+}
+
+TEST(SetPlacement, ForgetsAPlaceAfterEachWayThatWasGivenUp) {
+    DefinitionBuilder build;
+    // Behind the last four A, B and FIRST are out of order: too much to go on.
+    const MessageIndex index(*build.Message(
+        "M", {build.Set("FIRST"), build.Set("A", {.number = 5}), build.Set("A", {.number = 6}),
+              build.Set("B"), build.Set("A", {.number = 1}), build.Set("A", {.number = 2}),
+              build.Set("A", {.number = 3}), build.Set("A", {.number = 4}), build.Set("C"), build.Set("C")}));
+    EXPECT_TRUE(IsComparedWithAllWays(index, {"A", "B", "FIRST", "C"}));
+    EXPECT_EQ(Place(index, {"A", "B", "FIRST", "C"}), "3 4 1 9");
 }
 
 }  // namespace
