@@ -59,5 +59,30 @@ TEST_F(HelpPagesTest, ExistForEveryMessageSetAndField) {
     EXPECT_EQ(Files(), expected);
 }
 
+TEST_F(HelpPagesTest, HaveNoNameForWhatNobodyKnows) {
+    const MsgId unknown = AcceptedStandard::Message("X");
+    const SetId setOfUnknown{unknown, "HUT"}, unknownSet{message_, "X"};
+    const FieldId unknownField{message_, "9999/999"};
+    EXPECT_EQ(PathOf(&unknown), "messages.html");
+    EXPECT_EQ(PathOf(nullptr, &setOfUnknown), "sets.html");
+    EXPECT_EQ(PathOf(nullptr, nullptr, &unknownField), (folder_ / "fields.html").string());
+    std::string path;
+    EXPECT_THROW(standard_.BackEnd().GetHelpPath(nullptr, &unknownSet, nullptr, path), std::runtime_error);
+    EXPECT_EQ(standard_.BackEnd().GetHelpPath(nullptr, nullptr, nullptr, path), -1);
+}
+
+TEST_F(HelpPagesTest, ComeFromTheStylesheetsOfTheHostWhenThereAreAny) {
+    const TemporaryDirectory home;
+    GetConfiguration().SetString(ConfigKeys::kZoltHome, home.GetPath().string());
+    Zireru4Delegate backEnd;
+    const auto pages = boost::make_shared<std::map<std::string, std::string>>();
+    backEnd.GenerateHelp(folder_.string(), message_, pages, "en");
+    EXPECT_THAT(pages->at("messagesHutReport.html"), HasSubstr("EVENING REPORT OF A HUT"));
+
+    create_directories(home.GetPath() / "bin" / "rc");
+    EXPECT_THROW(backEnd.GenerateHelp(folder_.string(), message_, pages, "en"), ZOLT::Exception);
+    EXPECT_THAT(standard_.Log(), testing::Contains(HasSubstr("/bin/rc/")));
+}
+
 }  // namespace
 }  // namespace Dunex::Engine
