@@ -5,9 +5,9 @@
 namespace Zireru4 {
 namespace {
 
-/// A search that has to turn back this often finds no way with few errors. The search that bears with all of
-/// them never has to.
-constexpr std::size_t MostTries(std::size_t steps) {
+/// A search that turns back more often counts as one that finds no way. The one that bears with any number of
+/// errors never has to turn back.
+constexpr std::size_t MostTurnsBack(std::size_t steps) {
     return 10'000 + 50 * steps;
 }
 
@@ -24,7 +24,7 @@ std::uint32_t OrderOf(const PlaceEntry& place) {
 
 const PlaceWay& PlaceSearch::Run(const KnownSets& beginning, std::uint32_t mostErrors) {
     mostErrors_ = mostErrors;
-    tries_ = 0;
+    turnsBack_ = 0;
     ways_.clear();
     comparisons_.clear();
     known_.assign(steps_.size(), nullptr);
@@ -40,11 +40,12 @@ const PlaceWay& PlaceSearch::Run(const KnownSets& beginning, std::uint32_t mostE
             visits_.pop_back();
         } else if (visit.next) {
             Finish(visit);
-        } else if (mostErrors_ != kAnyErrors && ++tries_ > MostTries(steps_.size())) {
-            visits_.clear();
-            return noWay_;
         } else {
             GoOn(visit);
+        }
+        if (turnsBack_ > MostTurnsBack(steps_.size())) {
+            visits_.clear();
+            return noWay_;
         }
     }
     return *result;
@@ -115,6 +116,7 @@ void PlaceSearch::Finish(Visit& visit) {
     const PlaceCandidate& candidate = places[visit.candidate++];
     PlaceWay& next = *std::exchange(visit.next, nullptr);
     if (!next.exists) {
+        ++turnsBack_;
         visit.states = moves_.WithoutFirst(visit.states);
         return;
     }

@@ -31,15 +31,15 @@ struct PlaceWay {
     const PlaceEntry* place = nullptr;
     PlaceWay* next = nullptr;  ///< from the next question on
 
-    // The situation in which it is the best way, and what the search remembers with it.
+    // What the search remembers with it, first the situation in which it is the best way.
+    StateSets::Id states = 0;
+    std::uint32_t errorsBefore = 0;
+    PlaceWay* sibling = nullptr;  ///< from the same question on; they form a ring
     struct Comparison {
         const PlaceWay* other;
         bool hasEarlierPlace;
         Comparison* next;
     };
-    StateSets::Id states = 0;
-    std::uint32_t errorsBefore = 0;
-    PlaceWay* sibling = nullptr;  ///< from the same question on; they form a ring
     Comparison* comparisons = nullptr;
 };
 
@@ -72,6 +72,7 @@ private:
         std::uint32_t errorsBehind = 0;  ///< between it and the next question
         PlaceWay* next = nullptr;        ///< from there; null before it has been asked for
     };
+
     PlaceWay* Ask(std::uint32_t step, StateSets::Id states, std::uint32_t errors);
     PlaceWay* FindKnown(std::uint32_t step, StateSets::Id states, std::uint32_t errors);
     PlaceWay& AddKnown(std::uint32_t step, StateSets::Id states, std::uint32_t errors);
@@ -86,7 +87,7 @@ private:
     std::vector<std::uint32_t> errorsAhead_;  ///< by step: up to the last one, whatever the way
     std::uint32_t mostErrors_ = kAnyErrors;
 
-    std::size_t tries_ = 0;
+    std::size_t turnsBack_ = 0;
     std::deque<Visit> visits_;
     // These lie in memory as the search comes by, so that a long message is searched as fast as a short one.
     std::deque<PlaceWay> ways_;
