@@ -97,7 +97,7 @@ endfunction()
 # host does.
 function(dunex_programs)
     cmake_parse_arguments(PROGRAMS "" "" "INNER_BENCHMARKS" ${ARGN})
-    dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine)
+    dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine LibXml2::LibXml2)
     find_package(benchmark QUIET)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/benchmarks/*.cpp)
     if(benchmark_FOUND AND CMAKE_BUILD_TYPE STREQUAL Release)

@@ -1,27 +1,13 @@
 #pragma once
 
-#include <fstream>
-
-#include <boost/filesystem.hpp>
-
 #include <gtest/gtest.h>
 
-/// A host with settings of its own: in a new folder, which is the current one while the test runs.
+#include "end_to_end/own_host.h"
+
+/// A test that is a host with settings of its own, in the current folder.
 class HostFolder : public testing::Test {
+    const OwnHost host_;
+
 protected:
-    HostFolder() {
-        boost::filesystem::create_directories(folder_);
-        boost::filesystem::current_path(folder_);
-        std::ofstream("configuration.txt")
-            << "DLL: " << DUNEX_CONFIG_PLUGIN << "\nOptions: " << (folder_ / "settings").string() << "\n";
-    }
-
-    ~HostFolder() override {
-        boost::filesystem::current_path("/");
-        boost::system::error_code ignored;
-        boost::filesystem::remove_all(folder_, ignored);
-    }
-
-    const boost::filesystem::path folder_ =
-        boost::filesystem::temp_directory_path() / boost::filesystem::unique_path("dunex-%%%%-%%%%-%%%%");
+    const boost::filesystem::path& folder_ = host_.folder;
 };

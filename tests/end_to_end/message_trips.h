@@ -1,0 +1,83 @@
+#pragma once
+
+#include <string>
+
+#include <dunex/engine.h>
+
+// Messages on their way through the engine: text to tree, tree to text and XML, and back.
+
+/// Imports the standard of the examples.
+inline void ImportSampleStandard() {
+    using namespace Dunex::Engine;
+    UpdateSchemasIfNeeded(nullptr);
+    ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd", true);
+}
+
+inline RAW_T AsRaw(std::string& text) {
+    return {static_cast<std::uint32_t>(text.size()), text.data()};
+}
+
+struct MessageReading {
+    Dunex::Engine::ErrorListHandle errors;
+    Dunex::Engine::TreeHandle tree;
+    char form = 0;
+};
+
+/// One message of the sample standard, of which texts are read and written.
+class MessageTrips {
+public:
+    explicit MessageTrips(const Dunex::Engine::MsgId& message, bool keepUnrecognised = false)
+        : message_(message), keepUnrecognised_(keepUnrecognised) {}
+
+    MessageReading Read(std::string text) const {
+        const auto answer =
+            Dunex::Engine::ParseMsg(&message_, 0, 0, 0, AsRaw(text), keepUnrecognised_, nullptr);
+        return {answer.get<0>(), answer.get<1>(), answer.get<2>()};
+    }
+
+    std::string Write(const Dunex::Engine::TreeHandle& tree, char form, bool wrapLines = false) const {
+        const auto text =
+            Dunex::Engine::FormatMsg(&message_, tree.get(), 0, wrapLines, form, nullptr).get<0>();
+        return text ? std::string(text->buffer, text->length) : std::string();
+    }
+
+    /// What must hold for any text, however damaged. Answers what does not, or an empty text.
+    std::string FindFault(const std::string& text) const {
+        const MessageReading first = Read(text);
+        const bool isBlank = text.find_first_not_of(" \t\n\v\f\r") == text.npos;
+        if (!first.tree) return first.errors || isBlank ? "" : "Neither a tree nor an error.";
+
+        const std::string written = Write(first.tree, 't');
+        const MessageReading second = Read(written);
+        if (!second.tree) return "What was written cannot be read:\n" + written;
+        if (PlacesOf(second.tree.get()) != PlacesOf(first.tree.get())) {
+            return "Sets have changed places, from " + PlacesOf(first.tree.get()) + "\nto " +
+                   PlacesOf(second.tree.get()) + "\nin\n" + written;
+        }
+
+        const std::string again = Write(second.tree, 't');
+        const std::string lastly = Write(Read(again).tree, 't');
+        if (lastly != again) return "The text goes on changing:\n" + again + "\n--- then\n" + lastly;
+
+        const std::string xml = Write(first.tree, 'x');
+        if (Read(xml).form != 'x') return "The XML cannot be read:\n" + xml;
+        return "";
+    }
+
+    /// The numbers of sets and segments, such as "1 2 3(3 4)".
+    static std::string PlacesOf(const Dunex::Engine::MtfNode* node) {
+        using Dunex::Engine::MtfNodeKind;
+        std::string places;
+        for (; node; node = node->next) {
+            if (!places.empty()) places += ' ';
+            places += std::to_string(node->GetProd());
+            if (node->GetKind() == MtfNodeKind::Segment)
+                places += "(" + PlacesOf(node->GetFirstChild()) + ")";
+        }
+        return places;
+    }
+
+private:
+    const Dunex::Engine::MsgId message_;
+    const bool keepUnrecognised_;
+};

@@ -1,0 +1,91 @@
+#include <memory>
+#include <string>
+
+#include <dunex/engine.h>
+#include <libxml/parser.h>
+#include <libxml/xmlschemas.h>
+
+#include "end_to_end/host_folder.h"
+#include "end_to_end/message_generator.h"
+#include "end_to_end/message_trips.h"
+
+// Messages by chance, as the engine must bring them through all its forms.
+
+namespace {
+
+using namespace Dunex::Engine;
+
+constexpr int kBrokenRule = 35;
+
+/// The schema files of the sample standard, as any XML program uses them.
+class StandardSchema {
+public:
+    bool Accepts(const std::string& xml) const {
+        const std::unique_ptr<xmlDoc, void (*)(xmlDocPtr)> document(
+            xmlReadMemory(xml.data(), static_cast<int>(xml.size()), nullptr, nullptr, XML_PARSE_NONET),
+            &xmlFreeDoc);
+        const std::unique_ptr<xmlSchemaValidCtxt, void (*)(xmlSchemaValidCtxtPtr)> check(
+            xmlSchemaNewValidCtxt(schema_.get()), &xmlSchemaFreeValidCtxt);
+        return document && xmlSchemaValidateDoc(check.get(), document.get()) == 0;
+    }
+
+private:
+    static xmlSchemaPtr Load() {
+        const std::unique_ptr<xmlSchemaParserCtxt, void (*)(xmlSchemaParserCtxtPtr)> parser(
+            xmlSchemaNewParserCtxt(DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd"),
+            &xmlSchemaFreeParserCtxt);
+        return xmlSchemaParse(parser.get());
+    }
+
+    const std::unique_ptr<xmlSchema, void (*)(xmlSchemaPtr)> schema_{Load(), &xmlSchemaFree};
+};
+
+class RoundTrip : public HostFolder {
+protected:
+    RoundTrip() { ImportSampleStandard(); }
+
+    /// The one message that the text is.
+    static MsgId Identify(std::string text) {
+        SchemaReference standard;
+        const MessageIdListHandle candidates = IdentifyMsg(AsRaw(text), &standard);
+        EXPECT_FALSE(candidates->next) << "has several candidates";
+        EXPECT_EQ(candidates->id.mtfId, text.substr(6, text.find('/', 6) - 6));
+        return candidates->id;
+    }
+
+    static void ExpectOnlyBrokenRules(std::string text) {
+        SchemaReference standard;
+        int status = 0;
+        const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, &status, false);
+        for (const auto* error = answer.get<1>().get(); error; error = error->next) {
+            EXPECT_EQ(error->code, kBrokenRule) << "in line " << error->line << ", set " << error->set_name
+                                                << ", field " << error->element_name;
+        }
+    }
+};
+
+TEST_F(RoundTrip, ARightMessageComesBackFromTreeAndXmlByteForByte) {
+    const StandardSchema schema;
+    for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
+        const std::string text = MessageGenerator(seed).Message();
+        SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text);
+        const MessageTrips trips(Identify(text));
+        ExpectOnlyBrokenRules(text);
+
+        const MessageReading read = trips.Read(text);
+        EXPECT_FALSE(read.errors);
+        EXPECT_EQ(trips.Write(read.tree, 't'), text);
+
+        const std::string xml = trips.Write(read.tree, 'x');
+        EXPECT_TRUE(schema.Accepts(xml)) << xml;
+        const MessageReading readXml = trips.Read(xml);
+        EXPECT_EQ(readXml.form, 'x');
+        EXPECT_EQ(trips.Write(readXml.tree, 't'), text) << xml;
+        ExpectOnlyBrokenRules(xml);
+
+        const MessageReading wrapped = trips.Read(trips.Write(read.tree, 't', true));
+        EXPECT_EQ(MessageTrips::PlacesOf(wrapped.tree.get()), MessageTrips::PlacesOf(read.tree.get()));
+    }
+}
+
+}  // namespace
