@@ -11,6 +11,9 @@ constexpr std::size_t MostTurnsBack(std::size_t steps) {
     return 10'000 + 50 * steps;
 }
 
+/// Of two ways that are compared an answer is remembered at every such step.
+constexpr std::uint32_t kStepsBetweenAnswers = 16;
+
 std::uint32_t AddSkips(std::uint32_t left, std::uint32_t right) {
     return right > kUnboundedSkips - left ? kUnboundedSkips : left + right;
 }
@@ -126,7 +129,7 @@ void PlaceSearch::Finish(Visit& visit) {
     way.skips = AddSkips(next.skips, candidate.skips);
     way.place = candidate.place;
     way.next = &next;
-    if (IsBetter(way, *visit.best)) *visit.best = way;
+    if (IsBetter(way, *visit.best, visit.step)) *visit.best = way;
     // Places of one number lead to the same states, those that come later over more others.
     while (visit.candidate < places.size() &&
            places[visit.candidate].place->automatonNumber == candidate.place->automatonNumber) {
@@ -134,27 +137,31 @@ void PlaceSearch::Finish(Visit& visit) {
     }
 }
 
-bool PlaceSearch::IsBetter(const PlaceWay& way, const PlaceWay& best) {
+bool PlaceSearch::IsBetter(const PlaceWay& way, const PlaceWay& best, std::uint32_t step) {
     if (!best.exists) return true;
     if (way.errors != best.errors) return way.errors < best.errors;
     if (way.next->isLastResort) return false;  // also when the best way goes on with one: the first stays
     if (way.skips != best.skips) return way.skips < best.skips;
-    return HasEarlierPlace(way.next, best.next);
+    return HasEarlierPlace(way.next, best.next, step + 1);
 }
 
-/// True when there is a question for which the way has an earlier place than the other. Ways soon become one,
-/// or have been compared from some question on.
-bool PlaceSearch::HasEarlierPlace(PlaceWay* way, PlaceWay* other) {
+/// True when there is a question, from `step` on, for which the way has an earlier place than the other. Most
+/// ways soon differ or become one. For those that run side by side the answer is remembered now and then:
+/// none is followed far, and few answers are kept.
+bool PlaceSearch::HasEarlierPlace(PlaceWay* way, PlaceWay* other, std::uint32_t step) {
     const std::size_t firstNew = comparisons_.size();
     bool result = false;
-    for (; way != other && !result; way = way->next, other = other->next) {
-        const PlaceWay::Comparison* known = way->comparisons;
-        while (known && known->other != other) known = known->next;
-        if (known) {
-            result = known->hasEarlierPlace;
-            break;
+    for (; way != other && !result; way = way->next, other = other->next, ++step) {
+        if (step % kStepsBetweenAnswers == 0) {
+            const PlaceWay::Comparison* known = way->comparisons;
+            while (known && known->other != other) known = known->next;
+            if (known) {
+                result = known->hasEarlierPlace;
+                break;
+            }
+            way->comparisons =
+                &comparisons_.emplace_back(PlaceWay::Comparison{other, false, way->comparisons});
         }
-        way->comparisons = &comparisons_.emplace_back(PlaceWay::Comparison{other, false, way->comparisons});
         result = OrderOf(*way->place) < OrderOf(*other->place);
     }
     for (std::size_t i = firstNew; i < comparisons_.size(); ++i) comparisons_[i].hasEarlierPlace = result;

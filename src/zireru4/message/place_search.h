@@ -78,8 +78,8 @@ private:
     PlaceWay& AddKnown(std::uint32_t step, StateSets::Id states, std::uint32_t errors);
     void GoOn(Visit& visit);
     void Finish(Visit& visit);
-    bool IsBetter(const PlaceWay& way, const PlaceWay& best);
-    bool HasEarlierPlace(PlaceWay* way, PlaceWay* other);
+    bool IsBetter(const PlaceWay& way, const PlaceWay& best, std::uint32_t step);
+    bool HasEarlierPlace(PlaceWay* way, PlaceWay* other, std::uint32_t step);
 
     StateSets& moves_;
     CandidateFinder& candidates_;

@@ -237,4 +237,30 @@ TEST(SetPlacement, ForgetsAPlaceAfterEachWayThatWasGivenUp) {
     EXPECT_EQ(Place(index, {"A", "B", "FIRST", "C"}), "3 4 1 9");
 }
 
+TEST(SetPlacement, ComparesWaysThatDifferInTheLastSetOnly) {
+    DefinitionBuilder build;
+    const auto segment = [&](std::string_view name, SetFormatPosition* first, SetFormatPosition* last) {
+        return build.Segment(name, {first, last}, {});
+    };
+    // 1 HEAD; 2 GO, or 3 Detour: 4 MAP, 5 GO; then 7 Out: 8 STOP, 9 END, or 11 Back: 12 STOP, 13 END
+    SegmentStructure* const detour =
+        segment("Detour", build.Set("MAP", {.required = true}), build.Set("GO", {.number = 1}));
+    SegmentStructure* const out =
+        segment("Out", build.Set("STOP", {.maximum = -1}), build.Set("END", {.number = 4}));
+    SegmentStructure* const back =
+        segment("Back", build.Set("STOP", {.maximum = -1}), build.Set("END", {.number = 3}));
+    const MessageIndex index(*build.Message(
+        "M", {build.Set("HEAD", {.required = true}),
+              build.Choice(AlternativeKind::OneRequired, {build.Set("GO", {.number = 2}), detour}),
+              build.Choice(AlternativeKind::OneRequired, {out, back})}));
+
+    std::vector<std::string_view> lines(42, "STOP");
+    lines.front() = "GO";
+    lines.back() = "END";
+    EXPECT_TRUE(IsComparedWithAllWays(index, lines));
+    // The place of GO that is tried last passes over less. Out and Back have been compared by then.
+    const std::string places = Place(index, lines);
+    EXPECT_TRUE(places.starts_with("2 12 ") && places.ends_with(" 12 13")) << places;
+}
+
 }  // namespace
