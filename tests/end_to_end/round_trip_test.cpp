@@ -88,4 +88,18 @@ TEST_F(RoundTrip, ARightMessageComesBackFromTreeAndXmlByteForByte) {
     }
 }
 
+TEST_F(RoundTrip, ADamagedMessageHasErrorsOrATreeThatCanBeWrittenAndReadAgain) {
+    for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
+        MessageGenerator generator(seed);
+        const std::string text = generator.Message();
+        const MsgId message = Identify(text);
+        const std::string damaged = generator.Damage(text);
+        for (const bool keepUnrecognised : {false, true}) {
+            EXPECT_EQ(MessageTrips(message, keepUnrecognised).FindFault(damaged), "")
+                << "seed " << seed << (keepUnrecognised ? ", keeping unrecognised sets" : "") << "\n"
+                << damaged;
+        }
+    }
+}
+
 }  // namespace

@@ -200,7 +200,9 @@ void MtfFormatter::VisitField(const MtfNode* field) {
         value = std::string(format.descriptor) + std::string(Standard::kDescriptorSeparator) + value;
     }
     if (set_->columnar) value = Align(value, position, format, *set_);
-    WriteValue(value, IsFreeText(*field));
+    const bool isFreeText = IsFreeText(*field);
+    WriteValue(value, isFreeText);
+    if (isFreeText && value.ends_with(':')) writer_.NewLine();  // "://" does not end a set
 }
 
 bool MtfFormatter::IsFreeText(const MtfNode& field) const {

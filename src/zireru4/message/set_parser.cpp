@@ -55,13 +55,14 @@ bool MtfSetParser::ParseSet(const SetEntry& format) {
 
 void MtfSetParser::BeginSet(const SetEntry& format) {
     next_ = 0;
-    message_.sets.push_back(
-        {.format = &format,
-         .place = format.places.size() == 1 ? format.places.front() : nullptr,
-         .firstField = static_cast<std::uint32_t>(message_.fields.size()),
-         .fieldCount = 0,
-         .text = format.unrecognised ? WithoutControls(tokenizer_.TokenText(), false) : std::string_view(),
-         .location = {}});
+    const std::string_view word = tokenizer_.TokenText();
+    const bool keepsWord = format.unrecognised && !word.starts_with(Standard::kFieldSeparator);
+    message_.sets.push_back({.format = &format,
+                             .place = format.places.size() == 1 ? format.places.front() : nullptr,
+                             .firstField = static_cast<std::uint32_t>(message_.fields.size()),
+                             .fieldCount = 0,
+                             .text = keepsWord ? WithoutControls(word, false) : std::string_view(),
+                             .location = {}});
 }
 
 bool MtfSetParser::EndSet(TextPoint start) {

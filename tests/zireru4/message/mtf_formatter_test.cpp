@@ -79,6 +79,12 @@ TEST(MtfFormatter, WritesAValueThatTheHostGaveToAFieldWithoutOne) {
               "-WALKERS\n/NAME                /AGE/MEAL\n/MIA                 /  -/ANY//");
 }
 
+TEST(MtfFormatter, KeepsTheEndOfASetApartFromAColonBeforeIt) {
+    const HutReport report;
+    const auto tree = report.Read("<Greeting><FreeText>SEE BELOW:</FreeText></Greeting>");
+    EXPECT_EQ(Write(report, tree.get()), "GREETING/SEE BELOW:\n//");  // "://" is text
+}
+
 TEST(MtfFormatter, BreaksLongLines) {
     struct {
         const char *content, *text;
