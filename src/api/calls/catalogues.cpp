@@ -32,7 +32,7 @@ void SaveAllZoroList(const CatalogueList* catalogues) {
 }
 
 void DeleteZoro(const ZoroId* catalogue) {
-    const int status = Delegator::Instance().DeleteZoro(catalogue->id);
+    const int status = Delegator::Instance().DeleteZoro(OrEmpty(catalogue).id);
     Check(status < 0, 40043, "DeleteZoro", status);
 }
 

@@ -59,12 +59,13 @@ boost::tuple<TextListHandle, TextListHandle, TextListHandle> GetRangeSpec(const 
 
 void GetLegalChars(const ClsDef* characters, const FieldId* field, unsigned int characterMask,
                    bool withMarkers, std::string* legal) {
-    std::string text;
-    legal->clear();
+    std::string text, spare;
+    std::string& result = PlaceOr(legal, spare);
+    result.clear();
     const int status =
         Delegator::Instance().GetLegalChars(characters, field, characterMask, withMarkers, text);
     Check(status < 0, 40046, "GetLegalChars", status);
-    *legal = std::move(text);
+    result = std::move(text);
 }
 
 std::string LegalChars(const ClsDef* characters, const FieldId* field, unsigned int characterMask,

@@ -10,12 +10,14 @@ namespace Dunex::Engine {
 // ---- Which message is it, and is it right?
 
 bool ExtractZireru4SchemaInfo(const std::string& text, SchemaReference* standard) {
-    return Delegator::Instance().IdentifyText(text, *standard);
+    SchemaReference spare;
+    return Delegator::Instance().IdentifyText(text, PlaceOr(standard, spare));
 }
 
 MessageIdListHandle IdentifyMsg(const RAW_T& text, SchemaReference* standard) {
     MessageIdListHandle candidates;
-    const int status = Delegator::Instance().IdentifyMsg(text, candidates, *standard);
+    SchemaReference spare;
+    const int status = Delegator::Instance().IdentifyMsg(text, candidates, PlaceOr(standard, spare));
     Check(status < 0, 40018, "IdentifyMsg", status);
     return candidates;
 }
@@ -24,10 +26,11 @@ boost::tuple<MsgIdHandle, ErrorListHandle, TreeHandle> IdentifyAndValidateMsg(co
                                                                               SchemaReference* standard,
                                                                               int* status,
                                                                               bool identifyOnly) {
+    SchemaReference spare;
     const MessageAnswer answer =
-        Delegator::Instance().IdentifyAndValidateMsg(text, options, *standard, identifyOnly);
+        Delegator::Instance().IdentifyAndValidateMsg(text, options, PlaceOr(standard, spare), identifyOnly);
     Check(answer.status < 0, 40036, "IdentifyAndValidateMsg", answer.status);
-    *status = answer.status;
+    if (status) *status = answer.status;
     return {answer.id, answer.errors, answer.tree};
 }
 
@@ -93,7 +96,7 @@ void ExtractBuffer(const char* text, const MsgId* message, std::string* before, 
     Check(status < 0, 40044, "ExtractBuffer", status);
     std::string* const results[] = {before, content, after};
     for (int i = 0; i < 3; ++i) {
-        if (parts[i]) *results[i] = std::move(*parts[i]);
+        if (parts[i] && results[i]) *results[i] = std::move(*parts[i]);
     }
 }
 

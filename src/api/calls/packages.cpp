@@ -38,7 +38,7 @@ bool UpdateSchemas(MtfProgress* progress) {
 boost::tuple<CatalogueListHandle, bool> ImportMissionFile(MtfProgress* progress, const char* path,
                                                           bool commit) {
     CatalogueListHandle imported(new CatalogueList);
-    const int status = Delegator::Instance().ImportFile(progress, path, commit, *imported);
+    const int status = Delegator::Instance().ImportFile(progress, path ? path : "", commit, *imported);
     Check(status < 0, 40041, "ImportMissionFile", status);
     return {imported, status == Status::kCatalogueExists};
 }

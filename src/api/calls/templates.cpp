@@ -38,7 +38,7 @@ void SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const cha
 }
 
 void UpdateMtfTemplateUsage(const TemplateId* id) {
-    const int status = Delegator::Instance().UpdateMtfTemplateUsage(*id);
+    const int status = Delegator::Instance().UpdateMtfTemplateUsage(OrEmpty(id));
     Check(status < 0, 40037, "UpdateMtfTemplateUsage", status);
 }
 
@@ -49,7 +49,7 @@ void DeleteMtfTemplate(const TemplateId& id) {
 
 boost::filesystem::path GetTemplatePath(const TemplateId* id) {
     boost::filesystem::path path;
-    const int status = Delegator::Instance().GetTemplatePath(*id, path);
+    const int status = Delegator::Instance().GetTemplatePath(OrEmpty(id), path);
     Check(status < 0, 40051, "GetTemplatePath", status);
     return path;
 }

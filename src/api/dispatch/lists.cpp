@@ -103,7 +103,7 @@ int Delegator::SaveAllZoroList(const CatalogueList* catalogues) {
     for (const char key : kAllBackEnds) {
         CatalogueList own;
         std::copy_if(catalogues->begin(), catalogues->end(), std::back_inserter(own),
-                     [&](const auto& catalogue) { return KeyOf(catalogue->zoroId) == key; });
+                     [&](const auto& catalogue) { return catalogue && KeyOf(catalogue->zoroId) == key; });
         if (own.empty()) continue;
         const int status = BackEnd(key).SaveAllZoroList(own);
         if (status != 0) return status;

@@ -16,7 +16,7 @@ void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
     baseline.description = catalogue.description;
     for (const auto& entry : catalogue.messages) {
         for (const auto& message : baseline.messages) {
-            if (message->name != entry->mtfId) continue;
+            if (!entry || message->name != entry->mtfId) continue;
             message->state = static_cast<RecordState>(entry->state);
             message->validFrom = entry->validFrom;
             message->validTo = entry->validTo;

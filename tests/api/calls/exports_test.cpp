@@ -396,6 +396,21 @@ TEST_F(Exports, LeaveTheHostsVariablesAloneWhenTheyFail) {
     EXPECT_EQ(legal, "");
 }
 
+TEST_F(Exports, TakeNullForWhatTheHostDoesNotHaveOrWant) {
+    script = {0, true, "", ""};
+    EXPECT_FALSE(ExtractZireru4SchemaInfo("text", nullptr));
+    IdentifyMsg(text, nullptr);
+    EXPECT_TRUE(IdentifyAndValidateMsg(text, 0, nullptr, nullptr, false).get<0>());
+    ExtractBuffer("text", nullptr, nullptr, nullptr, nullptr, 4, false);
+    GetLegalChars(nullptr, nullptr, 1, false, nullptr);
+    EXPECT_TRUE(ImportMissionFile(nullptr, nullptr, false).get<0>()->empty());
+    DeleteZoro(nullptr);
+    UpdateMtfTemplateUsage(nullptr);
+    GetTemplatePath(nullptr);
+    const CatalogueList nothing(1);
+    SaveAllZoroList(&nothing);
+}
+
 TEST_F(Exports, FinishTheAnswersOfTheBackEnds) {
     script = {0, true, "", ""};
     EXPECT_EQ(GenerateErrorDesc({"1"}, nullptr, nullptr, 0, 0, 0, 0, nullptr), "Text");
