@@ -137,7 +137,6 @@ Marks ReadMarks(std::string_view text, const SchemaData& baseline) {
     MtfTextTokenizer tokenizer(text, errors);
     tokenizer.Step();
     while (!tokenizer.AtEnd()) {
-        errors.clear();
         if (const IdentifyingFields* fields = baseline.FindIntLists(tokenizer.TokenText())) {
             if (!ReadFields(tokenizer, errors, *fields, marks)) break;
         } else {

@@ -77,12 +77,29 @@ bool MtfSetParser::EndSet(TextPoint start) {
 
     ParsedSet& set = message_.sets.back();
     set.fieldCount = static_cast<std::uint32_t>(message_.fields.size()) - set.firstField;
-    // From the column on, the length reaches to the end of the set, over all its lines.
-    const TextPoint end = tokenizer_.IsAtSetEnd() ? tokenizer_.SetEnd() : tokenizer_.TokenStart();
-    set.location = {.line = start.line, .column = end.line > start.line ? 1u : 0u};
-    set.location.length = end.offset - (start.offset - start.column) - set.location.column;
+    set.location = LocateSet(set, start.line);
     if (!set.place) ChoosePosition();
     return !hasTooManyFields && tokenizer_.Step();
+}
+
+/// The length is that of all lines, up to the last field in each, and of the "//".
+NodeLocation MtfSetParser::LocateSet(const ParsedSet& set, std::uint32_t firstLine) const {
+    std::uint32_t line = firstLine, lineLength = 0;
+    NodeLocation location{.line = firstLine, .length = 2};
+    for (std::uint32_t i = set.firstField; i < set.firstField + set.fieldCount; ++i) {
+        const NodeLocation& field = message_.fields[i].location;
+        if (field.line == 0) continue;
+        if (field.line != line) location.length += std::exchange(lineLength, 0);
+        line = field.line;
+        lineLength = field.column + field.length;
+    }
+    location.length += lineLength;
+    const std::uint32_t moreLines = line - firstLine;
+    if (moreLines > 0) {
+        location.column = 1;
+        location.length += moreLines - 1;
+    }
+    return location;
 }
 
 void MtfSetParser::AddMissingFields(TextPoint start) {

@@ -29,6 +29,7 @@ private:
     bool ParseSet(const SetEntry& format);  ///< false when no other set can be read
     void BeginSet(const SetEntry& format);
     bool EndSet(TextPoint start);
+    NodeLocation LocateSet(const ParsedSet& set, std::uint32_t firstLine) const;
     void AddMissingFields(TextPoint start);
     void ChoosePosition();
 

@@ -24,6 +24,9 @@ constexpr bool IsPlain(char c) {
     return static_cast<unsigned char>(c) > kMarker;
 }
 
+/// Of a finding at the end of the text, where the last line end is all there is to point at.
+constexpr std::uint32_t kLineEndLength = 1;
+
 std::uint32_t Length(std::string_view text) {
     return static_cast<std::uint32_t>(text.size());
 }
@@ -37,12 +40,12 @@ bool MtfTextScanner::Next() {
     start_ = position_;
     tokenStart_ = TokenEnd();
     kind_ = ReadToken();
+    if (kind_ == TokenKind::Text) tokenStart_.line = line_;
     return true;
 }
 
 TextPoint MtfTextScanner::TokenEnd() const {
-    const auto column = static_cast<std::uint32_t>(position_ - lineStart_);
-    return {.line = line_.line, .column = column, .offset = line_.offset + column};
+    return {.line = line_, .column = static_cast<std::uint32_t>(position_ - lineStart_)};
 }
 
 void MtfTextScanner::SkipToEndOfLine() {
@@ -73,6 +76,7 @@ TokenKind MtfTextScanner::ReadText() {
             PassLineEnds();
         } else if (position_ == start_) {
             PassLineEnds();
+            lineStart_ = position_;
             return TokenKind::LineEnd;
         } else {
             break;
@@ -116,10 +120,8 @@ void MtfTextScanner::PassLineEnds() {
 }
 
 void MtfTextScanner::PassLineEnd() {
-    const std::uint32_t offset = TokenEnd().offset + 1;
     if (text_[position_++] == '\r' && !AtEnd() && text_[position_] == '\n') ++position_;
-    line_ = {.line = line_.line + 1, .column = 0, .offset = offset};
-    lineStart_ = position_;
+    ++line_;
 }
 
 // ---- Steps
@@ -180,7 +182,6 @@ bool MtfTextTokenizer::SkipLineEnd() {
 bool MtfTextTokenizer::PassIdentifier() {
     const std::string_view identifier = TokenText();
     const NodeLocation location = Location();
-    setEnd_ = scanner_.TokenEnd();
 
     const ScanMode modeOfField = scanner_.SetMode(ScanMode::Normal);
     scanner_.Next();
@@ -191,7 +192,10 @@ bool MtfTextTokenizer::PassIdentifier() {
         return GoTo(State::FieldStart);
     }
     if (lineHasEnded) {
-        Report(TextError::EmptyField, location);
+        // In the line that has ended, as long as what stands in place of the marker.
+        const bool isAtEnd = scanner_.Kind() == TokenKind::End;
+        Report(TextError::EmptyField,
+               {.line = TokenStart().line - 1, .length = isAtEnd ? kLineEndLength : Length(TokenText())});
         return GoTo(State::AfterSetEnd);
     }
     if (scanner_.Kind() == TokenKind::SetEnd) return PassSetEnd();
@@ -206,7 +210,6 @@ bool MtfTextTokenizer::PassLineWithoutIdentifier() {
     scanner_.SkipToEndOfLine();
     const std::string_view rest = TokenText().substr(markerLength);
     if (!rest.empty()) ReportBehindSet(rest, behindMarker);
-    setEnd_ = scanner_.TokenEnd();
     scanner_.SetMode(ScanMode::Normal);
     scanner_.Next();
     return GoTo(State::AfterSetEnd);
@@ -235,26 +238,25 @@ bool MtfTextTokenizer::PassMarker() {
     case TokenKind::LineEnd:
         return GoTo(State::RowEnd);
     case TokenKind::End:
-        return PassEndOfText();
+        Report(TextError::SetNotTerminated, {.line = TokenStart().line});
+        return GoTo(State::Done);
     default:
         return false;
     }
 }
 
 bool MtfTextTokenizer::PassSetEnd() {
-    setEnd_ = scanner_.TokenEnd();
     scanner_.SetMode(ScanMode::Normal);  // what follows is no part of a free text
     scanner_.Next();
     return GoTo(State::AfterSetEnd);
 }
 
-bool MtfTextTokenizer::PassEndOfText() {
-    Report(TextError::SetNotTerminated, {.line = TokenStart().line});
-    return GoTo(State::Done);
-}
-
 bool MtfTextTokenizer::BeginRow() {
     scanner_.Next();
+    if (scanner_.Kind() == TokenKind::End) {
+        Report(TextError::SetNotTerminated, {.line = TokenStart().line, .length = kLineEndLength});
+        return GoTo(State::Done);
+    }
     if (scanner_.Kind() != TokenKind::Text) return PassMarker();
     Report(TextError::NoFieldMarker, {.line = TokenStart().line});
     return GoTo(State::FieldStart);
@@ -270,7 +272,7 @@ bool MtfTextTokenizer::PassRestOfLine() {
         if (isAtLineStart) return GoToSetStart();
         break;
     case TokenKind::End:
-        if (isAtLineStart) ReportBehindSet("", TokenStart());
+        if (isAtLineStart) ReportBehindSet("\n", TokenStart());
         return GoTo(State::Done);
     default:
         break;

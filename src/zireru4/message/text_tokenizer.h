@@ -18,11 +18,11 @@ enum class ScanMode {
     FreeText,   ///< to "//" at the end of a line; behind a ':' that is text, like any other marker
 };
 
-/// A place in the text of a message.
+/// A place in the text of a message. A text of several lines counts as a part of the last one, but columns go
+/// on from the line in which it begins, also behind it.
 struct TextPoint {
     std::uint32_t line = 1;    ///< from 1
     std::uint32_t column = 0;  ///< from 0
-    std::uint32_t offset = 0;  ///< from the beginning of the text; a line end counts as one character
 };
 
 /// Cuts the text of a message into markers, line ends and the texts between them. A line end is one token
@@ -57,8 +57,8 @@ private:
     std::size_t start_ = 0;     ///< of the token
     std::size_t position_ = 0;  ///< behind the token
     TextPoint tokenStart_;
-    TextPoint line_;             ///< the beginning of the line in which `position_` lies
-    std::size_t lineStart_ = 0;  ///< the same in the text
+    std::uint32_t line_ = 1;     ///< the line in which `position_` lies
+    std::size_t lineStart_ = 0;  ///< where columns are counted from
 };
 
 /// Reads a message set by set and field by field, and reports what is wrong with its lines and markers.
@@ -90,8 +90,7 @@ public:
     std::string_view TokenText() const { return scanner_.TokenText(); }
     TextPoint TokenStart() const { return scanner_.TokenStart(); }
     TextPoint TokenEnd() const { return scanner_.TokenEnd(); }
-    NodeLocation Location() const;                ///< of the token; the column is counted from 0
-    TextPoint SetEnd() const { return setEnd_; }  ///< behind the last character of the set just read
+    NodeLocation Location() const;  ///< of the token; the column is counted from 0
 
 private:
     enum class State {
@@ -114,7 +113,6 @@ private:
     bool EndField();
     bool PassMarker();
     bool PassSetEnd();
-    bool PassEndOfText();
     bool BeginRow();
     bool PassRestOfLine();
     void ReportBehindSet(std::string_view text, TextPoint start);
@@ -124,7 +122,6 @@ private:
     ValidationErrors& errors_;
     State state_ = State::Start;
     bool columnar_ = false;
-    TextPoint setEnd_;
 };
 
 }  // namespace Zireru4

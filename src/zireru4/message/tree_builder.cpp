@@ -133,11 +133,10 @@ std::size_t TreeBuilder::AddGroup(std::size_t begin, std::size_t end, int produc
     std::size_t next = begin;
     do {
         const ParsedField& field = message_.fields[next];
-        if (location.line == 0) {
-            location = field.location;
-        } else if (!field.value.empty()) {
-            location.length += field.location.length + 2;  // with the marker before it
-        }
+        if (location.line == 0) location.line = field.location.line;
+        if (location.column == 0) location.column = field.location.column;
+        if (location.length != 0) ++location.length;  // the marker
+        location.length += field.location.length;
         ++next;
     } while (next < end && positionOf(next) > positionOf(next - 1));
 

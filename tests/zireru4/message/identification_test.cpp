@@ -83,9 +83,10 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         {"MSGID/PICNIC/ROAD-1/A//\n", ""},
         // A set without a list of fields for the name gives the name in any field.
         {"OPER/CARGO//\n", "found: ROAD-1 A/CARGO road-1 b/CARGO"},
-        // What stands before the identifying set does not matter.
-        {"ZNR 17\nAMPN//\nNARR/TO ALL\n\nWHO DRIVE//\nTRAIN\nMSGID/TRIP/ROAD-1/A//\n",
-         "found: ROAD-1 A/TRIP"},
+        // Other sets may stand before the identifying one, but nothing that is damaged.
+        {"AMPN//\nNARR/TO ALL\n\nWHO DRIVE//\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
+        {"ZNR 17\nMSGID/TRIP/ROAD-1/A//\n", ""},
+        {"ZNR/17// \nMSGID/TRIP/ROAD-1/A//\n", ""},
         {"\r\nAMPN//\r\nNARR/A\r\nB//\r\nMSGID\r\n/TRIP/ROAD-1\r\n/A//\r\n", "found: ROAD-1 A/TRIP"},
         {"MSGID/TRIP/ROAD-1/A", "found: ROAD-1 A/TRIP road-1 b/TRIP"},
         // Reading ends where the set is damaged.
@@ -136,7 +137,6 @@ private:
     bool Read() {
         tokenizer_.Step();
         while (!tokenizer_.AtEnd()) {
-            errors_.clear();
             if (const auto* fields = baseline_.FindIntLists(tokenizer_.TokenText())) {
                 for (std::int32_t number = 0; !tokenizer_.AtEnd() && !tokenizer_.IsAtSetEnd();) {
                     if (tokenizer_.IsAtFieldStart() && Has(fields->freeText, number + 1)) {

@@ -133,7 +133,7 @@ TEST(Reading, SetsWithoutFieldsLeaveTheNextSetAlone) {
                     {"MSGID\nAMPN\nNARR\n//\nWALKERS\nGENTEXT\nRMKS/A//\n",
                      "S1(E1.1? E1.2? E1.3?) S996(E996.1?) S997(E997.1?) S5(R5.1(E5.1? E5.2? E5.3?)) "
                      "S6(E6.1? E6.2?) S8(E8.1=A)",
-                     "6@1:0+5 6@2:0+4 6@3:0+4 6@5:0+7 6@6:0+7"},
+                     "6@1:0+4 6@2:0+4 6@3:0+2 6@5:0+7 6@6:0+4"},
                     {"WALKERS//\nBEDS//\n", "S5(R5.1(E5.1? E5.2? E5.3?)) S2!(E2.1? R2.2(E2.2? E2.3?))", ""}});
 }
 
@@ -185,7 +185,7 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
          {head + "\nTRAIL/", headTree + " S3(E3.1? E3.2? E3.3?)", "6@2:0 1@2:0"},
          {head + "\nTRAIL/A/B/1/", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "6@2:0 1@2:0"},
          {head + "\nTRAIL/A/B/1/X", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "1@2:0"},
-         {head + "\nTRAIL\n", headTree + " S3(E3.1? E3.2? E3.3?)", "6@2:0+5 3@3:1"},
+         {head + "\nTRAIL\n", headTree + " S3(E3.1? E3.2? E3.3?)", "6@2:0+1 3@3:1+1"},
          {head + "\nTRAIL", headTree, "1@2:0+5=TRAIL"},
          {head + "\nRMKS/A/", headTree + " S8(E8.1=A/)", "1@2:0"},
          {head + "\nWALKERS\n/NAME/AGE/NOTE\n/IDA", headTree + " S5(R5.1(E5.1=IDA E5.2= E5.3?))", "1@4:0"},
@@ -248,7 +248,7 @@ TEST(Reading, LinesThatNoSetFitsCanBeKept) {
         {{"MSGID/LETTER//\nTOP SECRET: ALPHA\nHUTS/A/B:C\nD//\nX//\nRMKS/A//\n",
           "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=SECRET: ALPHA) S995(E995.1=A/B:C\nD) S995(E995.1?) "
           "S8(E8.1=A)",
-          "6@2:0+17"}},
+          "6@2:0+4"}},
         true);
     ValidationErrors errors;
     const ParseResult result =
@@ -298,12 +298,14 @@ TEST(Reading, NodesKnowTheirPlacesInTheText) {
     } cases[] = {
         // Of a field the columns of its first character, from 1, and how many follow it.
         {letter.format, "\nMSGID/LETTER/A//\n", "2:0+16(2:7+5 2:14+0 0:0+0)"},
-        // A set of several lines reaches from its first column to its end, line ends included.
-        {letter.format, "BEDS/9/MON/1\n/TUE/2//\n", "1:1+20(1:6+0 1:8+4(1:8+2 1:12+0) 2:2+4(2:2+2 2:6+0))"},
-        {letter.format, "GENTEXT\n/NEWS/A\nB//\n", "2:1+10(2:2+3 2:7+2)"},
+        // A set of several lines has 1 in place of the column, and the length of its lines.
+        {letter.format, "BEDS/9/MON/1\n/TUE/2//\n", "1:1+20(1:6+0 1:8+3(1:8+2 1:12+0) 2:2+3(2:2+2 2:6+0))"},
+        // A text of several lines stands in the last of them; columns go on from the first.
+        {letter.format, "GENTEXT\n/NEWS/A\nB//\n", "2:1+16(2:2+3 3:7+2)"},
+        {letter.format, "TRAIL/NORTH/A\nB/3//\n", "1:1+30(1:7+4 2:13+2 2:17+0)"},
         // What a row lacks would stand behind it.
         {letter.format, "WALKERS\n/NAME/AGE/NOTE\n/IDA\n/JON/4//\n",
-         "2:1+27(3:2+2(3:2+2 3:5+0 0:0+0) 4:2+4(4:2+2 4:6+0 0:0+0))"},
+         "2:1+14(3:2+4(3:2+2 3:5+0 0:0+0) 4:2+4(4:2+2 4:6+0 0:0+0))"},
         {letter.sample.format, "VEHICLE/VAN//\nSTOP/OSLO/121400//\n",
          "1:0+13(1:0+13(1:9+2 0:0+0) 2:0+18(2:0+18(2:6+3 2:11+5)))"},
     };
