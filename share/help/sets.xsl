@@ -40,7 +40,11 @@
         <pre>
           <xsl:value-of select="$setid"/>
           <xsl:if test="$is-table"><xsl:text>&#10;</xsl:text></xsl:if>
-          <xsl:for-each select="$fields">/<xsl:call-template name="field-name"/></xsl:for-each>
+          <xsl:for-each select="$fields">
+            <xsl:variable name="header" select="xsd:annotation/xsd:appinfo/*[local-name() = 'ColumnHeader'][$is-table]"/>
+            <xsl:text>/</xsl:text><xsl:value-of select="$header"/>
+            <xsl:if test="not($header)"><xsl:call-template name="field-name"/></xsl:if>
+          </xsl:for-each>
           <xsl:if test="$is-table"><xsl:text>&#10;</xsl:text></xsl:if>
           <xsl:if test="$group">/...</xsl:if>
           <xsl:text>//</xsl:text>

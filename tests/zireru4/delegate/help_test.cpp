@@ -59,6 +59,16 @@ TEST_F(HelpPagesTest, ExistForEveryMessageSetAndField) {
     EXPECT_EQ(Files(), expected);
 }
 
+TEST(HelpPages, ShowATableWithItsColumnHeaders) {
+    StandardCopy copy;
+    copy.Replace("sets.xsd", "<ColumnHeader>AGE<", "<ColumnHeader>YEARS<");
+    AcceptedStandard standard(copy);
+    const auto pages = boost::make_shared<std::map<std::string, std::string>>();
+    const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT";
+    standard.BackEnd().GenerateHelp(folder.string(), AcceptedStandard::Message("HUT REPORT"), pages, "en");
+    EXPECT_THAT(pages->at("setsWalkerListType.html"), HasSubstr("WALKERS\n/NAME/YEARS/MEAL\n"));
+}
+
 TEST_F(HelpPagesTest, HaveNoNameForWhatNobodyKnows) {
     const MsgId unknown = AcceptedStandard::Message("X");
     const SetId setOfUnknown{unknown, "HUT"}, unknownSet{message_, "X"};
