@@ -55,6 +55,7 @@ bool MtfSetParser::ParseSet(const SetEntry& format) {
 
 void MtfSetParser::BeginSet(const SetEntry& format) {
     next_ = 0;
+    isInRow_ = false;
     const std::string_view word = tokenizer_.TokenText();
     const bool keepsWord = format.unrecognised && !word.starts_with(Standard::kFieldSeparator);
     message_.sets.push_back({.format = &format,
@@ -66,6 +67,7 @@ void MtfSetParser::BeginSet(const SetEntry& format) {
 }
 
 bool MtfSetParser::EndSet(TextPoint start) {
+    while (tokenizer_.IsAtFieldStart() && !tokenizer_.IsAtText()) PassEmptyField();
     const bool hasTooManyFields = tokenizer_.IsAtFieldStart() && !tokenizer_.AtEnd();
     if (hasTooManyFields) {
         Report(TextError::TooManyFields, tokenizer_.Location());
@@ -140,14 +142,15 @@ void MtfSetParser::ParseColumnHeaders() {
     const std::vector<FieldEntry>& columns = Format().fields;
     const std::uint32_t line = tokenizer_.TokenStart().line;
     std::size_t count = 0;
-    for (; tokenizer_.IsAtFieldStart(); ++count) {
-        const FieldText header = PassField();
+    while (tokenizer_.IsAtFieldStart()) {
+        const FieldText header = ReadField();
         if (count < columns.size() && !header.text.empty()) {
             const FieldFormatPosition& column = *columns[count].position;
             const std::string_view name = column.columnHeader.empty() ? column.name : column.columnHeader;
             if (Ascii::TrimRight(header.text) != name) Report(TextError::WrongColumnHeader, header.location);
         }
-        tokenizer_.Step();
+        if (!header.text.empty()) ++count;
+        PassField();
     }
     if (count != columns.size()) Report(TextError::WrongColumnHeader, {.line = line});
     if (tokenizer_.IsAtRowEnd()) tokenizer_.Step();
@@ -155,10 +158,16 @@ void MtfSetParser::ParseColumnHeaders() {
 
 void MtfSetParser::ParseRows() {
     const std::size_t first = next_;
-    do {
-        next_ = first;
-        ParseRow();
-    } while (tokenizer_.IsAtFieldStart());
+    isInRow_ = true;
+    while (tokenizer_.IsAtFieldStart()) {
+        if (tokenizer_.IsAtText()) {
+            next_ = first;
+            ParseRow();
+        } else {
+            PassEmptyField();  // a row begins with a value
+        }
+        if (tokenizer_.IsAtRowEnd()) tokenizer_.Step();
+    }
 }
 
 void MtfSetParser::ParseRow() {
@@ -169,23 +178,14 @@ void MtfSetParser::ParseRow() {
             Report(TextError::LineTooLong, {.line = fieldEnd_.line});
         }
     }
-    for (; next_ < Format().fields.size(); ++next_) {
-        const FieldEntry& entry = Format().fields[next_];
-        if (entry.required) {
-            ParseFieldValue(entry, {"", {.line = fieldEnd_.line, .column = fieldEnd_.column}},
-                            ScanMode::Normal);
-        } else {
-            AddAbsentField(entry);
-        }
-    }
-    if (tokenizer_.IsAtRowEnd()) tokenizer_.Step();
+    while (next_ < Format().fields.size()) AddEmptyField(Format().fields[next_++]);
 }
 
 void MtfSetParser::PassValuesBehindRow() {
     for (bool isFirst = true; tokenizer_.IsAtFieldStart(); isFirst = false) {
-        const FieldText value = PassField();
-        if (isFirst) Report(TextError::TooManyFields, value.location);
-        tokenizer_.Step();
+        const FieldText value = ReadField();
+        if (isFirst && !value.text.empty()) Report(TextError::TooManyFields, value.location);
+        PassField();
     }
 }
 
@@ -194,27 +194,37 @@ void MtfSetParser::PassValuesBehindRow() {
 void MtfSetParser::ParseField() {
     const FieldEntry& entry = Format().fields[next_++];
     const ScanMode mode = tokenizer_.GetScanMode();
-    const FieldText field = PassField();
+    const FieldText field = ReadField();
     if (field.text.empty()) {
-        AddAbsentField(entry);
+        AddEmptyField(entry);
     } else {
         ParseFieldValue(entry, field, mode);
     }
-    tokenizer_.SetScanMode(ModeOfNextField());
-    tokenizer_.Step();
+    PassField(ModeOfNextField());
 }
 
-/// From a field marker to what follows the text behind it.
-MtfSetParser::FieldText MtfSetParser::PassField() {
+/// What stands behind the field marker.
+MtfSetParser::FieldText MtfSetParser::ReadField() {
     fieldEnd_ = tokenizer_.TokenStart();
     FieldText field{"", {.line = fieldEnd_.line, .column = fieldEnd_.column}};
     tokenizer_.Step();
     if (tokenizer_.IsAtFieldValue()) {
         field = {tokenizer_.TokenText(), tokenizer_.Location()};
         fieldEnd_ = tokenizer_.TokenEnd();
-        tokenizer_.Step();
     }
     return field;
+}
+
+/// From a field that has been read to the next one, or to the end of the row or set.
+void MtfSetParser::PassField(ScanMode modeOfNext) {
+    if (tokenizer_.IsAtFieldValue()) tokenizer_.Step();
+    tokenizer_.SetScanMode(modeOfNext);
+    tokenizer_.Step();
+}
+
+void MtfSetParser::PassEmptyField() {
+    ReadField();
+    PassField();
 }
 
 ScanMode MtfSetParser::ModeOfNextField() const {
@@ -240,9 +250,12 @@ void MtfSetParser::ParseFieldValue(const FieldEntry& entry, const FieldText& fie
 
     const auto& formats = entry.position->assignedFieldFormats;
     if (!formats.empty()) {
+        // In free text a word before a colon is no descriptor, unless there are some to choose from.
+        std::string_view rest = text;
         const bool isFreeText =
             mode == ScanMode::FreeText ||
-            (mode == ScanMode::MultiLine && formats.size() == 1 && formats.front()->descriptor.empty());
+            (mode == ScanMode::MultiLine && formats.size() == 1 && formats.front()->descriptor.empty() &&
+             !FieldFormatPosition::SplitDescriptor(rest).empty());
         const AssignedFieldFormat* format =
             isFreeText ? formats.front().get() : MatchFieldValue(entry, field.location, false, parsed);
         const bool hasWrongDescriptor = !format;
@@ -301,6 +314,15 @@ void MtfSetParser::CheckDescriptor(std::string_view text, NodeLocation location,
                        .location = location,
                        .fieldOrdinal = static_cast<std::uint32_t>(field.position->position->positionNumber),
                        .detail = detail});
+}
+
+/// A row has a place for each value that it must have.
+void MtfSetParser::AddEmptyField(const FieldEntry& entry) {
+    if (isInRow_ && entry.required) {
+        ParseFieldValue(entry, {"", {.line = fieldEnd_.line, .column = fieldEnd_.column}}, ScanMode::Normal);
+    } else {
+        AddAbsentField(entry);
+    }
 }
 
 void MtfSetParser::AddAbsentField(const FieldEntry& entry) {

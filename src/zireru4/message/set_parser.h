@@ -38,7 +38,9 @@ private:
     void ParseRow();
     void PassValuesBehindRow();
     void ParseField();
-    FieldText PassField();
+    FieldText ReadField();
+    void PassField(ScanMode modeOfNext = ScanMode::Normal);
+    void PassEmptyField();
     ScanMode ModeOfNextField() const;
 
     void ParseFieldValue(const FieldEntry& entry, const FieldText& field, ScanMode mode);
@@ -46,6 +48,7 @@ private:
                                                            bool ignoreDescriptors, ParsedField& field);
     void Justify(Definition::Justification justification, ParsedField& field) const;
     void CheckDescriptor(std::string_view text, NodeLocation location, ParsedField& field);
+    void AddEmptyField(const FieldEntry& entry);
     void AddAbsentField(const FieldEntry& entry);
     std::string_view WithoutControls(std::string_view text, bool isFreeText);
 
@@ -59,7 +62,8 @@ private:
     ParsedMessage& message_;
     ValidationErrors& errors_;
     std::size_t next_ = 0;  ///< index of the next field position of the set
-    TextPoint fieldEnd_;    ///< behind the field read last
+    bool isInRow_ = false;
+    TextPoint fieldEnd_;  ///< behind the field read last
 };
 
 }  // namespace Zireru4

@@ -84,6 +84,7 @@ public:
     /// A field may follow: also true at the word that opens a set.
     bool IsAtFieldStart() const { return state_ == State::SetStart || state_ == State::FieldStart; }
     bool IsAfterField() const { return state_ == State::AfterFieldValue; }
+    bool IsAtText() const { return scanner_.Kind() == TokenKind::Text; }
     bool IsAtFieldValue() const { return state_ == State::FieldValue; }
     bool IsAtRowEnd() const { return state_ == State::RowEnd; }
 
