@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "zireru4/message/special_places.h"
 #include "zireru4/message/tree_errors.h"
 
 namespace Zireru4 {
@@ -31,8 +32,7 @@ void RemovePassedSegments(Path& path) {
 
 /// Unrecognised, amplification and narrative sets may follow every set.
 bool MayFollowAnySet(const PlaceEntry& place) {
-    constexpr int kFirstOfThese = 995;
-    return place.automatonNumber >= kFirstOfThese;
+    return place.setSequenceNumber >= kUnrecognisedPlace && place.setSequenceNumber <= kNarrativePlace;
 }
 
 bool IsComposite(const ParsedField& field) {

@@ -174,7 +174,15 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
           "2@1:19+2 4@2:1 4@3:1 2@4:14+3"},
          {head + "//\n\nRMKS/A//\n", headTree + " S8(E8.1=A)", "4@2:1"},
          {"MSGID/LETTER//\nTRAIL/A/\n/1//\n", "S1(E1.1=LETTER E1.2? E1.3?) S3(E3.1=A E3.2? E3.3=1)", "6@2:0"},
+         // A marker that nothing follows.
+         {"MSGID/LETTER/HUT/017/\n//\nBEDS/9/MON/1/\n//\nRMKS/A//\n",
+          "S1(E1.1=LETTER E1.2=HUT E1.3=017) S2(E2.1=9 R2.2(E2.2=MON E2.3=1)) S8(E8.1=A)", "6@1:0 6@3:0"},
+         {"BEDS/9/MON/\n//\n", "S2(E2.1=9 R2.2(E2.2=MON E2.3=))", "6@1:0"},
+         {"WALKERS\n/NAME/AGE/NOTE/\n/IDA/4/A/\n/\n/JON/5/B//\n",
+          "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B))", "6@2:0 6@3:0 6@4:0"},
          // These leave no tree.
+         {"MSGID/LETTER/HUT/017/\nRMKS/A//\n", "", "6@1:0 5@2:0"},
+         {"NAMES/ IDA\nBERG//\n", "", "27@1:6+4 5@2:0"},
          {"MSGID/LETTER/HUT/017/ABC//\nRMKS/A//\n", "", "31@1:21+3"},
          {head + "\nTRAIL/NORTH\nICE/3//\n", "", "5@3:0"},
          {head + "\nHUTS/A//\nTOP SECRET\n/ALPHA/B//\nRMKS/A//\n", "", "8@2:0+4=HUTS 8@3:0+10=TOP SECRET"},
@@ -224,7 +232,7 @@ TEST(Reading, BlanksAroundJustifiedValuesAreNoPartOfThem) {
     const Letter letter;
     ExpectReadings(letter.format, {{"NAMES/IDA  /  BERG//\n", "S4(E4.1=IDA E4.2=BERG)", ""},
                                    {"NAMES/ IDA/BERG //\n", "S4(E4.1=IDA E4.2=BERG)", "27@1:6+4 32@1:11+5"},
-                                   {"TRAIL/ A /B/1//\n", "S3(E3.1= A  E3.2=B E3.3=1)", ""}});
+                                   {"TRAIL/ A / /1//\n", "S3(E3.1= A  E3.2= E3.3=1)", ""}});
 }
 
 TEST(Reading, ValuesKeepNoCharacterThatATreeCannotHold) {
