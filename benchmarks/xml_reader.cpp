@@ -1,12 +1,13 @@
+// What it costs to read an XML document.
+
 #include "runtime/xml_reader.h"
 
-#include <chrono>
 #include <string>
 
 #include <benchmark/benchmark.h>
 #include <libxml/xmlreader.h>
 
-// Reading a large XML message with XmlReader, names and values taken, against libxml2's bare reader.
+#include "compare.h"
 
 namespace {
 
@@ -19,37 +20,31 @@ std::string LargeMessage() {
     return text + "</Message>\n";
 }
 
-void ReadBare(const std::string& text) {
+int ReadBare(const std::string& text) {
     xmlTextReader* const reader =
         xmlReaderForMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr, 0);
-    while (xmlTextReaderRead(reader) == 1) {
-    }
+    int nodes = 0;
+    while (xmlTextReaderRead(reader) == 1) ++nodes;
     xmlFreeTextReader(reader);
+    return nodes;
 }
 
-void ReadWithXmlReader(const std::string& text) {
+int ReadWithXmlReader(const std::string& text) {
     XmlReader reader(text);
-    while (reader.Read()) {
+    int nodes = 0;
+    for (; reader.Read(); ++nodes) {
         benchmark::DoNotOptimize(reader.IsText() ? reader.GetValue() : reader.GetLocalName());
     }
+    return nodes;
 }
 
-template <class Step> double Seconds(Step step) {
-    const auto start = std::chrono::steady_clock::now();
-    step();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-void XmlReaderAgainstLibxml2(benchmark::State& state) {
+/// With names and values taken, against libxml2's bare reader. To stay below 2.
+void ReadLargeMessage(benchmark::State& state) {
     const std::string text = LargeMessage();
-    double bare = 0, ours = 0;
-    for ([[maybe_unused]] auto round : state) {
-        bare += Seconds([&] { ReadBare(text); });
-        ours += Seconds([&] { ReadWithXmlReader(text); });
-    }
-    state.counters["ratio"] = ours / bare;  // to stay below 2
+    Compare(
+        state, 1, [&] { return ReadWithXmlReader(text); }, [&] { return ReadBare(text); });
 }
-BENCHMARK(XmlReaderAgainstLibxml2)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadLargeMessage)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

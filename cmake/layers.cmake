@@ -70,7 +70,8 @@ function(dunex_engine)
         PUBLIC Boost::headers Boost::filesystem
         PRIVATE Boost::regex LibXml2::LibXml2 LibXslt::LibXslt ICU::uc ICU::i18n ZLIB::ZLIB Threads::Threads
                 gmpxx gmp xxhash ${CMAKE_DL_LIBS})
-    target_link_options(dunexEngine PRIVATE -Wl,--exclude-libs,ALL)
+    target_link_options(dunexEngine PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map)
+    set_target_properties(dunexEngine PROPERTIES LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/exports.map)
     # libxml2 and settings plug-ins keep addresses of its functions: a host's dlclose must leave it loaded.
     target_link_options(dunexEngine PRIVATE -Wl,-z,nodelete)
 
@@ -92,11 +93,9 @@ function(dunex_config_plugin)
     endif()
 endfunction()
 
-# Tests through the exported functions, and the benchmarks. Those that INNER_BENCHMARKS names measure inside the
-# engine, from the runtime up to import and messages, with the fixtures of the tests; the others use the engine as a
-# host does.
+# Tests through the exported functions, and the benchmarks: one program for each source file, which measures inside
+# the engine with the fixtures of the tests.
 function(dunex_programs)
-    cmake_parse_arguments(PROGRAMS "" "" "INNER_BENCHMARKS" ${ARGN})
     dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine LibXml2::LibXml2)
     find_package(benchmark QUIET)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/benchmarks/*.cpp)
@@ -105,12 +104,9 @@ function(dunex_programs)
             get_filename_component(name ${source} NAME_WE)
             add_executable(${name}_benchmark ${source})
             target_compile_definitions(${name}_benchmark PRIVATE DUNEX_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
-            if(name IN_LIST PROGRAMS_INNER_BENCHMARKS)
-                target_include_directories(${name}_benchmark PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-                target_link_libraries(${name}_benchmark PRIVATE dunex_message dunex_import benchmark::benchmark)
-            else()
-                target_link_libraries(${name}_benchmark PRIVATE dunexEngine LibXml2::LibXml2 benchmark::benchmark)
-            endif()
+            target_include_directories(${name}_benchmark PRIVATE ${CMAKE_SOURCE_DIR}/tests)
+            target_link_libraries(${name}_benchmark PRIVATE dunex_message dunex_import dunex_dispatch
+                benchmark::benchmark)
         endforeach()
     endif()
 endfunction()
