@@ -4,7 +4,7 @@
 
 #include <dunex/engine.h>
 
-#include "zireru4/store/process.h"
+#include "process.h"
 
 // Host programs that share the standards of a machine. Each is a process that the test starts; the test
 // itself asks the engine nothing.

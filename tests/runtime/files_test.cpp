@@ -9,8 +9,8 @@
 
 #include <dunex/internal_exception.h>
 
-#include "child_process.h"
 #include "log_file.h"
+#include "process.h"
 #include "runtime/gzip_file.h"
 
 namespace fs = boost::filesystem;
@@ -63,7 +63,7 @@ TEST_F(FilesTest, AWriterThatIsKilledLeavesAFinishedFile) {
     const std::string one(300'000, '1'), two(500'000, '2');
     WriteWholeFile(file_, one);
     for (int i = 0; i < 20; ++i) {
-        ChildProcess writer([&] {
+        Process writer([&] {
             for (;;) WriteWholeFile(file_, ReadFileContents(file_) == one ? two : one);
         });
         usleep(static_cast<useconds_t>(1000 * i));

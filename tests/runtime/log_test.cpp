@@ -10,8 +10,8 @@
 #include <boost/filesystem/operations.hpp>
 #include <gmock/gmock.h>
 
-#include "child_process.h"
 #include "log_file.h"
+#include "process.h"
 
 namespace {
 
@@ -142,13 +142,13 @@ TEST(Log, LosesAndTearsNoLineWhileProcessesRotateIt) {
     constexpr int kProcesses = 4, kLines = 600, kCopies = 50, kFull = 4000;
     const LogFile log(kFull, kCopies);
     const std::string filler(100, '-');
-    std::vector<ChildProcess> children;
+    std::vector<Process> children;
     for (int id = 0; id < kProcesses; ++id) {
         children.emplace_back([&, id] {
             for (int line = 0; line < kLines; ++line) Log_Write("%d %d %s", id, line, filler.c_str());
         });
     }
-    for (ChildProcess& child : children) EXPECT_TRUE(child.Succeeds());
+    for (Process& child : children) EXPECT_TRUE(child.Succeeds());
 
     std::map<int, int> last;
     for (int number = kCopies; number >= 0; --number) {

@@ -6,7 +6,7 @@
 #include <boost/filesystem/operations.hpp>
 #include <gtest/gtest.h>
 
-#include "child_process.h"
+#include "process.h"
 #include "runtime/temporary_directory.h"
 
 namespace {
@@ -37,7 +37,7 @@ TEST_F(ScopedFileLockTest, TheFileGoesWithItsHolderAndWithNobodyElse) {
 
 /// Each holder removes the file for which the others wait.
 TEST_F(ScopedFileLockTest, OneProcessHoldsTheLockAtATime) {
-    std::vector<ChildProcess> children;
+    std::vector<Process> children;
     for (int i = 0; i < 4; ++i) {
         children.emplace_back([&] {
             for (int turn = 0; turn < 60; ++turn) {
@@ -47,7 +47,7 @@ TEST_F(ScopedFileLockTest, OneProcessHoldsTheLockAtATime) {
             }
         });
     }
-    for (ChildProcess& child : children) EXPECT_TRUE(child.Succeeds());
+    for (Process& child : children) EXPECT_TRUE(child.Succeeds());
 }
 
 }  // namespace

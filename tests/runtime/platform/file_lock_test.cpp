@@ -8,7 +8,7 @@
 #include <boost/interprocess/exceptions.hpp>
 #include <gtest/gtest.h>
 
-#include "child_process.h"
+#include "process.h"
 #include "runtime/temporary_directory.h"
 
 namespace {
@@ -41,7 +41,7 @@ TEST_F(FileLockTest, TwoObjectsOfOneProcessExcludeEachOther) {
 }
 
 TEST_F(FileLockTest, ALockEndsWithTheKilledProcessThatHeldIt) {
-    ChildProcess holder([&] {
+    Process holder([&] {
         FileLock lock(file_);
         lock.Lock(0, Mode::Exclusive);
         pause();
@@ -53,7 +53,7 @@ TEST_F(FileLockTest, ALockEndsWithTheKilledProcessThatHeldIt) {
 }
 
 TEST_F(FileLockTest, OneProcessHoldsTheLockAtATime) {
-    std::vector<ChildProcess> children;
+    std::vector<Process> children;
     for (int i = 0; i < 4; ++i) {
         children.emplace_back([&] {
             FileLock lock(file_);
@@ -64,16 +64,16 @@ TEST_F(FileLockTest, OneProcessHoldsTheLockAtATime) {
             }
         });
     }
-    for (ChildProcess& child : children) EXPECT_TRUE(child.Succeeds());
+    for (Process& child : children) EXPECT_TRUE(child.Succeeds());
 }
 
 TEST_F(FileLockTest, AForkedChildThatEndsItsCopyLeavesTheLock) {
     auto lock = std::make_unique<FileLock>(file_);
     lock->Lock(0, Mode::Exclusive);
-    EXPECT_TRUE(ChildProcess([&] { lock.reset(); }).Succeeds());
+    EXPECT_TRUE(Process([&] { lock.reset(); }).Succeeds());
     EXPECT_FALSE(FileLock(file_).TryLock(0, Mode::Shared));
 
-    ChildProcess heir([] { pause(); });
+    Process heir([] { pause(); });
     lock.reset();
     EXPECT_TRUE(FileLock(file_).TryLock(0, Mode::Exclusive)) << "a child that still has the file open";
 }
@@ -88,7 +88,7 @@ TEST_F(FileLockTest, KnowsWhetherThePathStillNamesItsFile) {
 }
 
 TEST_F(FileLockTest, AppendsAWholeTextOrNothing) {
-    EXPECT_TRUE(ChildProcess([&] {
+    EXPECT_TRUE(Process([&] {
                     FileLock file(file_);
                     signal(SIGXFSZ, SIG_IGN);
                     const rlimit fullDisk{10, 10};

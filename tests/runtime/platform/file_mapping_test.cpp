@@ -10,7 +10,7 @@
 
 #include <dunex/internal_exception.h>
 
-#include "child_process.h"
+#include "process.h"
 #include "runtime/temporary_directory.h"
 
 namespace {
@@ -44,7 +44,7 @@ TEST_F(FileMappingTest, KeepsItsAddressAndContentWhileItGrowsAndShrinks) {
 }
 
 TEST_F(FileMappingTest, AFullDiskThrowsAndLeavesTheFile) {
-    EXPECT_TRUE(ChildProcess([&] {
+    EXPECT_TRUE(Process([&] {
                     signal(SIGXFSZ, SIG_IGN);
                     const rlimit fullDisk{100'000, 100'000};
                     setrlimit(RLIMIT_FSIZE, &fullDisk);
@@ -70,7 +70,7 @@ TEST_F(FileMappingTest, AWriteToAFileForReadingEndsTheProcess) {
     finished.EndWriting();
     const FileMapping reader(file_, Access::Read);
     for (const FileMapping* file : std::initializer_list<const FileMapping*>{&finished, &reader}) {
-        EXPECT_FALSE(ChildProcess([&] {
+        EXPECT_FALSE(Process([&] {
                          signal(SIGSEGV, SIG_DFL);
                          file->Data()[0] = 'x';
                      }).Succeeds());

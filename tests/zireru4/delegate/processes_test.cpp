@@ -4,8 +4,8 @@
 #include <boost/make_shared.hpp>
 #include <gtest/gtest.h>
 
+#include "process.h"
 #include "zireru4/accepted_standard.h"
-#include "zireru4/store/process.h"
 
 // Several hosts work with the same schema folder, each in a process of its own.
 

@@ -4,9 +4,9 @@
 
 #include <gmock/gmock.h>
 
+#include "process.h"
 #include "runtime/gzip_file.h"
 #include "zireru4/store/baseline_fixture.h"
-#include "zireru4/store/process.h"
 
 using namespace Zireru4;
 namespace fs = boost::filesystem;

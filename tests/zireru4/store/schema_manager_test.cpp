@@ -7,9 +7,9 @@
 
 #include <dunex/exception.h>
 
+#include "process.h"
 #include "zireru4/store/baseline_fixture.h"
 #include "zireru4/store/full_disk.h"
-#include "zireru4/store/process.h"
 
 using namespace Zireru4;
 namespace fs = boost::filesystem;
@@ -136,18 +136,18 @@ TEST_F(SchemaManagerTest, ProcessesThatChangeABaselineTogetherLoseNothing) {
     constexpr int kProcesses = 4, kTemplates = 25;
     ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
     {
-        std::vector<std::unique_ptr<Process>> processes;
+        std::vector<Process> processes;
         for (int process = 0; process < kProcesses; ++process) {
-            processes.push_back(std::make_unique<Process>([&] {
+            processes.emplace_back([&] {
                 const auto store = Open(store_);
                 for (int record = 0; record < kTemplates; ++record) {
                     SchemaManager::WriteScope scope(*store);
                     store->CreateTemplateData(*store->Root().FindMessage("LOGPLAN")).type = 'I';
                     scope.Commit();
                 }
-            }));
+            });
         }
-        for (const auto& process : processes) EXPECT_TRUE(process->Succeeds());
+        for (Process& process : processes) EXPECT_TRUE(process.Succeeds());
     }
     const auto store = Open(store_);
     std::set<int> numbers;

@@ -2,9 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "process.h"
 #include "zireru4/store/baseline_fixture.h"
 #include "zireru4/store/definition/message_automata.h"
-#include "zireru4/store/process.h"
 
 using namespace Zireru4;
 using namespace Zireru4::Definition;

@@ -3,13 +3,16 @@
 #include <csignal>
 #include <exception>
 #include <iostream>
+#include <stdexcept>
+#include <utility>
 
+#include <boost/filesystem/operations.hpp>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-/// A part of a test that runs in a process of its own. Start it before the test itself opens a store: a child
-/// shares the locks that its parent holds.
+/// A part of a test that runs in a process of its own. What it needs of locks, files and stores it opens
+/// itself: a child shares those that its parent has open.
 class Process {
 public:
     template <class Work> explicit Process(Work work) : id_(fork()) {
@@ -22,8 +25,7 @@ public:
         }
         _exit(testing::Test::HasFailure() ? 1 : 0);
     }
-    Process(const Process&) = delete;
-    Process& operator=(const Process&) = delete;
+    Process(Process&& other) noexcept : id_(std::exchange(other.id_, -1)) {}
     ~Process() { Kill(); }
 
     /// True when it has ended without a failure.
@@ -68,3 +70,9 @@ public:
 private:
     int ends_[2];
 };
+
+/// Throws when another process does the same at the same time. `mark` is a path that nobody else uses.
+inline void BeAlone(const boost::filesystem::path& mark) {
+    if (!create_directory(mark)) throw std::runtime_error("not alone");
+    boost::filesystem::remove(mark);
+}
