@@ -1,5 +1,7 @@
 #include "runtime/mtf_namespace.h"
 
+#include <vector>
+
 #include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/join.hpp>
 #include <boost/algorithm/string/split.hpp>
@@ -42,6 +44,12 @@ const Layout* FindLayout(const std::vector<std::string>& parts) {
     }
 }
 
+std::string JoinStringsExcept(std::vector<std::string> parts, std::size_t index,
+                              const std::string& separator) {
+    parts.erase(parts.begin() + static_cast<std::ptrdiff_t>(index));
+    return boost::join(parts, separator);
+}
+
 }  // namespace
 
 bool ParseMtfNamespace(const std::string& text, MtfNamespace& parts) {
@@ -67,17 +75,6 @@ bool NamespaceMatchesStandard(const std::string& text, const std::string& candid
     MtfNamespace parts;
     ParseMtfNamespace(text + ":" + name, parts);
     return parts.organization == organization && parts.version == version && parts.standard == standard;
-}
-
-std::string JoinStrings(const std::vector<std::string>& parts, const std::string& separator) {
-    return boost::join(parts, separator);
-}
-
-std::string JoinStringsExcept(const std::vector<std::string>& parts, std::size_t index,
-                              const std::string& separator) {
-    std::vector<std::string> others = parts;
-    if (index < others.size()) others.erase(others.begin() + static_cast<std::ptrdiff_t>(index));
-    return JoinStrings(others, separator);
 }
 
 namespace Dunex::Engine {

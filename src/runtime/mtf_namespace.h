@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 /// The parts of the namespace that names a message standard, or one of its messages.
 struct MtfNamespace {
@@ -19,7 +18,3 @@ bool ParseMtfNamespace(const std::string& text, MtfNamespace& parts);
 bool NamespaceMatchesStandard(const std::string& text, const std::string& candidate, const std::string& name,
                               const std::string& organization, const std::string& version,
                               const std::string& standard);
-
-std::string JoinStrings(const std::vector<std::string>& parts, const std::string& separator);
-std::string JoinStringsExcept(const std::vector<std::string>& parts, std::size_t index,
-                              const std::string& separator);
