@@ -1,9 +1,11 @@
 #include "end_to_end/host_folder.h"
 
+#include <functional>
 #include <string>
 
 #include <dunex/engine.h>
 
+#include "end_to_end/message_trips.h"
 #include "process.h"
 
 // Host programs that share the standards of a machine. Each is a process that the test starts; the test
@@ -76,6 +78,54 @@ TEST_F(Standards, HaveHelpPagesAndTemplatesInEveryHost) {
         const TemplateListHandle templates = GetMtfTemplateList('A', nullptr, 0);
         ASSERT_TRUE(templates);
         EXPECT_EQ(templates->name, "Mine");
+    });
+}
+
+TEST_F(Standards, AnswerAnyFirstQuestionOfAHost) {
+    RunHost([&] { Import(true); });
+    const MsgId message{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
+    const FieldId sky{message, "0010/001"}, night{message, "0051/001"};
+    const std::function<void()> questions[] = {
+        [&] { EXPECT_EQ(GetMsgDef(message)->set_count, 21); },
+        [&] {
+            EXPECT_EQ(GetSetDef(SetId{message, "WEATHER"})->field_count, 4);
+        },
+        [&] { EXPECT_STREQ(GetCmpFldDef(night)->name, "DAY"); },
+        [&] { EXPECT_STREQ(GetLegalFieldValues(sky).get<0>()->text, "CLEAR"); },
+        [&] { EXPECT_STREQ(GetRangeSpec(sky).get<2>()->text, "What the keeper sees from the door."); },
+        [&] { EXPECT_EQ(LegalChars(nullptr, &sky, 0, 0), "A C D E F G I L N O R S U W Y"); },
+        [&] { EXPECT_EQ(SplitField(&night, "14SEP")->count, 2); },
+        [&] { EXPECT_EQ(ValidateElmField(&message, &sky, 3, 1, "SUN", 'M')->code, 62); },
+    };
+    for (const auto& ask : questions) {
+        RunHost([&] {
+            UpdateSchemasIfNeeded(nullptr);
+            ask();
+        });
+    }
+}
+
+TEST_F(Standards, CountAsTheyWereImportedLast) {
+    RunHost([&] {
+        Import(true);
+        std::string text =
+            "MSGID/BED REQUEST/RARUVUZO/1.0//\nHUT/FOX HUT/C 1/R07//\nPARTY/IDA/31/16SEP/-//\n";
+        const auto status = [&] {
+            SchemaReference standard;
+            int result = -1;
+            IdentifyAndValidateMsg(AsRaw(text), 0, &standard, &result, false);
+            return result;
+        };
+        EXPECT_EQ(status(), 20010);
+
+        const fs::path fields = schemas_ / "fields.xsd";
+        std::ifstream file(fields.string());
+        std::string schema{std::istreambuf_iterator<char>(file), {}};
+        const std::string limit = "<xsd:maxInclusive value=\"30\"/>";
+        schema.replace(schema.find(limit), limit.size(), "<xsd:maxInclusive value=\"40\"/>");
+        std::ofstream(fields.string()) << schema;
+        Import(true);
+        EXPECT_EQ(status(), 0);
     });
 }
 

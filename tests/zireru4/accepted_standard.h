@@ -42,6 +42,8 @@ public:
     /// The catalogue id of the sample standard.
     static std::string Id() { return "urn:huts:mtf:RARUVUZO:1.0"; }
     static Dunex::Engine::MsgId Message(const std::string& name) { return {Id(), "RARUVUZO 1.0", name}; }
+    /// A field by its numbers, such as "0010/001".
+    static Dunex::Engine::FieldId Field(const std::string& key) { return {Message("HUT REPORT"), key}; }
 
     boost::filesystem::path SchemaFolder() const { return folder_.Path(); }
     std::vector<std::string> Log() const { return folder_.Log(); }

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <array>
 
 #include <dunex/functions.h>
 
@@ -9,6 +8,7 @@
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/message/mtf_formatter.h"
 #include "zireru4/message/processing.h"
+#include "zireru4/message/text_errors.h"
 #include "zireru4/message/xml_formatter.h"
 
 // Messages written as text and as XML.
@@ -36,8 +36,14 @@ std::string FormatAsText(MtfFormatter formatter, const MtfNode* tree, int& statu
 
 /// Errors of a text that do not keep it from being written in another form.
 bool IsMinor(const ValidationError& error) {
-    constexpr std::array<std::uint32_t, 5> kMinorCodes = {3, 12, 21, 27, 32};
-    return std::find(kMinorCodes.begin(), kMinorCodes.end(), error.code) != kMinorCodes.end();
+    constexpr std::uint32_t kMinorCodes[] = {
+        TextError::BlanksBehindSet,
+        TextError::WrongColumnHeader,
+        TextError::NotLeftJustified,
+        TextError::NotRightJustified,
+        static_cast<std::uint32_t>(Definition::ValueResult::CompositeTooShort),
+    };
+    return std::ranges::find(kMinorCodes, error.code) != std::end(kMinorCodes);
 }
 
 }  // namespace
@@ -110,6 +116,12 @@ int Zireru4Delegate::BuildLongVers(const MsgId* message, RAW_T text, RAW_T&) {
     if (!LocateMessageFormat(message)) return 1;
     errors_.Error(Here(), "The long version of messages of standards is not built yet.");
     return 1;
+}
+
+int Zireru4Delegate::GenerateErrorDesc(MSG_ERRORCODE_LIST_T*, const MESSAGE_DEFINITION_T*, OptionalText&, int,
+                                       int, bool, int, int, char***) {
+    errors_.Error(Here(), "GenerateErrorDesc not implemented in Zireru4");
+    return 0;
 }
 
 int Zireru4Delegate::SetErrorString(unsigned code, const char* text) {

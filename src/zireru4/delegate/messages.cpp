@@ -6,6 +6,7 @@
 #include "zireru4/convert/errors.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/message/processing.h"
+#include "zireru4/message/text_errors.h"
 
 // Which message is a text, what does it say, and is it right?
 
@@ -16,8 +17,6 @@ using Definition::MessageFormat;
 
 namespace {
 
-constexpr std::uint32_t kErrorInColumnHeader = 12;
-
 /// What came out when a text was read as one of the messages that it may be.
 struct Judgement {
     MsgId id;
@@ -26,6 +25,12 @@ struct Judgement {
     ValidationErrors findings;
     int status = Status::kNoTree;
     bool isValid = false;
+
+    /// A text may be several messages. The earlier one stays when both have as many findings.
+    bool IsBetterThan(const Judgement& earlier) const {
+        if (isValid || !earlier.parsed.tree) return true;
+        return parsed.tree && findings.size() < earlier.findings.size();
+    }
 };
 
 }  // namespace
@@ -73,11 +78,7 @@ int Zireru4Delegate::IdentifyAndValidateMsg(RAW_T text, int flags, MsgId*& messa
         const MessageFormat* format = LocateMessageFormat(candidate);
         if (!format) continue;
         Judgement judged = judge(candidate, *format);
-        if (best.parsed.tree && !judged.isValid &&
-            (!judged.parsed.tree || judged.findings.size() >= best.findings.size())) {
-            continue;
-        }
-        best = std::move(judged);
+        if (judged.IsBetterThan(best)) best = std::move(judged);
         if (best.isValid) break;
     }
 
@@ -100,7 +101,8 @@ int Zireru4Delegate::ParseMsg(const MsgId* message, int, int first, int last, RA
     ParseResult parsed =
         ParseMessage({text.buffer, text.length}, *format, findings, first, last, keepUnrecognised);
     form = parsed.form == MessageForm::Xml ? 'x' : 't';
-    std::erase_if(findings, [](const ValidationError& error) { return error.code == kErrorInColumnHeader; });
+    std::erase_if(findings,
+                  [](const ValidationError& error) { return error.code == TextError::WrongColumnHeader; });
     errors = CreateMsgErrorcodeList(*format, findings, true, true).release();
     tree = TreeHandle(parsed.tree.release());
     return findings.empty() ? 0 : Status::kNotRead;

@@ -89,6 +89,10 @@ public:
     int ReformatMsg(const MsgId* message, RAW_T text, char form, RAW_T& out) override;
     int MsgGhost(const MsgId& message, const MtfNode* tree, GHOST_ITEM_T*& ghosts) override;
     int BuildLongVers(const MsgId* message, RAW_T text, RAW_T& out) override;
+    /// The dispatcher never asks for it here: the other back-end puts the errors of both into words.
+    int GenerateErrorDesc(MSG_ERRORCODE_LIST_T* error, const MESSAGE_DEFINITION_T* definition,
+                          OptionalText& text, int useElementName, int keepCase, bool isLegacy, int longText,
+                          int placeholders, char*** values) override;
     int SetErrorString(unsigned code, const char* text) override;
 
     // ---- Single fields (fields.cpp)

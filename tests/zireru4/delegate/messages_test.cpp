@@ -1,0 +1,185 @@
+#include <gmock/gmock.h>
+
+#include <dunex/functions.h>
+
+#include "api/back_end/status.h"
+#include "zireru4/accepted_standard.h"
+
+namespace Dunex::Engine {
+namespace {
+
+RAW_T AsRaw(std::string& text) {
+    return {static_cast<std::uint32_t>(text.size()), text.data()};
+}
+
+std::string CodesOf(const ErrorListHandle& errors) {
+    std::string codes;
+    for (const auto* error = errors.get(); error; error = error->next)
+        codes += std::to_string(error->code) + " ";
+    return codes;
+}
+
+const std::string kHead = "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/EAGLE HUT/B 9/-//\n";
+const std::string kNews = "GENTEXT/NEWS/COME IN SPRING//\n";
+
+TEST(Messages, AreThoseOfTheStandardThatFitsBest) {
+    AcceptedStandard standard;
+    StandardCopy inns;  // the same messages, with another word for the sun and for a closed house
+    for (const char* const file : {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"}) {
+        inns.Replace(file, "urn:huts:", "urn:inns:");
+    }
+    inns.Replace("fields.xsd", "\"CLEAR\"", "\"SUNNY\"");
+    inns.Replace("fields.xsd", ">CLEAR<", ">SUNNY<");
+    inns.Replace("sets.xsd", "fixed=\"CLOSED\"", "fixed=\"SHUT\"");
+    inns.Replace("sets.xsd", "Identifier>CLOSED<", "Identifier>SHUT<");
+    CatalogueList imported;
+    ASSERT_EQ(standard.BackEnd().ImportFile(nullptr, inns.File().c_str(), true, imported), 0);
+
+    const std::string open = "BEDS/5//\nPARTY/TOM/1/14SEP/-//";  // the same in both
+    const struct {
+        std::string weather, closure;
+        int status;
+        const char *chosen, *codes;
+    } cases[] = {
+        {"0730/-1/CLEAR/0.1", "CLOSED/SEASON/-//", 0, "huts", ""},  // no tree in the other standard
+        {"0730/-1/SUNNY/0.1", "SHUT/SEASON/-//", 0, "inns", ""},
+        {"0730/-1/RAIN/0.1", "CLOSED/SEASON/-//  ", Status::kOnlyWarnings, "huts", "6 "},
+        {"0799/-1/SUNNY/0.1", open, Status::kInvalid, "inns", "38 "},       // two errors against one
+        {"0730/-1/HAIL/0.1", open, Status::kInvalid, "huts", "62 "},        // one against one
+        {"0730/-1/HAIL/0.1", "ASLEEP/5//", Status::kNoTree, "inns", "4 "},  // no tree in either
+    };
+    for (const auto& each : cases) {
+        std::string text = kHead + "WEATHER/" + each.weather + "//\n" + each.closure + "\n" + kNews;
+        MsgIdHandle message;
+        ErrorListHandle errors;
+        TreeHandle tree;
+        EXPECT_EQ(standard.BackEnd().IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, message.slot(),
+                                                            errors.slot(), tree, false),
+                  each.status)
+            << text;
+        EXPECT_EQ(message->zoroId, "urn:" + std::string(each.chosen) + ":mtf:RARUVUZO:1.0") << text;
+        EXPECT_EQ(CodesOf(errors), each.codes) << text;
+        EXPECT_EQ(bool(tree), each.status != Status::kNoTree) << text;
+    }
+}
+
+class KnownMessage : public testing::Test {
+protected:
+    struct Answer {
+        int status = 0;
+        ErrorListHandle errors;
+        TreeHandle tree;
+        char form = '?';
+    };
+
+    Zireru4Delegate& BackEnd() { return standard_.BackEnd(); }
+
+    Answer Parse(const MsgId& id, std::string text) {
+        Answer answer;
+        SET_LINE_LIST_T* lines = nullptr;
+        answer.status = BackEnd().ParseMsg(&id, 0, 0, 0, AsRaw(text), answer.form, answer.tree, lines,
+                                           answer.errors.slot(), false, nullptr);
+        EXPECT_FALSE(lines);
+        return answer;
+    }
+
+    Answer ValidateBuffer(const MsgId* id, std::string text, int flags) {
+        Answer answer;
+        RAW_T unused{};
+        answer.status = BackEnd().ValidateBuffer(id, flags, 0, 0, AsRaw(text), answer.errors.slot(), false,
+                                                 false, unused);
+        return answer;
+    }
+
+    AcceptedStandard standard_;
+    const MsgId report_ = AcceptedStandard::Message("HUT REPORT");
+    const MsgId unknown_ = AcceptedStandard::Message("LOVE LETTER");
+};
+
+TEST_F(KnownMessage, IsReadWithTheErrorsOfItsText) {
+    const std::string party = "WEATHER/0730/-1/CLEAR/0.1//\nPARTY/IDA BERG/2/14SEP/-//\nWALKERS\n";
+    const struct {
+        std::string text;
+        int status;
+        const char* codes;
+    } cases[] = {
+        {party + "/WHO/AGE/MEAL\n/IDA/41/ANY\n/JON/40/ANY//\n", 0, ""},  // a wrong header is no error here
+        {"WEATHER/0730/-1/HAIL/0.1//\n", 0, ""},                         // nor is a wrong value
+        {"WEATHER/0730/-1/HAIL/0.1//  \n", Status::kNotRead, "6 "},
+    };
+    for (const auto& each : cases) {
+        const Answer answer = Parse(report_, kHead + each.text);
+        EXPECT_EQ(answer.status, each.status) << each.text;
+        EXPECT_EQ(CodesOf(answer.errors), each.codes) << each.text;
+        EXPECT_TRUE(answer.tree) << each.text;
+        EXPECT_EQ(answer.form, 't');
+    }
+
+    const Answer unknown = Parse(unknown_, kHead);
+    EXPECT_EQ(unknown.status, Status::kNotRead);
+    EXPECT_FALSE(unknown.tree || unknown.errors);
+    EXPECT_EQ(unknown.form, 0);
+}
+
+TEST_F(KnownMessage, IsCheckedAsTextAndAsTree) {
+    const std::string text = kHead + "WEATHER/0799/-1/HAIL/0.1//\nCLOSED/-/-//\n" + kNews;
+    const struct {
+        int flags;
+        const char* codes;
+    } cases[] = {
+        {0, "38 "},
+        {kReportAllErrors, "38 62 "},
+        {kReportAllErrors | kCheckRequiredFields, "38 62 "},
+    };
+    for (const auto& each : cases) {
+        const Answer asText = ValidateBuffer(&report_, text, each.flags);
+        EXPECT_EQ(asText.status, 0);
+        EXPECT_EQ(CodesOf(asText.errors), each.codes);
+        EXPECT_EQ(asText.errors->line, 3);
+
+        ErrorListHandle errors;
+        EXPECT_EQ(BackEnd().ValidateMsg(&report_, each.flags, 0, 0, 0, Parse(report_, text).tree.get(),
+                                        errors.slot(), false, false),
+                  0);
+        EXPECT_EQ(CodesOf(errors), each.codes);
+        EXPECT_EQ(errors->line, 0);
+    }
+}
+
+TEST_F(KnownMessage, HasAStatusOfItsOwnForEachQuestionThatFails) {
+    const struct {
+        const MsgId* id;
+        std::string text;
+        int status;
+        const char* codes;
+    } cases[] = {
+        {&unknown_, kHead, 1, ""},
+        {&report_, "", Status::kNothingRead, ""},
+        {&report_, "HUT/EAGLE HUT", 0, "5 "},
+        {nullptr, "", Status::kNotIdentified, ""},
+        {nullptr, kHead, Status::kInvalid, "30 "},  // the weather is missing
+    };
+    for (const auto& each : cases) {
+        const Answer answer = ValidateBuffer(each.id, each.text, 0);
+        EXPECT_EQ(answer.status, each.status) << each.text;
+        EXPECT_EQ(CodesOf(answer.errors), each.codes) << each.text;
+    }
+
+    ErrorListHandle errors;
+    EXPECT_EQ(BackEnd().ValidateMsg(&unknown_, 0, 0, 0, 0, nullptr, errors.slot(), false, false),
+              Status::kNoDefinition);
+    std::string empty;
+    MessageIdListHandle candidates;
+    EXPECT_EQ(BackEnd().IdentifyMsg(AsRaw(empty), candidates.slot()), Status::kNotIdentified);
+    EXPECT_FALSE(candidates);
+    MsgIdHandle message;
+    TreeHandle tree;
+    EXPECT_EQ(BackEnd().IdentifyAndValidateMsg(AsRaw(empty), 0, message.slot(), errors.slot(), tree, false),
+              Status::kNotIdentified);
+    ASSERT_TRUE(message);
+    EXPECT_EQ(message->zoroId + message->className + message->mtfId, "");
+    EXPECT_FALSE(tree || errors);
+}
+
+}  // namespace
+}  // namespace Dunex::Engine
