@@ -89,7 +89,7 @@ TEST_F(RulesOfMessages, FollowThePhrasesOfTheHost) {
     EXPECT_EQ(Validate("HUT REPORT", document),
               Findings{"28 at 5.1: field 1 in occurrence 1 of section 13 (Gentext) is /NEWS/."});
     phrases_[21611] = " is";  // has no place for the value
-    EXPECT_EQ(Validate("HUT REPORT", document), Findings{"28 at 0.0: "});
+    EXPECT_EQ(Validate("HUT REPORT", document), Findings{"28 at 5.1: "});
     phrases_.clear();
     EXPECT_EQ(
         Validate("HUT REPORT", document),

@@ -1,9 +1,23 @@
 #include "zireru4/sn/evaluation/evaluate.h"
 
+#include <exception>
+
 #include "runtime/source_location.h"
 #include "zireru4/sn/evaluation/evaluator.h"
 
 namespace Zireru4::SN {
+namespace {
+
+/// Empty when a phrase that the host has replaced does not take its values.
+std::string TryToDescribe(const PreparedRule& rule, const TextSettings& text) {
+    try {
+        return DescribeRule(rule.Tree(), text);
+    } catch (const std::exception&) {
+        return {};
+    }
+}
+
+}  // namespace
 
 std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& message,
                                   const TextSettings& text, ErrorHandler::IErrorHandler& errors) {
@@ -21,7 +35,7 @@ std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& me
         errors.Error(Here(), "SN rule takes too long: " + rule.Text());
         return std::nullopt;
     }
-    return Violation{DescribeRule(rule.Tree(), text), evaluator.FindPlace()};
+    return Violation{TryToDescribe(rule, text), evaluator.FindPlace()};
 }
 
 }  // namespace Zireru4::SN

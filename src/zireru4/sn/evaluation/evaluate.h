@@ -13,7 +13,7 @@
 namespace Zireru4::SN {
 
 struct Violation {
-    std::string text;                    ///< the rule in English
+    std::string text;                    ///< the rule in English; empty when its phrases do not fit
     const Dunex::Engine::MtfNode* node;  ///< the most specific node that it concerns, or null
 };
 

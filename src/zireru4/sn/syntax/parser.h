@@ -13,9 +13,8 @@ namespace Zireru4::SN {
 ///     [4]F2R([1]F3EQ/RED/)        ... if field 3 of set 1 is RED
 ///     [4]F2A/RED/                 it is given the value RED
 ///     [4]F2=1|2|3                 it is one of these numbers
-///     [6..8S],Z[7]@>2             in every segment that begins with set 6, 7 or 8, set 7 occurs more than
-///     twice [4]RP(([1]@)&([2],LF5!@))   set 4 is there exactly when set 1 is and the last set 2 has no field
-///     5
+///     [6..8S],Z[7]@>2             in segments that begin with set 6, 7 or 8, set 7 occurs more than twice
+///     [4]RP(([1]@)&([2],LF5!@))   set 4 is there exactly when set 1 is and the last set 2 lacks field 5
 class RuleParser {
 public:
     /// Null unless all of the text is a rule. Blanks and line ends may stand around it and between its parts.

@@ -70,8 +70,7 @@ struct Subscript {
 
     char letter = 0;           ///< 0 when Numbered
     std::uint32_t number = 0;  ///< the first occurrence is 1; 0 unless Numbered
-    std::uint32_t
-        type;  ///< one bit, or two: ",P,A" is Previous and Corresponding, ",T,A" This and Corresponding
+    std::uint32_t type;        ///< one bit; two for ",P,A" and ",T,A": Corresponding with Previous or This
 };
 
 struct Field {
