@@ -82,10 +82,6 @@ std::string MappedStore::DataVersion() {
     return version ? std::string(version->View()) : "";
 }
 
-std::size_t MappedStore::FreeMemory() const {
-    return heap_.get_free_memory();
-}
-
 void MappedStore::Grow(std::size_t bytes) {
     const std::size_t extra = WholePages(std::max(bytes, mapping_->Size() / 2) + kPageSize);
     mapping_->Resize(mapping_->Size() + extra);

@@ -46,7 +46,6 @@ public:
         return *heap_.construct<Root>(Root::kStoredAs)(heap);
     }
 
-    std::size_t FreeMemory() const;
     void ShrinkToFit();       ///< leaves a tenth of what is used free
     bool IsReplaced() const;  ///< the path names another file by now
     std::unique_ptr<MappedStore> Copy(const boost::filesystem::path& file) const;  ///< open for writing

@@ -111,9 +111,10 @@ bool SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
         return Reimport(folder);
     }
     if (baseline->committed) {
-        // Of an import that was never accepted. Who uses the baseline may still accept one.
-        if (const BaselineAlone alone(folder); alone) RemoveStages(folder, errors);
-        List(std::make_unique<SchemaManager>(errors, StoreIn(folder)));
+        const BaselineAlone alone(folder);
+        auto listed = std::make_unique<SchemaManager>(errors, StoreIn(folder));
+        if (alone) listed->CleanupUncommitted();  // who uses the baseline may still accept an import
+        List(std::move(listed));
     } else if (baseline->kind == RecordState::Deleted) {
         RemoveBaselineFolderIfUnlocked(folder);
     }

@@ -129,7 +129,7 @@ void SchemaManager::Commit() {
     }
     Root().committed = true;
     scope.Commit();
-    CleanupUncommitted();
+    RemoveStages(BaselineFolder(), errorHandler_);
 }
 
 void SchemaManager::CommitStandards() {
@@ -165,7 +165,19 @@ bool SchemaManager::HasAllStandards(const SchemaData& baseline) const {
 
 void SchemaManager::CleanupUncommitted() {
     const BaselineUpdate update(path_);
+    std::vector<fs::path> added;  // with their schemas, from which a later re-import would bring them back
+    for (const fs::path& folder : ListFolders(BaselineFolder())) {
+        const bool isImported = fs::exists(folder / "standard.unc2") || fs::exists(folder / "standard.tmp");
+        if (isImported && !IsStandardFolder(folder)) added.push_back(folder);
+    }
     RemoveStages(BaselineFolder(), errorHandler_);
+    for (const fs::path& folder : added) fs::remove_all(folder);
+}
+
+bool SchemaManager::IsStandardFolder(const fs::path& folder) {
+    const auto& messages = Root().messages;
+    return std::any_of(messages.begin(), messages.end(),
+                       [&](const auto& message) { return StandardFolder(*message) == folder; });
 }
 
 SchemaManager::WriteScope::WriteScope(SchemaManager& manager) : update_(manager.path_), manager_(manager) {

@@ -55,7 +55,7 @@ public:
     bool IsUncommitted() const;  ///< the store is an ".unc2" file
     void Commit();               ///< accepts the import that made the store
     bool CommitUncommitted();    ///< goes back to the committed store, when there is one
-    void CleanupUncommitted();
+    void CleanupUncommitted();   ///< removes imports that were not accepted from the committed baseline
 
     class WriteScope;
 
@@ -63,6 +63,7 @@ private:
     boost::filesystem::path CommittedFile() const { return BaselineFolder() / "schemadata.bin2"; }
     bool HasAllStandards(const SchemaData& baseline) const;
     void CommitStandards();
+    bool IsStandardFolder(const boost::filesystem::path& folder);  ///< one of its messages lies there
 
     ErrorHandler::IErrorHandler& errorHandler_;
     boost::filesystem::path path_;

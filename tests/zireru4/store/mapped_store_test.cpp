@@ -104,7 +104,7 @@ TEST_F(MappedStoreTest, ShrinkingLeavesATenthFree) {
     store->MakeRoot<SchemaData>().description = std::string(2'000'000, 'x');
     store->ShrinkToFit();
     EXPECT_NEAR(static_cast<double>(fs::file_size(file_)), 2'200'000, 20'000);
-    EXPECT_NEAR(static_cast<double>(store->FreeMemory()), 200'000, 20'000);
+    EXPECT_NEAR(static_cast<double>(store->Buffer().get_free_memory()), 200'000, 20'000);
 }
 
 TEST_F(MappedStoreTest, OnAFullDiskTheBuilderGetsAnExceptionAndKeepsWhatItHas) {
