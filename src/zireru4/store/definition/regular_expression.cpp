@@ -268,7 +268,6 @@ std::string BracketsOf(std::string_view plainText) {
     std::string characters;
     for (std::size_t i = 0; i < plainText.size(); ++i) {
         const char c = plainText[i];
-        if (c == '.') return ".";
         if (c == '\\') {
             characters += plainText.substr(i++, 2);
         } else if (c == '-' || c == '^') {

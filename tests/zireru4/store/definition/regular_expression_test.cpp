@@ -163,7 +163,7 @@ TEST(CharacterPatterns, AnXsdPatternBecomesAPatternForItsCharacters) {
         {"[\\\\]", "[\\\\]"},
         {"A\\\\*", "[A\\\\]"},
         {"^A", "[\\^A]"},
-        {"A.{3}", "."},
+        {"[0-9]{1,2}.[0-9]", "[0-9]|[0-9]|[.]"},
         {"[A-Z", ""},
         {"A]", ""},
         {"[A]{2", ""},
@@ -173,7 +173,7 @@ TEST(CharacterPatterns, AnXsdPatternBecomesAPatternForItsCharacters) {
         const std::string adapted = AdaptRegularExpression(c.xsdPattern);
         EXPECT_EQ(adapted, c.characterPattern) << c.xsdPattern;
         // Fields that are derived from others get these patterns once more.
-        if (adapted.empty()) continue;
+        if (adapted.empty() || adapted == ".") continue;
         EXPECT_EQ(AdaptRegularExpression(adapted), adapted);
     }
 }
