@@ -66,10 +66,18 @@ void StageSchemaData(const fs::path& baselineFolder) {
     }
 }
 
+/// While others use a deleted baseline it stays on the disk. A new import brings none of its messages back.
+void ForgetIfDeleted(SchemaData& baseline) {
+    if (baseline.kind != RecordState::Deleted) return;
+    baseline.messages.clear();
+    baseline.identifyingFields.clear();
+}
+
 void BuildStores(const SchemaReference& identity, const fs::path& schemaFiles, const Folders& folders,
                  ErrorHandler::IErrorHandler& errors) {
     StageSchemaData(folders.baseline);
     SchemaManager store(errors, folders.baseline / "schemadata.tmp");
+    ForgetIfDeleted(store.Root());
     const auto definition = StandardManager::Create(folders.standard / "standard.tmp");
 
     applyStandardIdentity(definition->Root(), identity);

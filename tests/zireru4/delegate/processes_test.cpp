@@ -96,6 +96,36 @@ TEST_F(Processes, AnImportCountsForOthersWhenItIsAccepted) {
     EXPECT_TRUE(other.Succeeds());
 }
 
+TEST_F(Processes, WhoAcceptsABaselineAcceptsEveryImportThatWaitsInIt) {
+    StandardCopy tower;
+    tower.RenameMessages("TOWER", "STAIR", "BELL");
+    Signal isWaiting, isAccepted;
+    Process host([&] {
+        Zireru4Delegate backEnd;
+        EXPECT_EQ(Import(backEnd, sample_, true), 0);
+        EXPECT_EQ(Import(backEnd, roof_, false), 0);
+        isWaiting.Give();
+        isAccepted.Await();
+        EXPECT_EQ(Listed(backEnd), 9);
+        Update(backEnd);  // nothing is left to give up
+        EXPECT_EQ(Listed(backEnd), 9);
+    });
+    Process other([&] {
+        isWaiting.Await();
+        Zireru4Delegate backEnd;
+        Update(backEnd);
+        EXPECT_EQ(Listed(backEnd), 3);
+        EXPECT_EQ(Import(backEnd, tower, false), 0);
+        EXPECT_EQ(Listed(backEnd), 9);  // so the host sees what it accepts
+        Accept(backEnd);
+        isAccepted.Give();
+    });
+    EXPECT_TRUE(other.Succeeds());
+    EXPECT_TRUE(host.Succeeds());
+    EXPECT_TRUE(IsDefined("ROOF", "LADDER"));
+    EXPECT_TRUE(IsDefined("TOWER", "BELL"));
+}
+
 TEST_F(Processes, AnImportThatNobodyAcceptsIsGivenUp) {
     Process host([&] {
         Zireru4Delegate backEnd;
@@ -108,12 +138,14 @@ TEST_F(Processes, AnImportThatNobodyAcceptsIsGivenUp) {
         EXPECT_EQ(Import(backEnd, roof_, false), 0);
         Update(backEnd);
         EXPECT_EQ(Listed(backEnd), 3);
+        EXPECT_FALSE(fs::exists(baseline_ / "ROOF"));  // or its schemas would come back with a re-import
         EXPECT_EQ(Import(backEnd, roof_, false), 0);
     });
     EXPECT_TRUE(host.Succeeds());
     Zireru4Delegate next;
     Update(next);
     EXPECT_EQ(Listed(next), 3);
+    EXPECT_FALSE(fs::exists(baseline_ / "ROOF"));
     EXPECT_TRUE(IsDefined("HUT_REPORT", "BED REQUEST"));
 }
 
@@ -140,6 +172,27 @@ TEST_F(Processes, ADeletedStandardGoesFromTheDiskWhenNobodyUsesIt) {
     Zireru4Delegate next;
     Update(next);
     EXPECT_FALSE(fs::exists(baseline_));
+}
+
+TEST_F(Processes, ADeletedStandardThatIsImportedAgainHoldsOnlyWhatIsNew) {
+    Signal isUsed, isReplaced;
+    Process user([&] {
+        Zireru4Delegate backEnd;
+        EXPECT_EQ(Import(backEnd, sample_, true), 0);
+        isUsed.Give();
+        isReplaced.Await();
+        EXPECT_EQ(Listed(backEnd), 3);
+    });
+    Process host([&] {
+        isUsed.Await();
+        Zireru4Delegate backEnd;
+        EXPECT_EQ(backEnd.DeleteZoro(AcceptedStandard::Id()), 0);
+        EXPECT_EQ(Import(backEnd, roof_, true), 0);
+        EXPECT_EQ(Listed(backEnd), 3);
+        isReplaced.Give();
+    });
+    EXPECT_TRUE(host.Succeeds());
+    EXPECT_TRUE(user.Succeeds());
 }
 
 TEST_F(Processes, AKilledImportLeavesWhatWasThereAndTheNextOneSucceeds) {
