@@ -187,6 +187,8 @@ bool StateSets::SearchPath(Id set, const Component* target, bool noSkip, Path& p
     };
 
     States queue = StatesOf(set);
+    const auto isFinal = [](const State* state) { return state->IsFinal(); };
+    if (!target && std::any_of(queue.begin(), queue.end(), isFinal)) return true;
     std::vector<const State*> previous(automaton_.GetStates().size());
     std::vector<bool> isKnown(previous.size());
     const auto indexOf = [](const State* state) { return static_cast<std::size_t>(state->serial); };

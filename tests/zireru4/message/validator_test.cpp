@@ -106,6 +106,16 @@ TEST(Validator, FindsMissingSegmentsWithTheirRequiredSets) {
     EXPECT_EQ(Validate(format, "1; 9"), "15#2, 13/2#3, 13#10") << "the way behind a segment closes it";
 }
 
+TEST(Validator, LetsSpecialSetsEndAMessageWhoseLastSetRepeats) {
+    DefinitionBuilder build;
+    const MessageFormat& format =
+        *build.Message("M", {build.Set("A", {.number = 1, .required = true}),
+                             build.Set("B", {.number = 2, .required = true, .maximum = 9})});
+    for (const char* const message :
+         {"1; 2", "1; 2; 996/X", "1; 2; 996/X; 2; 997/X", "1; 2; 2; 996/X; 997/X"})
+        EXPECT_EQ(Validate(format, message), "") << message;
+}
+
 TEST(Validator, ChecksPartsOfAMessageFromTheirFirstPlace) {
     const SampleMessage sample;
     const Case cases[] = {
