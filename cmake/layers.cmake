@@ -93,8 +93,8 @@ function(dunex_config_plugin)
     endif()
 endfunction()
 
-# Tests through the exported functions, and the benchmarks: one program for each source file, which measures inside
-# the engine with the fixtures of the tests.
+# Tests through the exported functions, and the benchmarks: one program for each source file. They measure inside the
+# engine with the fixtures of the tests, except for messages.cpp, which is a host.
 function(dunex_programs)
     dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine LibXml2::LibXml2)
     find_package(benchmark QUIET)
@@ -103,10 +103,15 @@ function(dunex_programs)
         foreach(source ${sources})
             get_filename_component(name ${source} NAME_WE)
             add_executable(${name}_benchmark ${source})
-            target_compile_definitions(${name}_benchmark PRIVATE DUNEX_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+            target_compile_definitions(${name}_benchmark PRIVATE DUNEX_SOURCE_DIR="${CMAKE_SOURCE_DIR}"
+                DUNEX_CONFIG_PLUGIN="$<TARGET_FILE:DunexFileConfig>")
             target_include_directories(${name}_benchmark PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-            target_link_libraries(${name}_benchmark PRIVATE dunex_message dunex_import dunex_dispatch
-                benchmark::benchmark)
+            if(name STREQUAL messages)
+                target_link_libraries(messages_benchmark PRIVATE dunexEngine dunex_runtime LibXml2::LibXml2)
+            else()
+                target_link_libraries(${name}_benchmark PRIVATE dunex_message dunex_import dunex_dispatch)
+            endif()
+            target_link_libraries(${name}_benchmark PRIVATE benchmark::benchmark)
         endforeach()
     endif()
 endfunction()

@@ -1,0 +1,296 @@
+// What messages and their standards cost a host: a table of ratios, for the sample standard and for one of
+// real size. Most compare with libxml2, which does the same with the same schemas and the same messages as
+// XML.
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include <benchmark/benchmark.h>
+#include <dunex/engine.h>
+#include <libxml/parser.h>
+#include <libxml/xmlschemas.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "end_to_end/own_host.h"
+#include "large_standard.h"
+
+using namespace Dunex::Engine;
+
+namespace {
+
+// ---- Measuring
+
+template <class Action> double Seconds(Action action) {
+    const auto start = std::chrono::steady_clock::now();
+    action();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+/// The numbers that an action answers in a process of its own.
+std::vector<double> InNewProcess(const std::function<std::vector<double>()>& action) {
+    int ends[2];
+    if (pipe(ends) != 0) std::abort();
+    const pid_t child = fork();
+    if (child == 0) {
+        const std::vector<double> numbers = action();
+        const auto size = static_cast<ssize_t>(numbers.size() * sizeof(double));
+        _exit(write(ends[1], numbers.data(), numbers.size() * sizeof(double)) == size ? 0 : 1);
+    }
+    close(ends[1]);
+    std::vector<double> numbers(100);
+    const ssize_t size = read(ends[0], numbers.data(), numbers.size() * sizeof(double));
+    close(ends[0]);
+    int status = 0;
+    waitpid(child, &status, 0);
+    if (status != 0 || size < 0) std::exit(1);
+    numbers.resize(static_cast<std::size_t>(size) / sizeof(double));
+    return numbers;
+}
+
+struct Cost {
+    double seconds, megabytes;
+};
+
+/// Of an action that begins in a new process.
+Cost CostOf(const std::function<void()>& action) {
+    const std::vector<double> cost = InNewProcess([&] {
+        const double seconds = Seconds(action);
+        rusage usage{};
+        getrusage(RUSAGE_SELF, &usage);
+        return std::vector{seconds, static_cast<double>(usage.ru_maxrss) / 1024};
+    });
+    return {cost[0], cost[1]};
+}
+
+// ---- libxml2
+
+using Schema = std::unique_ptr<xmlSchema, void (*)(xmlSchemaPtr)>;
+using Document = std::unique_ptr<xmlDoc, void (*)(xmlDocPtr)>;
+
+Schema Compile(const std::string& file) {
+    const std::unique_ptr<xmlSchemaParserCtxt, void (*)(xmlSchemaParserCtxtPtr)> parser(
+        xmlSchemaNewParserCtxt(file.c_str()), &xmlSchemaFreeParserCtxt);
+    return {xmlSchemaParse(parser.get()), &xmlSchemaFree};
+}
+
+Document ReadDocument(const std::string& xml) {
+    return {xmlReadMemory(xml.data(), static_cast<int>(xml.size()), nullptr, nullptr, XML_PARSE_NONET),
+            &xmlFreeDoc};
+}
+
+bool IsValid(const Document& document, const Schema& schema) {
+    const std::unique_ptr<xmlSchemaValidCtxt, void (*)(xmlSchemaValidCtxtPtr)> check(
+        xmlSchemaNewValidCtxt(schema.get()), &xmlSchemaFreeValidCtxt);
+    return document && xmlSchemaValidateDoc(check.get(), document.get()) == 0;
+}
+
+std::string WriteDocument(const Document& document) {
+    xmlChar* text = nullptr;
+    int length = 0;
+    xmlDocDumpMemory(document.get(), &text, &length);
+    const std::unique_ptr<xmlChar, void (*)(void*)> owner(text, xmlFree);
+    return {reinterpret_cast<const char*>(text), static_cast<std::size_t>(length)};
+}
+
+// ---- The engine
+
+RAW_T AsRaw(const std::string& text) {
+    return {static_cast<std::uint32_t>(text.size()), const_cast<char*>(text.data())};
+}
+
+bool IsRight(const std::string& text) {
+    SchemaReference standard;
+    int status = 0;
+    const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, &status, false);
+    return answer.get<0>() && !answer.get<1>();
+}
+
+struct Message {
+    explicit Message(const std::string& content) : text(content) {
+        SchemaReference standard;
+        id = IdentifyMsg(AsRaw(text), &standard)->id;
+        tree = Parse(text);
+        xml = Write('x');
+        document = ReadDocument(xml);
+    }
+
+    TreeHandle Parse(const std::string& form) const {
+        return ParseMsg(&id, 0, 0, 0, AsRaw(form), false, nullptr).get<1>();
+    }
+    std::string Write(char form) const {
+        const TextHandle written = FormatMsg(&id, tree.get(), 0, false, form, nullptr).get<0>();
+        return {written->buffer, written->length};
+    }
+    bool KeepsRules() const {
+        return !ValidateMsg(&id, kReportAllErrors, 0, 0, 0, tree.get(), false, nullptr);
+    }
+
+    std::string text, xml;
+    MsgId id;
+    TreeHandle tree;
+    Document document{nullptr, &xmlFreeDoc};
+};
+
+/// A process that works with one standard.
+class Host {
+public:
+    Host(const std::string& schemas, const std::vector<std::string>& texts)
+        : compiling(CostOf([&] { Compile(schemas); })), importing(CostOf([&] {
+              UpdateSchemasIfNeeded(nullptr);
+              ImportMissionFile(nullptr, schemas.c_str(), true);
+          })),
+          opening(CostOf([&] {
+              UpdateSchemasIfNeeded(nullptr);
+              if (!IsRight(texts.front())) std::abort();
+          })),
+          schema(Compile(schemas)) {
+        UpdateSchemasIfNeeded(nullptr);
+        for (const std::string& text : texts) {
+            messages.emplace_back(text);
+            const Message& message = messages.back();
+            if (!IsRight(text) || !IsRight(message.xml) || !IsValid(message.document, schema)) {
+                std::fprintf(stderr, "This message should be right:\n%s\n%s\n", text.c_str(),
+                             message.xml.c_str());
+                std::abort();
+            }
+        }
+    }
+
+    /// The time of an action for all messages by that of another one.
+    template <class Action, class Reference> double Compare(Action action, Reference reference) const {
+        std::vector<double> times, referenceTimes;
+        const auto run = [&](auto each) {
+            return Seconds([&] {
+                for (const Message& message : messages) benchmark::DoNotOptimize(each(message));
+            });
+        };
+        for (int round = 0; round < 101; ++round) {
+            times.push_back(run(action));
+            referenceTimes.push_back(run(reference));
+        }
+        return Median(times) / Median(referenceTimes);
+    }
+
+    template <class Action> double CompareWithCheck(Action action) const {
+        return Compare(action,
+                       [&](const Message& message) { return IsValid(ReadDocument(message.xml), schema); });
+    }
+
+private:
+    const OwnHost settings_;
+
+public:
+    const Cost compiling, importing, opening;
+    const Schema schema;
+    std::vector<Message> messages;
+
+private:
+    static double Median(std::vector<double>& values) {
+        const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
+        std::nth_element(values.begin(), middle, values.end());
+        return *middle;
+    }
+};
+
+// ---- The table
+
+constexpr auto kReadOnce = [](const Message& message) {
+    return std::count(message.text.begin(), message.text.end(), '/');
+};
+
+struct Ratio {
+    const char* what;
+    double most;  ///< 0: no limit
+    double (*measure)(const Host&);
+};
+
+const Ratio kRatios[] = {
+    {"importing : compiling the schemas", 3,
+     [](const Host& host) { return host.importing.seconds / host.compiling.seconds; }},
+    {"    memory", 0, [](const Host& host) { return host.importing.megabytes / host.compiling.megabytes; }},
+    {"new process with its first message : importing", 0.01,
+     [](const Host& host) { return host.opening.seconds / host.importing.seconds; }},
+    {"    memory", 0, [](const Host& host) { return host.opening.megabytes / host.importing.megabytes; }},
+    {"help pages of a message : compiling the schemas", 0,
+     [](const Host& host) {
+         const MsgId& message = host.messages.front().id;
+         const std::string page = GetHelpPath(&message, nullptr, nullptr);
+         return Seconds([&] { GenerateHelp(page.substr(0, page.rfind('/')), message, HelpPages(), "en"); }) /
+                host.compiling.seconds;
+     }},
+    {"identifying : counting the markers of the text", 0,
+     [](const Host& host) {
+         return host.Compare(
+             [](const Message& message) {
+                 SchemaReference standard;
+                 return IdentifyMsg(AsRaw(message.text), &standard);
+             },
+             kReadOnce);
+     }},
+    {"reading the text : reading and checking the XML", 0,
+     [](const Host& host) {
+         return host.CompareWithCheck([](const Message& message) { return message.Parse(message.text); });
+     }},
+    {"judging by all rules : reading and checking the XML", 0,
+     [](const Host& host) {
+         return host.CompareWithCheck([](const Message& message) { return message.KeepsRules(); });
+     }},
+    {"identifying, reading and judging : reading and checking the XML", 1,
+     [](const Host& host) {
+         return host.CompareWithCheck([](const Message& message) { return IsRight(message.text); });
+     }},
+    {"the same with the XML : reading and checking the XML", 0,
+     [](const Host& host) {
+         return host.CompareWithCheck([](const Message& message) { return IsRight(message.xml); });
+     }},
+    {"reading the XML : reading and checking it", 0,
+     [](const Host& host) {
+         return host.CompareWithCheck([](const Message& message) { return message.Parse(message.xml); });
+     }},
+    {"writing the text : writing the XML", 0,
+     [](const Host& host) {
+         return host.Compare([](const Message& message) { return message.Write('t'); },
+                             [](const Message& message) { return WriteDocument(message.document); });
+     }},
+    {"writing the XML : the same", 0,
+     [](const Host& host) {
+         return host.Compare([](const Message& message) { return message.Write('x'); },
+                             [](const Message& message) { return WriteDocument(message.document); });
+     }},
+};
+
+std::vector<double> Measure(const std::string& schemas, const std::vector<std::string>& texts) {
+    return InNewProcess([&] {
+        const Host host(schemas, texts);
+        std::vector<double> ratios;
+        for (const Ratio& ratio : kRatios) ratios.push_back(ratio.measure(host));
+        return ratios;
+    });
+}
+
+}  // namespace
+
+int main() {
+    const std::string sample = DUNEX_SOURCE_DIR "/examples/standard/";
+    const std::vector<double> small =
+        Measure(sample + "schema/messages.xsd", {ReadFileContents(sample + "messages/hut-report.txt")});
+
+    LargeStandard standard(1, {});
+    std::vector<std::string> texts;
+    for (int i = 0; i < 50; ++i) texts.push_back(standard.Message(2000));
+    const std::vector<double> large = Measure(standard.File(), texts);
+
+    std::printf("%-70s%10s%10s%10s\n", "", "sample", "real size", "at most");
+    for (std::size_t i = 0; i < std::size(kRatios); ++i) {
+        std::printf("%-70s%10.3f%10.3f", kRatios[i].what, small[i], large[i]);
+        if (kRatios[i].most > 0) std::printf("%10g", kRatios[i].most);
+        std::printf("\n");
+    }
+}
