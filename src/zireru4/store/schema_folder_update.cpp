@@ -157,10 +157,7 @@ bool SchemaFolderUpdate::Reimport(const fs::path& folder) {
 bool SchemaFolderUpdate::ImportBackups(const fs::path& baselineFolder,
                                        std::unique_ptr<SchemaManager>& store) {
     RemoveStages(baselineFolder, errors);
-    // Companions of templates, and what a killed import has left half written.
-    for (const char* extension : {".json", ".new"}) {
-        for (const fs::path& file : FilesBelow(baselineFolder, extension)) fs::remove(file);
-    }
+    for (const fs::path& file : FilesBelow(baselineFolder, ".json")) fs::remove(file);  // go with templates
     for (const fs::path& folder : ListFolders(baselineFolder)) {
         fs::remove(folder / "standard.bin2");
         fs::remove(folder / "standard.bin");

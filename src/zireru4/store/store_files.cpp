@@ -40,7 +40,10 @@ void RemoveStages(const fs::path& baselineFolder, ErrorHandler::IErrorHandler& e
         }
     };
     removeIn(baselineFolder, " schema manager file");
-    for (const fs::path& folder : ListFolders(baselineFolder)) removeIn(folder, " standard manager file");
+    for (const fs::path& folder : ListFolders(baselineFolder)) {
+        removeIn(folder, " standard manager file");
+        if (fs::exists(folder / "backup")) removeIn(folder / "backup", " schema file");
+    }
 }
 
 fs::path AbsoluteFolder(const fs::path& folder) {

@@ -83,6 +83,8 @@ TEST_F(SchemaFolderUpdateTest, ListsWhatIsAcceptedAndRemovesWhatIsLeftOver) {
 
     set("accepted", RecordState::Active, true);
     ImportMessage(schemas_ / "accepted", "SITREP", "never accepted");
+    const fs::path halfWritten = schemas_ / "accepted" / "LOGPLAN" / "backup" / "0123456789ab.new";
+    WriteWholeFile(halfWritten, "from an import that was killed");
     set("deleted", RecordState::Deleted, false);
     set("hidden", RecordState::Active, false);
     set("set aside", RecordState::SetAside, true);
@@ -103,6 +105,7 @@ TEST_F(SchemaFolderUpdateTest, ListsWhatIsAcceptedAndRemovesWhatIsLeftOver) {
     EXPECT_THAT(Update(), ElementsAre("accepted", "set aside"));
     EXPECT_THAT(folders(), ElementsAre("accepted", "hidden", "left over", "not ours", "set aside"));
     EXPECT_FALSE(fs::exists(schemas_ / "accepted" / "schemadata.unc2"));
+    EXPECT_FALSE(fs::exists(halfWritten));
     EXPECT_FALSE(stores_[0]->Root().FindMessage("SITREP"));
 
     EXPECT_THAT(Update(true), ElementsAre("accepted", "set aside"));
