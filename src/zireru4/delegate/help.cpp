@@ -1,5 +1,4 @@
 #include <boost/filesystem/operations.hpp>
-#include <boost/format.hpp>
 
 #include "runtime/platform/folders.h"
 #include "zireru4/delegate/zireru4_delegate.h"
@@ -35,7 +34,7 @@ std::string FieldPage(const Standard& standard, const std::string& key) {
         return "fields" + std::string(field->format.name);
     }
     if (const auto* field = standard.FindCompositeFieldFormatByFirnFudn(key, Report::No)) {
-        return str(boost::format("composites%1%-%2%") % field->format.ffirn % field->format.fudn);
+        return "composites" + std::to_string(field->format.ffirn) + "-" + std::to_string(field->format.fudn);
     }
     return "fields";
 }
