@@ -66,9 +66,15 @@ void StageSchemaData(const fs::path& baselineFolder) {
     }
 }
 
-/// While others use a deleted baseline it stays on the disk. A new import brings none of its messages back.
-void ForgetIfDeleted(SchemaData& baseline) {
+/// While others use a deleted baseline it stays on the disk. Nothing of it comes back with a new import, nor
+/// with a later re-import of what lies in its folder.
+void ForgetIfDeleted(SchemaManager& store, const fs::path& newFolder) {
+    SchemaData& baseline = store.Root();
     if (baseline.kind != RecordState::Deleted) return;
+    for (const auto& message : baseline.messages) {
+        const fs::path folder = store.StandardFolder(*message);
+        if (folder != newFolder) fs::remove_all(folder);
+    }
     baseline.messages.clear();
     baseline.identifyingFields.clear();
 }
@@ -77,7 +83,7 @@ void BuildStores(const SchemaReference& identity, const fs::path& schemaFiles, c
                  ErrorHandler::IErrorHandler& errors) {
     StageSchemaData(folders.baseline);
     SchemaManager store(errors, folders.baseline / "schemadata.tmp");
-    ForgetIfDeleted(store.Root());
+    ForgetIfDeleted(store, folders.standard);
     const auto definition = StandardManager::Create(folders.standard / "standard.tmp");
 
     applyStandardIdentity(definition->Root(), identity);

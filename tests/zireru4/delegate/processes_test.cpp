@@ -193,6 +193,7 @@ TEST_F(Processes, ADeletedStandardThatIsImportedAgainHoldsOnlyWhatIsNew) {
     });
     EXPECT_TRUE(host.Succeeds());
     EXPECT_TRUE(user.Succeeds());
+    EXPECT_FALSE(fs::exists(baseline_ / "HUT_REPORT"));
 }
 
 TEST_F(Processes, AKilledImportLeavesWhatWasThereAndTheNextOneSucceeds) {
