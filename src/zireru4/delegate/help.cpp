@@ -47,6 +47,15 @@ int Zireru4Delegate::GenerateHelp(const std::string& folder, const MsgId&, const
     return 0;
 }
 
+/// A message that its standard does not hold has a folder of its own there, which nobody makes.
+Delegate::Path Zireru4Delegate::HelpFolderOfUnknown(const MsgId& id) const {
+    for (const auto& baseline : schemaManagers_) {
+        if (IsNamed(baseline->Root(), id))
+            return baseline->BaselineFolder() / id.zoroId.substr(id.zoroId.rfind(':') + 1);
+    }
+    return {};
+}
+
 /// What nobody knows has a page without a name, which does not exist.
 int Zireru4Delegate::GetHelpPath(const MsgId* message, const SetId* set, const FieldId* field,
                                  std::string& path) {
@@ -68,8 +77,8 @@ int Zireru4Delegate::GetHelpPath(const MsgId* message, const SetId* set, const F
             page = FieldPage(standard, field->fieldKey);
         }
     }
-    const Path folder = place.standard ? place.standard->Path().parent_path() : Path();
-    path = (folder / (page + ".html")).string();
+    const Path folder = place.standard ? place.standard->Path().parent_path() : HelpFolderOfUnknown(*id);
+    path = folder.string() + "/" + page + ".html";
     return 0;
 }
 

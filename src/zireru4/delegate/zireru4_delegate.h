@@ -174,6 +174,7 @@ private:
 
     MessagePlace FindMessage(const MsgId& id, Zireru4::Definition::Report report);
     Path FindDefinitionFolder(const MsgId& id) const;
+    Path HelpFolderOfUnknown(const MsgId& id) const;
     Zireru4::StandardManager* OpenStandard(const Path& file);
     void ForgetMessages();  ///< definitions have changed
 

@@ -70,11 +70,13 @@ TEST(HelpPages, ShowATableWithItsColumnHeaders) {
 }
 
 TEST_F(HelpPagesTest, HaveNoNameForWhatNobodyKnows) {
-    const MsgId unknown = AcceptedStandard::Message("X");
+    const MsgId unknown = AcceptedStandard::Message("X"), unknownStandard{"urn:nobody:mtf:X:1", "", "X"};
     const SetId setOfUnknown{unknown, "HUT"}, unknownSet{message_, "X"};
     const FieldId unknownField{message_, "9999/999"};
-    EXPECT_EQ(PathOf(&unknown), "messages.html");
-    EXPECT_EQ(PathOf(nullptr, &setOfUnknown), "sets.html");
+    const std::string standard = folder_.parent_path().string();
+    EXPECT_EQ(PathOf(&unknownStandard), "/messages.html");
+    EXPECT_EQ(PathOf(&unknown), standard + "/1.0/messages.html");
+    EXPECT_EQ(PathOf(nullptr, &setOfUnknown), standard + "/1.0/sets.html");
     EXPECT_EQ(PathOf(nullptr, nullptr, &unknownField), (folder_ / "fields.html").string());
     std::string path;
     EXPECT_THROW(standard_.BackEnd().GetHelpPath(nullptr, &unknownSet, nullptr, path), std::runtime_error);
