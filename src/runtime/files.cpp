@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
+#include <filesystem>
 #include <limits>
 #include <memory>
 
@@ -86,12 +87,15 @@ void WriteWholeFile(const fs::path& file, std::string_view content) {
     WriteSafely(file, [&](const fs::path& beside) { WriteNew(beside, content, file); });
 }
 
+void CopyNew(const fs::path& source, const fs::path& target) {
+    // That of Boost fails between two file systems on Linux 5.19 and newer.
+    std::error_code error;
+    std::filesystem::copy_file(source.c_str(), target.c_str(), error);
+    if (error) ThrowSystemError(Here(), "Cannot copy '" + source.string() + "'", error.value());
+}
+
 void ReplaceWithCopy(const fs::path& source, const fs::path& target) {
-    WriteSafely(target, [&](const fs::path& beside) {
-        boost::system::error_code error;
-        fs::copy_file(source, beside, error);
-        if (error) ThrowSystemError(Here(), "Cannot copy '" + source.string() + "'", error.value());
-    });
+    WriteSafely(target, [&](const fs::path& beside) { CopyNew(source, beside); });
 }
 
 void WriteSafely(const fs::path& target, const std::function<void(const fs::path&)>& write) {

@@ -17,6 +17,9 @@ int WriteBinaryFile(const char* path, const char* buffer, std::size_t size);
 /// WriteBinaryFile that throws ZOLT::Exception.
 void WriteWholeFile(const boost::filesystem::path& file, std::string_view content);
 
+/// Makes the file `target`, which must not exist yet. Throws ZOLT::Exception.
+void CopyNew(const boost::filesystem::path& source, const boost::filesystem::path& target);
+
 /// Replaces `target` by a finished copy of `source`. Throws ZOLT::Exception.
 void ReplaceWithCopy(const boost::filesystem::path& source, const boost::filesystem::path& target);
 

@@ -90,6 +90,16 @@ TEST_F(FilesTest, ReplacingAFileKeepsItsRightsAndTheLinkThatLeadsToIt) {
     EXPECT_THAT(Names(), testing::UnorderedElementsAre("file", "link", "source"));
 }
 
+TEST_F(FilesTest, CopiesFromAnotherFileSystem) {
+    const fs::path memory = "/dev/shm";
+    if (!is_directory(memory)) GTEST_SKIP() << "no second file system";
+    const fs::path source = memory / fs::unique_path("dunex-%%%%-%%%%");
+    std::ofstream(source.c_str()) << "copy";
+    EXPECT_NO_THROW(ReplaceWithCopy(source, file_));
+    fs::remove(source);
+    EXPECT_EQ(ReadFileContents(file_), "copy");
+}
+
 TEST_F(FilesTest, TellsTheEncodingByTheMarkAndRemovesIt) {
     using namespace std::string_literals;
     const struct {

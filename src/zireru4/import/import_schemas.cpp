@@ -61,7 +61,7 @@ void StageSchemaData(const fs::path& baselineFolder) {
     fs::remove(baselineFolder / "schemadata.tmp");
     for (const char* stage : {"schemadata.unc2", "schemadata.bin2"}) {
         if (!fs::exists(baselineFolder / stage)) continue;
-        fs::copy_file(baselineFolder / stage, baselineFolder / "schemadata.tmp");
+        CopyNew(baselineFolder / stage, baselineFolder / "schemadata.tmp");
         return;
     }
 }

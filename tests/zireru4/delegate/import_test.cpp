@@ -55,7 +55,7 @@ TEST(Import, LeavesDefinitionsInUseUntilOthersAreAccepted) {
 
     ASSERT_EQ(importRoof(false), 0);
     EXPECT_EQ(page("BED REQUEST"), "HUT_REPORT/messagesBedRequest");
-    EXPECT_EQ(page("LADDER"), "messages");
+    EXPECT_EQ(page("LADDER"), "1.0/messages");
     ASSERT_EQ(importRoof(true), 0);
     EXPECT_EQ(page("BED REQUEST"), "ROOF/messagesSupplyOrder");
     EXPECT_EQ(page("LADDER"), "ROOF/messagesBedRequest");

@@ -6,6 +6,7 @@
 #include <boost/filesystem/operations.hpp>
 #include <boost/format.hpp>
 
+#include "runtime/files.h"
 #include "runtime/gzip_file.h"
 #include "zireru4/import/help/pages.h"
 
@@ -52,9 +53,10 @@ void CopyStylesheets(const fs::path& source, const fs::path& target, const std::
     try {
         for (const std::string& kind : kKinds) {
             const std::string name = helpStylesheetName(source, language, kind);
-            if (!exists(target / name)) copy_file(source / name, temporary.Add(target / name));
+            boost::system::error_code error;
+            if (!exists(target / name, error)) CopyNew(source / name, temporary.Add(target / name));
         }
-    } catch (const fs::filesystem_error&) {
+    } catch (const ZOLT::Exception&) {
         errors.Fatal(Here(),
                      str(boost::format("Help generation failed: Failed to copy files from '%1%' to '%2%'") %
                          source % target));
