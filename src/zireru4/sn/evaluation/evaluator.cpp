@@ -73,20 +73,26 @@ void Evaluator::MoveToLast(std::size_t quantor) {
 
 /// A letter runs over as many occurrences as each of its places has.
 std::size_t Evaluator::SmallestCount(std::size_t quantor) {
+    const auto& ranges = rule_.Quantors()[quantor].ranges;
+    NoteReadings(ranges.size());
     std::size_t smallest = std::numeric_limits<int>::max();
-    for (const QuantorRange& range : rule_.Quantors()[quantor].ranges) {
+    for (const QuantorRange& range : ranges) {
         const auto path = std::span(rule_.RangePath(range.path)).first(range.length);
         smallest = std::min(smallest, Count(path).value_or(0));
     }
     return smallest;
 }
 
+void Evaluator::NoteReadings(std::size_t count) {
+    readings_ += count;
+    if (readings_ > kMostReadings) throw TakesTooLong();
+}
+
 // ---- Expressions
 
 tribool Evaluator::OwnValue(std::size_t number) {
     const RuleNode& node = rule_.Nodes()[number];
-    readings_ += 1 + node.operands.size();
-    if (readings_ > kMostReadings) throw TakesTooLong();
+    NoteReadings(1 + node.operands.size());
     switch (node.kind) {
     case RuleNode::Kind::Rule:
         return RuleValue(number);

@@ -36,6 +36,7 @@ private:
     boost::tribool Value(std::size_t node, std::size_t loop = 0);
     void MoveToLast(std::size_t quantor);
     std::size_t SmallestCount(std::size_t quantor);
+    void NoteReadings(std::size_t count);
 
     boost::tribool OwnValue(std::size_t node);
     boost::tribool RuleValue(std::size_t node);

@@ -237,12 +237,14 @@ TEST(Rules, ThatCannotBeReadAreReportedAndKept) {
 
 TEST(Rules, ThatLoopWithoutEndAreReportedAndKept) {
     const OwnedTree tree = MakePortCall();
-    Judge judge(kPortCall, tree.get());
     StepNumbers numbers;
     std::string text = "[1]F1EQ/REPORT/";
     for (int i = 0; i < 50; ++i) text += "|[2],ZF1";
-    EXPECT_EQ(judge(PreparedRule(text, numbers)), kKept);
-    EXPECT_EQ(judge.reports.reports, std::vector<std::string>{"SN rule takes too long: " + text});
+    for (const std::string& endless : {text, text + "|[9],ZF1"}) {  // there is no set 9 to compare with
+        Judge judge(kPortCall, tree.get());
+        EXPECT_EQ(judge(PreparedRule(endless, numbers)), kKept);
+        EXPECT_EQ(judge.reports.reports, std::vector<std::string>{"SN rule takes too long: " + endless});
+    }
 }
 
 TEST(Rules, ThrowWhenANumberIsNeededThatIsNone) {
