@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "api/back_end/status.h"
 #include "api/plain/ownership.h"
 #include "runtime/source_location.h"
@@ -21,19 +23,15 @@ namespace {
 
 void CheckValue(const ElementalFieldFormat& format, std::string_view value, int setNumber, int component,
                 ValidationErrors& findings) {
-    ErrorDetail detail;
-    const ValueResult result = format.Validate(value, &detail.illegalCharacters);
+    std::string illegalCharacters;
+    const ValueResult result = format.Validate(value, &illegalCharacters);
     if (result == ValueResult::Valid) return;
 
-    detail.minimumLength = format.minimumLength;
-    detail.maximumLength = format.maximumLength;
-    detail.minimum = format.GetRangeMinimumText();
-    detail.maximum = format.GetRangeMaximumText();
     ValidationError& finding = findings.emplace_back();
     finding.code = static_cast<std::uint32_t>(result);
     finding.productionNumber = static_cast<std::uint32_t>(setNumber);
     finding.componentNumber = static_cast<std::uint32_t>(component);
-    finding.detail = std::make_shared<const ErrorDetail>(std::move(detail));
+    finding.detail = DescribeLimits(format, std::move(illegalCharacters));
 }
 
 /// A text for each element; those that the value is too short for are empty.

@@ -27,6 +27,11 @@ bool IsComposite(const MtfNode* field) {
     return field->GetKind() == MtfNodeKind::CompositeField;
 }
 
+/// Components need no number of their own: they have that of their field.
+int FieldNumberOf(const MtfNode* field) {
+    return (field->GetKind() == MtfNodeKind::Component ? field->parent : field)->GetApos();
+}
+
 /// True when there is a value in the node or below it, be it "-".
 bool HoldsText(const MtfNode* node) {
     if (const char* value = node->GetValue()) return *value != '\0';
@@ -86,26 +91,29 @@ SetContentCheck::SetContentCheck(const Definition::SetFormatPosition& place, Tre
 void SetContentCheck::CheckField(const MtfNode* field) {
     const bool hasValue = !TextOf(field->GetValue()).empty();
     if (!hasValue && field->IsAbsent()) return;
-    const Position& position = PositionOf(field);
-    const bool mustHaveValue = position.IsRequired() && options_.reportEmptyRequiredFields;
+    const Position* const position = FindPosition(field);
+    if (!position) return errors_.AddValueError(TreeError::FieldBehindLast, field, 0);
+    const bool mustHaveValue = position->IsRequired() && options_.reportEmptyRequiredFields;
     if (!hasValue && !mustHaveValue && !IsComposite(field)) return;
 
-    MoveTo(position, field);
+    MoveTo(*position, field);
     if (IsComposite(field)) {
-        CheckComponents(field, position);
+        CheckComponents(field, *position);
     } else {
-        CheckValue(field, position);
+        CheckValue(field, *position);
     }
 }
 
-const SetContentCheck::Position& SetContentCheck::PositionOf(const MtfNode* field) const {
-    const int number = field->GetApos();
+/// Null when the set has no field of this number.
+const SetContentCheck::Position* SetContentCheck::FindPosition(const MtfNode* field) const {
+    const int number = FieldNumberOf(field);
     if (next_ < format_.fieldPositions.size()) {
         const Position& due = *format_.fieldPositions[next_];
         const auto offset = static_cast<std::size_t>(number - due.automatNumber);
-        if (offset < due.assignedFieldFormats.size()) return due;
+        if (offset < due.assignedFieldFormats.size()) return &due;
     }
-    return *format_.PositionFromAutomatNumber(number);
+    const bool isKnown = number >= 1 && number <= format_.CountAssignedFieldFormats();
+    return isKnown ? format_.PositionFromAutomatNumber(number) : nullptr;
 }
 
 /// Passes the positions up to that of the field.
@@ -224,7 +232,7 @@ void SetContentCheck::CheckComponent(const MtfNode* component, const Position& p
         return;
     }
     const Definition::FieldFormat& format =
-        *position.ElementFromAutomatNumber(component->GetApos())->fieldFormat;
+        *position.ElementFromAutomatNumber(FieldNumberOf(component))->fieldFormat;
     const Definition::ElementalFieldFormat* const element =
         format.IsComposite() ? format.composite->FindElement(component->GetCompNo()) : nullptr;
     if (!element) return;
@@ -236,20 +244,21 @@ void SetContentCheck::CheckComponent(const MtfNode* component, const Position& p
 }
 
 void SetContentCheck::CheckSingleField(const MtfNode* field) {
-    const Position& position = PositionOf(field);
+    const Position* const position = FindPosition(field);
+    if (!position) return errors_.AddValueError(TreeError::FieldBehindLast, field, 0);
     if (!HoldsText(field)) {
-        if (position.IsRequired() ? !options_.reportEmptyRequiredFields : !IsComposite(field)) return;
+        if (position->IsRequired() ? !options_.reportEmptyRequiredFields : !IsComposite(field)) return;
         if (IsOnlyGroup(field->parent) && IsEmptyGroup(field->parent) &&
             format_.groupOccurrence != kMandatory) {
             return;
         }
     }
     if (IsComposite(field)) {
-        CheckComponents(field, position);
+        CheckComponents(field, *position);
     } else if (field->GetKind() == MtfNodeKind::Component) {
-        CheckComponent(field, position);
+        CheckComponent(field, *position);
     } else {
-        CheckValue(field, position);
+        CheckValue(field, *position);
     }
 }
 

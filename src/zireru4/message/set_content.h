@@ -33,7 +33,7 @@ public:
 private:
     using Position = Definition::FieldFormatPosition;
 
-    const Position& PositionOf(const Node* field) const;
+    const Position* FindPosition(const Node* field) const;
     void MoveTo(const Position& position, const Node* field);
     void ReportWhenRequired(const Position& position, const Node* place);
 

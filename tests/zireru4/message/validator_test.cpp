@@ -1,6 +1,7 @@
 #include "zireru4/message/validator.h"
 
 #include <initializer_list>
+#include <memory>
 #include <stdexcept>
 #include <string>
 
@@ -11,6 +12,7 @@
 
 using namespace Zireru4;
 using namespace Zireru4::Definition;
+using Dunex::Engine::MtfNode;
 
 namespace {
 
@@ -188,6 +190,28 @@ TEST(Validator, ChecksFieldsAndTheirValues) {
     for (const Case& each : cases) {
         EXPECT_EQ(Validate(sample.format, each.message, each.checks), each.findings) << each.message;
     }
+}
+
+TEST(Validator, JudgesFieldsOfHostsThatNumberThemTheirOwnWay) {
+    const SampleMessage sample;
+    const std::unique_ptr<MtfNode, decltype(&MtfNode::DeleteMtfNode)> stop(Dunex::Engine::CreateSetNode(5),
+                                                                           &MtfNode::DeleteMtfNode);
+    const auto add = [](MtfNode* parent, MtfNode* field, const char* value) {
+        parent->AddChild(field)->SetValue(value);
+    };
+    add(stop.get(), Dunex::Engine::CreateElementalFieldNode(5, 1), "OSLO");
+    MtfNode* const arrival = stop->AddChild(Dunex::Engine::CreateCompositeFieldNode(5, 2));
+    add(arrival, Dunex::Engine::CreateComponentNode(5, 0, 1), "99");
+    add(stop.get(), Dunex::Engine::CreateElementalFieldNode(5, 1), "BERGEN");
+    add(stop.get(), Dunex::Engine::CreateElementalFieldNode(5, 3), "X");
+    add(stop.get(), Dunex::Engine::CreateElementalFieldNode(5, 0), "X");
+
+    ValidationErrors errors;
+    MtfValidator(sample.format, true).Validate(stop.get(), errors, 5, 5);
+    EXPECT_EQ(Texts(errors), "44 1/1#5f2.1, 22 1/1#5f3, 22 1/1#5f4, 22 1/1#5f5");
+    errors.clear();
+    MtfValidator(sample.format, true).ValidateField(arrival->next->next, errors);
+    EXPECT_EQ(Texts(errors), "22#5f4");
 }
 
 TEST(Validator, SaysWhatAValueHasToKeepTo) {
