@@ -114,7 +114,7 @@ void MtfGhostHelper::VisitSet(const MtfNode* set) {
     if (IsRemark(*set) || IsUnrecognised(*set)) {
         MoveBehindRemark();
     } else if (const PlaceEntry* place = index_.PlaceAt(set->GetProd()); place && place->setPosition) {
-        // Sets that are one table as a whole do not come again: a table grows by rows.
+        // Another one is offered of sets that have a group of fields behind others.
         const bool isRepeatable =
             MayComeAgain(*place->component) && !place->setPosition->setFormat->GroupBeginsAtFirstField();
         ListGap(place->component, isRepeatable);
@@ -190,7 +190,7 @@ void MtfGhostHelper::MoveBehindRemark() {
         ++last.position;
         return;
     }
-    // What could be inserted into a segment stays with it.
+    // What could be inserted into a segment stays with it, and is not offered outside of it either.
     Item moved{last.position + 1, last.numbers, last.segmentEnd, {}};
     last.numbers.last = 0;
     items.push_back(std::move(moved));

@@ -30,8 +30,8 @@ private:
     struct Item {
         int position;
         Numbers numbers;
-        int segmentEnd =
-            0;  ///< of a segment that cannot come again, for whose content alone the item is there
+        /// Not 0: the last number of a segment that cannot come again. The item is there for its content.
+        int segmentEnd = 0;
         std::vector<Item> children;
     };
     /// The message or an open segment.
