@@ -1,10 +1,10 @@
-#include <cstddef>
 #include <cstdint>
 #include <stdexcept>
 #include <string>
 
 #include "zireru4/import/snippet.h"
 #include "zireru4/sn/port_call.h"
+#include "zireru4/sn/syntax/assignment.h"
 
 /// Any text may stand in a standard as a relational rule. This one judges a small message.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
@@ -14,10 +14,12 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const PhraseFormatter formatter(false, phrases);
     const TextSettings settings{kPortCall, formatter, false, false};
 
-    StepNumbers numbers;
-    const PreparedRule rule(std::string(reinterpret_cast<const char*>(data), size), numbers);
-    Message::Message message(kPortCall, tree.get());
+    const std::string text(reinterpret_cast<const char*>(data), size);
     RecordingErrorHandler errors;
+    ExtractAssignments(text, errors);
+    StepNumbers numbers;
+    const PreparedRule rule(text, numbers);
+    Message::Message message(kPortCall, tree.get());
     try {
         Evaluate(rule, message, settings, errors);
     } catch (const std::invalid_argument&) {

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <string>
+
+#include "api/tree/tree_text.h"
+#include "end_to_end/message_trips.h"
+#include "fuzz/require.h"
+#include "own_settings.h"
+
+/// What a host may ask about a text, and what must hold for each. The host knows the sample standard.
+inline void CheckMessage(std::string text) {
+    using namespace Dunex::Engine;
+    [[maybe_unused]] static const bool isReady = [] {
+        LoadOwnSettings();
+        ImportSampleStandard();
+        return true;
+    }();
+
+    SchemaReference standard;
+    const MessageIdListHandle candidates = IdentifyMsg(AsRaw(text), &standard);
+    const MsgId message =
+        candidates ? candidates->id : MsgId{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
+    for (const bool keepUnrecognised : {false, true}) {
+        const std::string fault = MessageTrips(message, keepUnrecognised).FindFault(text);
+        Require(fault.empty(), fault);
+    }
+    for (const char form : {'t', 'x'}) ReformatMsg(&message, AsRaw(text), form);
+
+    int status = 0;
+    const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, &status, false);
+    const MtfNode* const tree = answer.get<2>().get();
+    if (!tree) return;
+    MsgGhost(*answer.get<0>(), tree);
+    if (answer.get<1>()) return;
+
+    const MessageTrips trips(*answer.get<0>());
+    for (const char form : {'t', 'x'}) {
+        const std::string written = trips.Write(answer.get<2>(), form);
+        const MessageReading again = trips.Read(written);
+        Require(!again.errors, "A right message is wrong when it is written again:\n" + written);
+        Require(TreeText(again.tree.get()) == TreeText(tree),
+                "A right message says something else:\n" + written);
+    }
+}

@@ -1,0 +1,64 @@
+#include <cstdint>
+#include <sstream>
+#include <string>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "fuzz/installed_standards.h"
+#include "own_settings.h"
+#include "zireru4/import/import_schemas.h"
+#include "zireru4/import/snippet.h"
+
+namespace fs = boost::filesystem;
+using namespace Zireru4;
+
+namespace {
+
+/// The sample standard, imported elsewhere.
+class PreparedStandard {
+public:
+    PreparedStandard() {
+        std::unique_ptr<SchemaManager> store;
+        importSchemas(nullptr, errors_, store, DUNEX_SOURCE_DIR "/examples/standard/schema",
+                      folder_.GetPath(), false);
+        store->Commit();
+        file_ = store->Path();
+        content_ = ReadFileContents(file_);
+    }
+
+    /// Its schema data store with other texts, one for each line; what has an empty line stays as it is. The
+    /// check sum is right.
+    std::string WithTexts(const std::string& lines) const {
+        WriteWholeFile(file_, content_);
+        const auto store = MappedStore::Open(file_, MappedStore::Access::Write);
+        SchemaData& baseline = *store->FindRoot<SchemaData>();
+        MessageData& message = *baseline.messages.front();
+        TemplateData& record = *message.templates.front();
+        record.type = 'I';  // a user's own, which the import leaves out with its file
+        std::istringstream texts(lines);
+        std::string text;
+        for (Text* const stored :
+             {&message.standardFolder, &record.fileName, &message.name, &message.identifier, &message.xmlName,
+              &baseline.organization, &baseline.standard, &baseline.version, &baseline.zoroId,
+              &baseline.title, &baseline.targetNamespace}) {
+            if (std::getline(texts, text) && !text.empty()) *stored = text;
+        }
+        return file_.string();
+    }
+
+private:
+    RecordingErrorHandler errors_;
+    const TemporaryDirectory folder_;
+    fs::path file_;
+    std::string content_;
+};
+
+}  // namespace
+
+/// Stores that another installation has prepared may hold any texts.
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    LoadOwnSettings();
+    static const PreparedStandard standard;
+    TryImport(standard.WithTexts({reinterpret_cast<const char*>(data), size}));
+    return 0;
+}
