@@ -1,11 +1,13 @@
 #include "runtime/xml_reader.h"
 
 #include <limits>
+#include <stdexcept>
 
 #include <boost/filesystem/operations.hpp>
 #include <libxml/tree.h>
 #include <libxml/xmlreader.h>
 
+#include "runtime/source_location.h"
 #include "runtime/text_codec.h"
 #include "runtime/xml_guard.h"
 
@@ -120,8 +122,10 @@ std::string XmlReader::GetValue() const {
     return std::string(ValueView());
 }
 
-std::string XmlReader::GetNamespaceUri() const {
+std::string XmlReader::GetNamespaceUri() const try {
     return UTF8ToCP(UriUnescape(View(xmlTextReaderConstNamespaceUri(state_->reader))));
+} catch (const std::runtime_error& malformed) {
+    throw ZOLT::Exception(Here(), malformed.what());
 }
 
 std::string XmlReader::GetAttribute(const std::string& name) const {

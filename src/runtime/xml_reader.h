@@ -30,7 +30,7 @@ public:
     std::string GetValue() const;
     std::string_view LocalNameView() const;  ///< valid until the next Read
     std::string_view ValueView() const;      ///< valid until the next Read
-    std::string GetNamespaceUri() const;     ///< with URI escapes undone
+    std::string GetNamespaceUri() const;     ///< with URI escapes undone; throws when one is malformed
     std::string GetAttribute(const std::string& name) const;
     std::string GetAttributeNs(const std::string& localName, const std::string& namespaceUri) const;
     bool HasAttribute(const std::string& name) const;  ///< false for an empty value
