@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "api/tree/tree_text.h"
 #include "end_to_end/message_trips.h"
 #include "fuzz/require.h"
 #include "own_settings.h"
@@ -34,11 +33,12 @@ inline void CheckMessage(std::string text) {
     if (answer.get<1>()) return;
 
     const MessageTrips trips(*answer.get<0>());
+    const std::string asText = trips.Write(answer.get<2>(), 't');
     for (const char form : {'t', 'x'}) {
         const std::string written = trips.Write(answer.get<2>(), form);
         const MessageReading again = trips.Read(written);
         Require(!again.errors, "A right message is wrong when it is written again:\n" + written);
-        Require(TreeText(again.tree.get()) == TreeText(tree),
-                "A right message says something else:\n" + written);
+        const std::string lastly = trips.Write(again.tree, 't');
+        Require(lastly == asText, "A right message has changed, from\n" + asText + "\nto\n" + lastly);
     }
 }

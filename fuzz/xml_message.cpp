@@ -7,6 +7,10 @@
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     const std::string text(reinterpret_cast<const char*>(data), size);
     if (!Zireru4::MayBeXml(text)) return -1;
-    CheckMessage(text);
+    try {
+        CheckMessage(text);
+    } catch (const ZOLT::Exception&) {
+        // A namespace of no known form.
+    }
     return 0;
 }

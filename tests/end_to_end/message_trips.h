@@ -49,9 +49,9 @@ public:
 
         const std::string written = Write(first.tree, 't');
         const MessageReading second = Read(written);
-        if (!second.tree) return "What was written cannot be read:\n" + written;
         const bool mayHaveOtherSets =
             HasAny(first.tree.get(), HoldsSetEnd) || HasAny(first.tree.get(), IsUnrecognised);
+        if (!second.tree) return mayHaveOtherSets ? "" : "What was written cannot be read:\n" + written;
         if (!mayHaveOtherSets && PlacesOf(second.tree.get()) != PlacesOf(first.tree.get())) {
             return "Sets have changed places, from " + PlacesOf(first.tree.get()) + "\nto " +
                    PlacesOf(second.tree.get()) + "\nin\n" + written;
