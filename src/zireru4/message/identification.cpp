@@ -110,14 +110,19 @@ bool Contains(const List<std::int32_t>& numbers, std::int32_t number) {
     return std::find(numbers.begin(), numbers.end(), number) != numbers.end();
 }
 
+/// Free text behind other fields ends at the next marker: fields that identify the message may follow.
+ScanMode ModeOfField(const IdentifyingFields& fields, std::int32_t number) {
+    if (!Contains(fields.freeText, number)) return ScanMode::Normal;
+    return number == 1 ? ScanMode::FreeText : ScanMode::MultiLine;
+}
+
 /// False when the set is damaged.
 bool ReadFields(MtfTextTokenizer& tokenizer, const ValidationErrors& errors, const IdentifyingFields& fields,
                 Marks& marks) {
     std::int32_t number = 0;
     while (!tokenizer.AtEnd() && !tokenizer.IsAtSetEnd()) {
         if (number == 0 || tokenizer.IsAfterField()) {
-            const bool isFreeText = Contains(fields.freeText, number + 1);
-            tokenizer.SetScanMode(isFreeText ? ScanMode::FreeText : ScanMode::Normal);
+            tokenizer.SetScanMode(ModeOfField(fields, number + 1));
         }
         if (!errors.empty() || !tokenizer.Step()) return false;
         if (!tokenizer.IsAtFieldValue()) continue;

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <cstddef>
+#include <deque>
 #include <unordered_map>
-#include <vector>
 
 #include <dunex/mtf_node.h>
 
@@ -44,7 +44,7 @@ private:
         Note note;
     };
 
-    std::vector<Entry> entries_;
+    std::deque<Entry> entries_;
     std::size_t current_ = 0;  ///< the entry found last
     std::unordered_map<const Node*, const Note*> byNode_;
 };

@@ -41,8 +41,8 @@ struct ParsedSet {
 
 /// The sets and fields of a text, in their order there, which is also the order in which a tree is visited.
 struct ParsedMessage {
-    std::vector<ParsedSet> sets;
-    std::vector<ParsedField> fields;
+    std::deque<ParsedSet> sets;
+    std::deque<ParsedField> fields;
     std::deque<std::string> changedValues;  ///< texts that differ from those in the message
 
     /// A finding that gets the node of its field when there is a tree.

@@ -44,7 +44,8 @@ bool IsComposite(const ParsedField& field) {
 
 ParseResult TreeBuilder::Build() {
     result_.locations = std::make_unique<NodeLocations>();
-    for (const ParsedSet& set : message_.sets) {
+    for (; !message_.sets.empty(); message_.sets.pop_front()) {
+        const ParsedSet& set = message_.sets.front();
         const bool isInPlace = MoveTo(set);
         AddSet(set, isInPlace);
     }
@@ -114,42 +115,41 @@ void TreeBuilder::AddSet(const ParsedSet& set, bool isInPlace) {
     Add(node, segments_.back(), set.location);
 
     Children fields{.parent = node};
-    const std::size_t end = set.firstField + set.fieldCount;
-    for (std::size_t i = set.firstField; i < end;) {
-        if (message_.fields[i].position->inGroup) {
-            i = AddGroup(i, end, production, fields);
+    for (std::uint32_t left = set.fieldCount; left > 0;) {
+        if (message_.fields.front().position->inGroup) {
+            left -= AddGroup(left, production, fields);
         } else {
-            AddField(i++, production, fields);
+            AddNextField(production, fields);
+            --left;
         }
     }
 }
 
-/// The fields of one row, or one repetition; answers where the next one begins.
-std::size_t TreeBuilder::AddGroup(std::size_t begin, std::size_t end, int production, Children& siblings) {
-    const auto positionOf = [&](std::size_t i) {
-        return message_.fields[i].position->position->automatNumber;
-    };
+/// The fields of one row, or one repetition; answers how many they are.
+std::uint32_t TreeBuilder::AddGroup(std::uint32_t fieldsOfSet, int production, Children& siblings) {
+    const std::deque<ParsedField>& parsed = message_.fields;
+    const auto positionOf = [&](std::uint32_t i) { return parsed[i].position->position->automatNumber; };
     NodeLocation location;
-    std::size_t next = begin;
+    std::uint32_t count = 0;
     do {
-        const ParsedField& field = message_.fields[next];
-        if (location.line == 0) location.line = field.location.line;
-        if (location.column == 0) location.column = field.location.column;
+        const NodeLocation& field = parsed[count].location;
+        if (location.line == 0) location.line = field.line;
+        if (location.column == 0) location.column = field.column;
         if (location.length != 0) ++location.length;  // the marker
-        location.length += field.location.length;
-        ++next;
-    } while (next < end && positionOf(next) > positionOf(next - 1));
+        location.length += field.length;
+        ++count;
+    } while (count < fieldsOfSet && positionOf(count) > positionOf(count - 1));
 
-    const int group = message_.fields[begin].position->position->groupAutomatNumber;
+    const int group = parsed.front().position->position->groupAutomatNumber;
     MtfNode* node = Dunex::Engine::CreateFieldGroupNode(production, group);
     Add(node, siblings, location);
     Children fields{.parent = node};
-    for (std::size_t i = begin; i < next; ++i) AddField(i, production, fields);
-    return next;
+    for (std::uint32_t i = 0; i < count; ++i) AddNextField(production, fields);
+    return count;
 }
 
-void TreeBuilder::AddField(std::size_t index, int production, Children& siblings) {
-    const ParsedField& field = message_.fields[index];
+void TreeBuilder::AddNextField(int production, Children& siblings) {
+    const ParsedField& field = message_.fields.front();
     const int position = field.position->position->automatNumber + field.format;
     MtfNode* node = IsComposite(field) ? Dunex::Engine::CreateCompositeValueNode(production, position)
                                        : Dunex::Engine::CreateElementalFieldNode(production, position);
@@ -159,12 +159,14 @@ void TreeBuilder::AddField(std::size_t index, int production, Children& siblings
         value_ = field.value;
         node->SetValue(value_.c_str());
     }
+    message_.fields.pop_front();
 
     const auto& fieldErrors = message_.fieldErrors;
-    for (; nextFieldError_ < fieldErrors.size() && fieldErrors[nextFieldError_].field == index;
+    for (; nextFieldError_ < fieldErrors.size() && fieldErrors[nextFieldError_].field == fieldCount_;
          ++nextFieldError_) {
         errors_[fieldErrors[nextFieldError_].error].node = node;
     }
+    ++fieldCount_;
 }
 
 }  // namespace Zireru4

@@ -12,8 +12,9 @@ namespace Zireru4 {
 /// Makes the tree of a message whose sets all have their places.
 class TreeBuilder {
 public:
-    /// Findings about fields get their nodes.
-    TreeBuilder(const MessageIndex& index, const ParsedMessage& message, ValidationErrors& errors)
+    /// Findings about fields get their nodes. Takes the message apart, since its memory serves the tree: both
+    /// are many times as large as the text.
+    TreeBuilder(const MessageIndex& index, ParsedMessage& message, ValidationErrors& errors)
         : structure_(index), message_(message), errors_(errors) {}
 
     /// The tree and the places of its nodes.
@@ -30,16 +31,17 @@ private:
     void OpenSegment(const Definition::SegmentComponent& segment, NodeLocation location);
     void CloseSegment();
     void AddSet(const ParsedSet& set, bool isInPlace);
-    std::size_t AddGroup(std::size_t begin, std::size_t end, int production, Children& siblings);
-    void AddField(std::size_t index, int production, Children& siblings);
+    std::uint32_t AddGroup(std::uint32_t fieldsOfSet, int production, Children& siblings);
+    void AddNextField(int production, Children& siblings);
     void Add(Dunex::Engine::MtfNode* node, Children& siblings, NodeLocation location, bool accepted = false);
 
     MtfNodeStructure structure_;
     MtfStructure::Path path_;
-    const ParsedMessage& message_;
+    ParsedMessage& message_;
     ValidationErrors& errors_;
     ParseResult result_;
     std::vector<Children> segments_{1};  ///< the message and the open segments, from the outermost on
+    std::size_t fieldCount_ = 0;         ///< of fields in the tree
     std::size_t nextFieldError_ = 0;
     std::string value_;  ///< gives each value its zero byte at the end
 };

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include <dunex/mtf_node.h>
 
@@ -39,7 +39,8 @@ struct ValidationError {
 /// True for a missing set or segment: the finding has the number of what is missing, and no set ordinal.
 bool IsSpecialCode(const ValidationError& error);
 
-using ValidationErrors = std::vector<ValidationError>;
+/// Grows without being copied: a broken text can have millions of findings.
+using ValidationErrors = std::deque<ValidationError>;
 
 // For findings of the text alone.
 void AddLineError(ValidationErrors& errors, std::uint32_t code, NodeLocation location);

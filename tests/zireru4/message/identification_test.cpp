@@ -50,6 +50,10 @@ protected:
         fields.version = {3};
         const std::string_view set = standard == "RAIL" ? "HEAD" : "MSGID";
         root.identifyingFields.insert_or_assign(Text(HeapOf(root.messages), set), fields);
+        fields.freeText = {2};
+        fields.standardName = {3};
+        fields.version = {4};
+        root.identifyingFields.insert_or_assign(Text(HeapOf(root.messages), "PLAN"), fields);
     }
 
     static void AddMessage(SchemaManager& baseline, std::string_view name) {
@@ -83,6 +87,7 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         {"MSGID/PICNIC/ROAD-1/A//\n", ""},
         // A set without a list of fields for the name gives the name in any field.
         {"OPER/CARGO//\n", "found: ROAD-1 A/CARGO road-1 b/CARGO"},
+        {"PLAN/TRIP/TO THE\nSEA/ROAD-1/B//\n", "found: road-1 b/TRIP"},
         // Other sets may stand before the identifying one, but nothing that is damaged.
         {"AMPN//\nNARR/TO ALL\n\nWHO DRIVE//\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"ZNR 17\nMSGID/TRIP/ROAD-1/A//\n", ""},
