@@ -1,5 +1,6 @@
 #include "end_to_end/host_folder.h"
 
+#include <filesystem>
 #include <functional>
 #include <string>
 
@@ -20,9 +21,7 @@ class Standards : public HostFolder {
 protected:
     Standards() {
         fs::create_directories(schemas_);
-        for (const char* const name : {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"}) {
-            fs::copy_file(fs::path(DUNEX_SOURCE_DIR "/examples/standard/schema") / name, schemas_ / name);
-        }
+        std::filesystem::copy(DUNEX_SOURCE_DIR "/examples/standard/schema", schemas_.c_str());
     }
 
     /// True when there was nothing to do, because the host knows the standard.

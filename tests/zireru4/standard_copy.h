@@ -19,7 +19,7 @@ public:
         create_directories(Schemas());
         for (const std::string file : {"schema/fields.xsd", "schema/composites.xsd", "schema/sets.xsd",
                                        "schema/messages.xsd", "Zolt-Default-Variables.xml"}) {
-            copy_file(sample / file, folder_.GetPath() / file);
+            CopyNew(sample / file, folder_.GetPath() / file);
         }
     }
 

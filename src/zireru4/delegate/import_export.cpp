@@ -12,6 +12,7 @@
 #include "zireru4/import/import_schemas.h"
 #include "zireru4/import/schema_set.h"
 #include "zireru4/import/store_records.h"
+#include "zireru4/store/store_files.h"
 
 namespace Dunex::Engine {
 
@@ -38,7 +39,7 @@ int Zireru4Delegate::ImportFile(MtfProgress* progress, const char* path, bool co
     if (!CanImport(file)) return Status::kNotImportable;
     OpenStoresIfNone();
 
-    const Path folder = file.parent_path();
+    const Path folder = AbsoluteFolder(file.parent_path());
     const std::string extension = is_directory(file) ? "" : Ascii::ToLower(file.extension().string());
     std::size_t place = schemaManagers_.size();
     SchemaImport importer = [](auto&, auto&) { return false; };

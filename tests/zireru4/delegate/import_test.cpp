@@ -14,6 +14,17 @@ TEST(Import, LeavesOneLineInTheLog) {
     EXPECT_THAT(standard.Log(), testing::ElementsAre(HasSubstr("Import schema, File: ")));
 }
 
+TEST(Import, TakesTheDefaultVariablesBesideTheFolderHoweverItIsNamed) {
+    for (const char* const name : {"./messages.xsd", "../schema/./messages.xsd"}) {
+        const OwnSchemaFolder folder;
+        const StandardCopy standard;
+        CatalogueList imported;
+        Zireru4Delegate().ImportFile(nullptr, (standard.Schemas() / name).c_str(), true, imported);
+        EXPECT_TRUE(exists(folder.Path() / "huts_1.0_RARUVUZO" / "HUT_REPORT" / "Zolt-Default-Variables.xml"))
+            << name;
+    }
+}
+
 TEST(Import, TellsTheHostWhyNothingWasImported) {
     AcceptedStandard standard;
     const auto status = [&](const fs::path& file, bool commit = false) {
