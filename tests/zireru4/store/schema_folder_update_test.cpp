@@ -273,16 +273,18 @@ TEST_F(KilledProcessTest, ACommitLeavesTheOldStoreOrTheNewOne) {
 TEST_F(KilledProcessTest, AChangeOfTemplatesIsMadeOrNot) {
     Accept(baseline_, "LOGPLAN", "text");
     Accept(baseline_, "SITREP", "text");
+    const auto add = [](SchemaManager& store) {
+        SchemaManager::WriteScope scope(store);
+        store.CreateTemplateData(*store.Root().FindMessage("LOGPLAN"));
+        scope.Commit();
+    };
     const auto addForEver = [&] {
         const auto store = Open(store_);
-        for (;;) {
-            SchemaManager::WriteScope scope(*store);
-            store->CreateTemplateData(*store->Root().FindMessage("LOGPLAN"));
-            scope.Commit();
-        }
+        for (;;) add(*store);
     };
     KillWhile(addForEver, 60, 10);
     const auto store = Open(store_);
+    add(*store);
     const MessageData& message = *store->Root().FindMessage("LOGPLAN");
     EXPECT_EQ(message.templates.size() + 1, static_cast<std::size_t>(message.templates.back()->number));
 }
