@@ -3,8 +3,8 @@
 // XML.
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <functional>
 #include <memory>
 #include <string>
@@ -27,10 +27,16 @@ namespace {
 
 // ---- Measuring
 
+/// Of the processor: waiting for the disk does not count, nor does what else the machine does.
 template <class Action> double Seconds(Action action) {
-    const auto start = std::chrono::steady_clock::now();
+    const auto now = [] {
+        timespec time{};
+        clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+    };
+    const double start = now();
     action();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return now() - start;
 }
 
 /// The numbers that an action answers in a process of its own.
@@ -148,7 +154,7 @@ public:
           })),
           opening(CostOf([&] {
               UpdateSchemasIfNeeded(nullptr);
-              if (!IsRight(texts.front())) std::abort();
+              GetMsgDef({"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "BED REQUEST"});
           })),
           schema(Compile(schemas)) {
         UpdateSchemasIfNeeded(nullptr);
@@ -215,7 +221,7 @@ const Ratio kRatios[] = {
     {"importing : compiling the schemas", 3,
      [](const Host& host) { return host.importing.seconds / host.compiling.seconds; }},
     {"    memory", 0, [](const Host& host) { return host.importing.megabytes / host.compiling.megabytes; }},
-    {"new process with its first message : importing", 0.01,
+    {"opening it in a new process : importing", 0.01,
      [](const Host& host) { return host.opening.seconds / host.importing.seconds; }},
     {"    memory", 0, [](const Host& host) { return host.opening.megabytes / host.importing.megabytes; }},
     {"help pages of a message : compiling the schemas", 0,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <vector>
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -111,4 +112,16 @@ void FileMapping::EndWriting() {
 
 bool FileMapping::IsNamed(const boost::filesystem::path& file) const {
     return IsSameFile(file, descriptor_);
+}
+
+void FileMapping::ReadFrom(std::size_t start, const std::function<void(std::string_view)>& use) const {
+    std::vector<char> piece(std::min<std::size_t>(size_ - start, 64 * 1024));
+    while (start < size_) {
+        const ssize_t length = pread(descriptor_, piece.data(), piece.size(), static_cast<off_t>(start));
+        if (length < 0 && errno == EINTR) continue;
+        if (length < 0) ThrowSystemError(Here(), "Cannot read a file", errno);
+        if (length == 0) return;  // somebody has cut it
+        use({piece.data(), static_cast<std::size_t>(length)});
+        start += static_cast<std::size_t>(length);
+    }
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
+#include <string_view>
 
 #include <boost/filesystem/path.hpp>
 
@@ -31,6 +33,10 @@ public:
     void Resize(std::size_t size);
     void EndWriting();                                        ///< from here on a write ends the process
     bool IsNamed(const boost::filesystem::path& file) const;  ///< the path leads to this file
+
+    /// Hands out the bytes from `start` on, in pieces. To read a large file once, this is much faster than to
+    /// go through it in memory, and does not bring it there.
+    void ReadFrom(std::size_t start, const std::function<void(std::string_view)>& use) const;
 
 private:
     FileMapping(int descriptor, Access access) : descriptor_(descriptor), access_(access) {}

@@ -27,15 +27,22 @@ struct StoreSeal {
     std::array<char, kPageSize - 40> unused{};
 
     /// What this build writes for the content.
-    explicit StoreSeal(const FileMapping& file)
-        : heapSize(file.Size() - kPageSize), checkSum(XXH3_64bits(file.Data() + kPageSize, heapSize)) {}
+    StoreSeal(std::uint64_t size, std::uint64_t sum) : heapSize(size), checkSum(sum) {}
 };
 static_assert(sizeof(StoreSeal) == kPageSize && std::has_unique_object_representations_v<StoreSeal>,
               "seals are written and compared as bytes");
 
+std::uint64_t ReadCheckSum(const FileMapping& file) {
+    const std::unique_ptr<XXH3_state_t, decltype(&XXH3_freeState)> sum(XXH3_createState(), &XXH3_freeState);
+    XXH3_64bits_reset(sum.get());
+    file.ReadFrom(kPageSize,
+                  [&](std::string_view piece) { XXH3_64bits_update(sum.get(), piece.data(), piece.size()); });
+    return XXH3_64bits_digest(sum.get());
+}
+
 bool IsSealed(const FileMapping& file) {
     if (file.Size() <= kPageSize) return false;
-    const StoreSeal seal(file);
+    const StoreSeal seal(file.Size() - kPageSize, ReadCheckSum(file));
     return std::memcmp(file.Data(), &seal, sizeof seal) == 0;
 }
 
@@ -123,7 +130,8 @@ void MappedStore::Publish(const boost::filesystem::path& target) {
 }
 
 void MappedStore::WriteSeal() {
-    const StoreSeal seal(*mapping_);
+    const std::size_t size = mapping_->Size() - kPageSize;
+    const StoreSeal seal(size, XXH3_64bits(mapping_->Data() + kPageSize, size));
     std::memcpy(mapping_->Data(), &seal, sizeof seal);
     SetGrowth(heap_.get_segment_manager(), nullptr);
     writable_ = false;
