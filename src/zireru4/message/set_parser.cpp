@@ -106,14 +106,15 @@ NodeLocation MtfSetParser::LocateSet(const ParsedSet& set, std::uint32_t firstLi
 
 void MtfSetParser::AddMissingFields(TextPoint start) {
     ParsedSet& set = message_.sets.back();
-    const std::size_t blank = set.text.find(' ');
+    const std::size_t word = std::min(set.text.find_first_not_of(' '), set.text.size());
+    const std::size_t blank = set.text.find(' ', word);
     if (next_ == 0 && blank != set.text.npos && !set.format->fields.empty()) {
         // A line without markers: the first word stands for the identifier, the others are its text.
         const FieldText rest{set.text.substr(blank + 1),
                              {.line = start.line,
                               .column = start.column + static_cast<std::uint32_t>(blank) + 1,
                               .length = static_cast<std::uint32_t>(set.text.size() - blank - 1)}};
-        set.text = set.text.substr(0, blank);
+        set.text = set.text.substr(word, blank - word);
         ParseFieldValue(set.format->fields[next_++], rest, ScanMode::FreeText);
     }
     while (next_ < Format().fields.size()) AddAbsentField(Format().fields[next_++]);

@@ -260,7 +260,7 @@ TEST(Reading, LinesThatNoSetFitsCanBeKept) {
         true);
     ValidationErrors errors;
     const ParseResult result =
-        ParseMessage("MSGID/A//\nTOP SECRET\nHUTS/A//\n//\n", letter.format, errors, 0, 0, true);
+        ParseMessage("MSGID/A//\n TOP SECRET\nHUTS/A//\n//\n", letter.format, errors, 0, 0, true);
     EXPECT_EQ(result.tree->next->GetText(), "TOP");
     EXPECT_EQ(result.tree->next->next->GetText(), "HUTS");
     EXPECT_EQ(result.tree->next->next->next->GetText(), "") << "a marker is no word";
