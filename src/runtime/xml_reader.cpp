@@ -62,6 +62,24 @@ bool IsBlank(const xmlNode& text) {
     return View(text.content).find_first_not_of(" \t\n") == std::string_view::npos;
 }
 
+/// While one lives, libxml2 does not complain to the host's terminal. It does so about broken encodings,
+/// which it does not report to the reader.
+class NoComplaints {
+public:
+    NoComplaints() : function_(xmlGenericError), context_(xmlGenericErrorContext) {
+        xmlSetGenericErrorFunc(nullptr, Ignore);
+    }
+    NoComplaints(const NoComplaints&) = delete;
+    NoComplaints& operator=(const NoComplaints&) = delete;
+    ~NoComplaints() { xmlSetGenericErrorFunc(context_, function_); }
+
+private:
+    static void Ignore(void*, const char*, ...) {}
+
+    const xmlGenericErrorFunc function_;
+    void* const context_;
+};
+
 /// Comments, and white space unless xml:space preserves it: only elements know that setting.
 bool IsPassedOver(xmlTextReaderPtr reader) {
     const xmlNode* const node = xmlTextReaderCurrentNode(reader);
@@ -98,6 +116,7 @@ bool XmlReader::Read() {
     if (!state_->open) return false;
 
     const XmlGuard guard;
+    const NoComplaints quiet;
     int result;
     do {
         result = xmlTextReaderRead(state_->reader);

@@ -49,17 +49,16 @@ public:
 
         const std::string written = Write(first.tree, 't');
         const MessageReading second = Read(written);
-        const bool mayHaveOtherSets =
-            HasAny(first.tree.get(), HoldsSetEnd) || HasAny(first.tree.get(), IsUnrecognised);
-        if (!second.tree) return mayHaveOtherSets ? "" : "What was written cannot be read:\n" + written;
-        if (!mayHaveOtherSets && PlacesOf(second.tree.get()) != PlacesOf(first.tree.get())) {
+        const bool mayChange = MayChangeWhenWritten(first);
+        if (!second.tree) return mayChange ? "" : "What was written cannot be read:\n" + written;
+        if (!mayChange && PlacesOf(second.tree.get()) != PlacesOf(first.tree.get())) {
             return "Sets have changed places, from " + PlacesOf(first.tree.get()) + "\nto " +
                    PlacesOf(second.tree.get()) + "\nin\n" + written;
         }
 
         const std::string again = Write(second.tree, 't');
         const std::string lastly = Write(Read(again).tree, 't');
-        if (lastly != again && !HasAny(second.tree.get(), HoldsSetEnd)) {
+        if (lastly != again && !MayChangeWhenWritten(second)) {
             return "The text goes on changing:\n" + again + "\n--- then\n" + lastly;
         }
 
@@ -82,14 +81,16 @@ public:
     }
 
 private:
-    /// A set marker in a value is written as it is, and may end the set when it is read.
-    static bool HoldsSetEnd(const Dunex::Engine::MtfNode& node) {
-        return node.GetKind() >= Dunex::Engine::MtfNodeKind::CompositeValue &&
-               Dunex::Engine::GetMtfNodeValue(&node).find("//") != std::string::npos;
+    /// - A marker in a value is written as it is, and ends the field or the set when it is read.
+    /// - The first word of an unrecognised line gets a field marker behind it, which may make it a set.
+    static bool MayChangeWhenWritten(const MessageReading& reading) {
+        const char* const marker = reading.form == 'x' ? "/" : "//";
+        return HasAny(reading.tree.get(), [&](const Dunex::Engine::MtfNode& node) {
+            if (node.GetProd() == 995) return true;
+            return node.GetKind() >= Dunex::Engine::MtfNodeKind::CompositeValue &&
+                   Dunex::Engine::GetMtfNodeValue(&node).find(marker) != std::string::npos;
+        });
     }
-
-    /// The first word of an unrecognised line gets a field marker behind it, which may make it a set.
-    static bool IsUnrecognised(const Dunex::Engine::MtfNode& node) { return node.GetProd() == 995; }
 
     template <class Condition> static bool HasAny(const Dunex::Engine::MtfNode* node, Condition isMeant) {
         for (; node; node = node->next) {

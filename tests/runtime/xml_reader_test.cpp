@@ -83,6 +83,13 @@ TEST(XmlReader, TellsDamagedDocumentsFromFinishedOnes) {
     EXPECT_FALSE(damaged.Read());
     EXPECT_EQ(damaged.SkipText(), 0);
 
+    testing::internal::CaptureStderr();
+    XmlReader undecodable("<?xml version='1.0' encoding='EUC-JP'?><a>\xFF</a>");
+    while (undecodable.Read()) {
+    }
+    EXPECT_FALSE(undecodable.IsOpen());
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "the terminal is the host's";
+
     for (const char* file : {"/no/such/file.xml", "/tmp"}) {
         XmlReader missing{boost::filesystem::path(file)};
         EXPECT_FALSE(missing.IsOpen());
