@@ -3,8 +3,8 @@
 // XML.
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
-#include <ctime>
 #include <functional>
 #include <memory>
 #include <string>
@@ -27,16 +27,10 @@ namespace {
 
 // ---- Measuring
 
-/// Of the processor: waiting for the disk does not count, nor does what else the machine does.
 template <class Action> double Seconds(Action action) {
-    const auto now = [] {
-        timespec time{};
-        clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
-        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
-    };
-    const double start = now();
+    const auto start = std::chrono::steady_clock::now();
     action();
-    return now() - start;
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
 /// The numbers that an action answers in a process of its own.
@@ -64,15 +58,19 @@ struct Cost {
     double seconds, megabytes;
 };
 
-/// Of an action that begins in a new process.
-Cost CostOf(const std::function<void()>& action) {
-    const std::vector<double> cost = InNewProcess([&] {
-        const double seconds = Seconds(action);
-        rusage usage{};
-        getrusage(RUSAGE_SELF, &usage);
-        return std::vector{seconds, static_cast<double>(usage.ru_maxrss) / 1024};
-    });
-    return {cost[0], cost[1]};
+/// Of an action that begins in a new process: the least of several times.
+Cost CostOf(const std::function<void()>& action, int times = 1) {
+    std::vector<double> least;
+    for (int i = 0; i < times; ++i) {
+        const std::vector<double> cost = InNewProcess([&] {
+            const double seconds = Seconds(action);
+            rusage usage{};
+            getrusage(RUSAGE_SELF, &usage);
+            return std::vector{seconds, static_cast<double>(usage.ru_maxrss) / 1024};
+        });
+        if (least.empty() || cost < least) least = cost;
+    }
+    return {least[0], least[1]};
 }
 
 // ---- libxml2
@@ -152,10 +150,12 @@ public:
               UpdateSchemasIfNeeded(nullptr);
               ImportMissionFile(nullptr, schemas.c_str(), true);
           })),
-          opening(CostOf([&] {
-              UpdateSchemasIfNeeded(nullptr);
-              GetMsgDef({"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "BED REQUEST"});
-          })),
+          opening(CostOf(
+              [&] {
+                  UpdateSchemasIfNeeded(nullptr);
+                  GetMsgDef({"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "BED REQUEST"});
+              },
+              9)),
           schema(Compile(schemas)) {
         UpdateSchemasIfNeeded(nullptr);
         for (const std::string& text : texts) {

@@ -8,6 +8,7 @@
 
 #include "runtime/error_source.h"
 #include "runtime/files.h"
+#include "runtime/platform/file_mapping.h"
 #include "runtime/source_location.h"
 
 namespace fs = boost::filesystem;
@@ -46,10 +47,13 @@ std::string ReadGzip(const fs::path& source) {
 }  // namespace
 
 void GzipFile(const fs::path& source, const fs::path& target) {
-    const std::string content = ReadFileContents(source);
+    const FileMapping content(source, FileMapping::Access::Read);
     WriteSafely(target, [&](const fs::path& beside) {
         OpenGzip file = Open(beside, "wb");
-        const bool written = gzfwrite(content.data(), 1, content.size(), file.get()) == content.size();
+        bool written = true;
+        content.ReadFrom(0, [&](std::string_view piece) {
+            written = written && gzfwrite(piece.data(), 1, piece.size(), file.get()) == piece.size();
+        });
         if (!Close(std::move(file)) || !written)
             throw ZOLT::Exception(Here(), "Cannot write '" + target.string() + "'");
     });

@@ -10,7 +10,7 @@
 
 #include <boost/interprocess/exceptions.hpp>
 
-#include "runtime/platform/same_file.h"
+#include "runtime/platform/file_identity.h"
 
 // Locks of the open file description. The older kind belongs to the process: a second object of the same
 // process would get the lock too, and closing any descriptor of the file would end it.
@@ -82,7 +82,7 @@ void FileLock::Unlock(std::int64_t byte) {
 }
 
 bool FileLock::IsCurrent() const {
-    return IsSameFile(file_, descriptor_);
+    return FileIdentity(descriptor_).IsAt(file_);
 }
 
 std::uint64_t FileLock::Size() const {

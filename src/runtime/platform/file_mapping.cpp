@@ -10,7 +10,6 @@
 #include <unistd.h>
 
 #include "runtime/error_source.h"
-#include "runtime/platform/same_file.h"
 #include "runtime/source_location.h"
 
 // Addresses are reserved first, without memory behind them. The file lies at their beginning, so that there
@@ -108,10 +107,6 @@ void FileMapping::EndWriting() {
     if (mprotect(data_, size_, PROT_READ) != 0)
         ThrowSystemError(Here(), "Cannot protect a file in memory", errno);
     access_ = Access::Read;
-}
-
-bool FileMapping::IsNamed(const boost::filesystem::path& file) const {
-    return IsSameFile(file, descriptor_);
 }
 
 void FileMapping::ReadFrom(std::size_t start, const std::function<void(std::string_view)>& use) const {

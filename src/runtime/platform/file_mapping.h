@@ -6,6 +6,8 @@
 
 #include <boost/filesystem/path.hpp>
 
+#include "runtime/platform/file_identity.h"
+
 /// A file in memory. Its addresses hold until the object goes, also when the file grows; what is written
 /// there is in the file for every process.
 ///
@@ -31,19 +33,22 @@ public:
     /// Lengthens or cuts a file that is open for writing. New bytes are taken on the disk; when it is full,
     /// the file stays as it was.
     void Resize(std::size_t size);
-    void EndWriting();                                        ///< from here on a write ends the process
-    bool IsNamed(const boost::filesystem::path& file) const;  ///< the path leads to this file
+    void EndWriting();  ///< from here on a write ends the process
+    /// The path leads to this file.
+    bool IsNamed(const boost::filesystem::path& file) const { return identity_.IsAt(file); }
 
     /// Hands out the bytes from `start` on, in pieces. To read a large file once, this is much faster than to
     /// go through it in memory, and does not bring it there.
     void ReadFrom(std::size_t start, const std::function<void(std::string_view)>& use) const;
 
 private:
-    FileMapping(int descriptor, Access access) : descriptor_(descriptor), access_(access) {}
+    FileMapping(int descriptor, Access access)
+        : descriptor_(descriptor), identity_(descriptor), access_(access) {}
     void Reserve(std::size_t range);
     void Map(std::size_t size);
 
     int descriptor_;
+    FileIdentity identity_;
     Access access_;
     char* data_ = nullptr;
     std::size_t size_ = 0;

@@ -26,8 +26,9 @@ MessageData::MessageData(Heap* heap)
 
 bool MessageData::IsActive() const {
     const std::time_t now = std::time(nullptr);
-    return state == RecordState::Active && (validFrom == 0 || OnLocalDayOf(validFrom, 0, 0, 0) <= now) &&
-           (validTo == 0 || now < OnLocalDayOf(validTo, 23, 59, 59));
+    const bool hasBegun = validFrom <= now || OnLocalDayOf(validFrom, 0, 0, 0) <= now;
+    const bool hasEnded = validTo != 0 && validTo <= now && OnLocalDayOf(validTo, 23, 59, 59) <= now;
+    return state == RecordState::Active && hasBegun && !hasEnded;
 }
 
 bool MessageData::RemoveTemplate(const TemplateData& record) {

@@ -1,0 +1,15 @@
+#include "runtime/platform/file_identity.h"
+
+#include <sys/stat.h>
+
+FileIdentity::FileIdentity(int descriptor) {
+    struct stat open;
+    if (fstat(descriptor, &open) != 0) return;
+    device_ = open.st_dev;
+    number_ = open.st_ino;
+}
+
+bool FileIdentity::IsAt(const boost::filesystem::path& file) const {
+    struct stat named;
+    return stat(file.c_str(), &named) == 0 && named.st_dev == device_ && named.st_ino == number_;
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <boost/filesystem/path.hpp>
+#include <sys/types.h>
+
+/// Tells the file that is open under a descriptor from others.
+class FileIdentity {
+public:
+    explicit FileIdentity(int descriptor);
+
+    /// The path leads to this file; after a rename or a removal it leads elsewhere.
+    bool IsAt(const boost::filesystem::path& file) const;
+
+private:
+    dev_t device_ = 0;
+    ino_t number_ = 0;
+};
