@@ -3,7 +3,6 @@
 // XML.
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <functional>
 #include <memory>
@@ -11,14 +10,13 @@
 #include <vector>
 
 #include <benchmark/benchmark.h>
-#include <dunex/engine.h>
 #include <libxml/parser.h>
 #include <libxml/xmlschemas.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "end_to_end/own_host.h"
+#include "host.h"
 #include "large_standard.h"
 
 using namespace Dunex::Engine;
@@ -26,12 +24,6 @@ using namespace Dunex::Engine;
 namespace {
 
 // ---- Measuring
-
-template <class Action> double Seconds(Action action) {
-    const auto start = std::chrono::steady_clock::now();
-    action();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 /// The numbers that an action answers in a process of its own.
 std::vector<double> InNewProcess(const std::function<std::vector<double>()>& action) {
@@ -105,17 +97,6 @@ std::string WriteDocument(const Document& document) {
 
 // ---- The engine
 
-RAW_T AsRaw(const std::string& text) {
-    return {static_cast<std::uint32_t>(text.size()), const_cast<char*>(text.data())};
-}
-
-bool IsRight(const std::string& text) {
-    SchemaReference standard;
-    int status = 0;
-    const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, &status, false);
-    return answer.get<0>() && !answer.get<1>();
-}
-
 struct Message {
     explicit Message(const std::string& content) : text(content) {
         SchemaReference standard;
@@ -146,10 +127,7 @@ struct Message {
 class Host {
 public:
     Host(const std::string& schemas, const std::vector<std::string>& texts)
-        : compiling(CostOf([&] { Compile(schemas); })), importing(CostOf([&] {
-              UpdateSchemasIfNeeded(nullptr);
-              ImportMissionFile(nullptr, schemas.c_str(), true);
-          })),
+        : compiling(CostOf([&] { Compile(schemas); })), importing(CostOf([&] { ImportStandard(schemas); })),
           opening(CostOf(
               [&] {
                   UpdateSchemasIfNeeded(nullptr);

@@ -94,7 +94,7 @@ function(dunex_config_plugin)
 endfunction()
 
 # Tests through the exported functions, and the benchmarks: one program for each source file. They measure inside the
-# engine with the fixtures of the tests, except for messages.cpp, which is a host.
+# engine with the fixtures of the tests, except for those that are hosts.
 function(dunex_programs)
     dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine LibXml2::LibXml2)
     find_package(benchmark QUIET)
@@ -106,8 +106,8 @@ function(dunex_programs)
             target_compile_definitions(${name}_benchmark PRIVATE DUNEX_SOURCE_DIR="${CMAKE_SOURCE_DIR}"
                 DUNEX_CONFIG_PLUGIN="$<TARGET_FILE:DunexFileConfig>")
             target_include_directories(${name}_benchmark PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-            if(name STREQUAL messages)
-                target_link_libraries(messages_benchmark PRIVATE dunexEngine dunex_runtime LibXml2::LibXml2)
+            if(name MATCHES "^(messages|long_texts)$")
+                target_link_libraries(${name}_benchmark PRIVATE dunexEngine dunex_runtime LibXml2::LibXml2)
             else()
                 target_link_libraries(${name}_benchmark PRIVATE dunex_message dunex_import dunex_dispatch)
             endif()
