@@ -1,6 +1,7 @@
 #include "zireru4/message/state_sets.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_map>
 
 #include <boost/container_hash/hash.hpp>
@@ -123,16 +124,20 @@ StateSets::Id StateSets::Step(Id set, const Component& component) {
 }
 
 StateSets::Id StateSets::Resync(const Component& component) {
-    const auto [known, isNew] = memory_->resyncs.try_emplace(component.automatNumber, 0);
-    if (!isNew) return known->second;
+    if (memory_->resyncs.empty()) FindResyncs();
+    const auto known = memory_->resyncs.find(component.automatNumber);
+    return known == memory_->resyncs.end() ? 0 : known->second;
+}
 
-    States result;
+void StateSets::FindResyncs() {
+    std::map<int, States> beginnings;
     for (const State& state : automaton_.GetStates()) {
         for (const Transition& transition : state.transitions) {
-            if (transition.Accepts(&component)) result.push_back(&state);
+            if (transition.label && !transition.isSegmentEnd)
+                beginnings[transition.label->automatNumber].push_back(&state);
         }
     }
-    return known->second = IdOf(std::move(result));
+    for (auto& [number, states] : beginnings) memory_->resyncs[number] = IdOf(std::move(states));
 }
 
 StateSets::Id StateSets::Behind(const Component& component) {

@@ -49,6 +49,7 @@ private:
     struct Memory;
 
     Id IdOf(States states);
+    void FindResyncs();
     bool IsWaypoint(const State& state) const;
     bool SearchPath(Id set, const Component* target, bool noSkip, Path& path) const;
 

@@ -11,7 +11,7 @@ namespace {
 /// Empty when a phrase that the host has replaced does not take its values.
 std::string TryToDescribe(const PreparedRule& rule, const TextSettings& text) {
     try {
-        return DescribeRule(rule.Tree(), text);
+        return DescribeRule(*rule.MakeTree(), text);
     } catch (const std::exception&) {
         return {};
     }

@@ -231,12 +231,22 @@ private:
     std::size_t current_ = 0;             ///< the node that is being read
 };
 
-PreparedRule::PreparedRule(std::string text, StepNumbers& numbers) : text_(std::move(text)) {
-    if (std::count(text_.begin(), text_.end(), '[') > kMostElements) return;
-    tree_ = RuleParser::Parse(text_);
-    if (!tree_) return;
+PreparedRule::PreparedRule(std::string text, StepNumbers& numbers) : PreparedRule(std::move(text)) {
+    Read(numbers);
+}
+
+std::shared_ptr<Rule> PreparedRule::Read(StepNumbers& numbers) {
+    if (std::count(text_.begin(), text_.end(), '[') > kMostElements) return nullptr;
+    std::shared_ptr<Rule> tree = RuleParser::Parse(text_);
+    if (!tree) return nullptr;
     RuleReader reader(*this, numbers);
-    tree_->Accept(reader);
+    tree->Accept(reader);
+    return tree;
+}
+
+std::shared_ptr<Rule> PreparedRule::MakeTree() const {
+    StepNumbers numbers;
+    return PreparedRule(text_).Read(numbers);
 }
 
 }  // namespace Zireru4::SN

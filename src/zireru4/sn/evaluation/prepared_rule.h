@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -12,7 +13,6 @@
 
 // Rules are read once for each message format and then judge many messages. Reading a rule makes
 //
-// - its syntax tree, with a subscript for every set that had none. The English text is written from it.
 // - a quantor for each subscript. The same letter is the same quantor everywhere in the rule.
 // - the nodes that are judged, each with the quantors that loop there.
 
@@ -85,12 +85,13 @@ public:
     PreparedRule(std::string text, StepNumbers& numbers);
 
     const std::string& Text() const { return text_; }
-    bool IsRule() const { return tree_ != nullptr; }  ///< false: the text does not parse
+    bool IsRule() const { return !nodes_.empty(); }  ///< false: the text does not parse
 
     /// False when a subscript says nothing, as in "[2],P": such a rule is never broken.
     bool IsDecidable() const { return decidable_; }
 
-    Rule& Tree() const { return *tree_; }
+    /// The syntax tree, made anew: only the texts of broken rules need it, and there are hundreds of rules.
+    std::shared_ptr<Rule> MakeTree() const;
 
     /// The rule itself, then everything in it in the order of its text. The first part of a node stands
     /// behind it, the second behind the end of the first.
@@ -102,8 +103,10 @@ public:
 private:
     friend class RuleReader;
 
+    explicit PreparedRule(std::string text) : text_(std::move(text)) {}
+    std::shared_ptr<Rule> Read(StepNumbers& numbers);
+
     std::string text_;
-    std::shared_ptr<Rule> tree_;
     bool decidable_ = true;
     std::vector<RuleNode> nodes_;
     std::vector<PreparedQuantor> quantors_;

@@ -264,7 +264,7 @@ TEST(RuleTexts, NameSetsAsTheHostWants) {
     const PreparedRule rule("[1]F1EQ/A/|/B/([4S],Z@)", numbers);
     const PhraseFormatter phrases = MakePhraseTable();
     const auto text = [&](bool longNames, bool upperCaseNames) {
-        return DescribeRule(rule.Tree(), {kPortCall, phrases, longNames, upperCaseNames});
+        return DescribeRule(*rule.MakeTree(), {kPortCall, phrases, longNames, upperCaseNames});
     };
     const std::string end = ") MUST EQUAL /A/ OR /B/ IF SEGMENT 4 (";
     EXPECT_EQ(text(false, false), "FIELD 1 IN OCCURRENCE 1 OF SET 1 (Msgid" + end + "Harbour Visit) OCCURS.");
