@@ -16,8 +16,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "end_to_end/large_standard.h"
 #include "host.h"
-#include "large_standard.h"
 
 using namespace Dunex::Engine;
 

@@ -96,7 +96,7 @@ endfunction()
 # Tests through the exported functions, and the benchmarks: one program for each source file. They measure inside the
 # engine with the fixtures of the tests, except for those that are hosts.
 function(dunex_programs)
-    dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine LibXml2::LibXml2)
+    dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine dunex_runtime LibXml2::LibXml2)
     find_package(benchmark QUIET)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/benchmarks/*.cpp)
     if(benchmark_FOUND AND CMAKE_BUILD_TYPE STREQUAL Release)

@@ -6,6 +6,7 @@
 #include <libxml/xmlschemas.h>
 
 #include "end_to_end/host_folder.h"
+#include "end_to_end/large_standard.h"
 #include "end_to_end/message_generator.h"
 #include "end_to_end/message_trips.h"
 
@@ -17,9 +18,11 @@ using namespace Dunex::Engine;
 
 constexpr int kBrokenRule = 35;
 
-/// The schema files of the sample standard, as any XML program uses them.
+/// The schema files of a standard, as any XML program uses them.
 class StandardSchema {
 public:
+    explicit StandardSchema(const std::string& file) : schema_(Load(file), &xmlSchemaFree) {}
+
     bool Accepts(const std::string& xml) const {
         const std::unique_ptr<xmlDoc, void (*)(xmlDocPtr)> document(
             xmlReadMemory(xml.data(), static_cast<int>(xml.size()), nullptr, nullptr, XML_PARSE_NONET),
@@ -30,14 +33,13 @@ public:
     }
 
 private:
-    static xmlSchemaPtr Load() {
+    static xmlSchemaPtr Load(const std::string& file) {
         const std::unique_ptr<xmlSchemaParserCtxt, void (*)(xmlSchemaParserCtxtPtr)> parser(
-            xmlSchemaNewParserCtxt(DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd"),
-            &xmlSchemaFreeParserCtxt);
+            xmlSchemaNewParserCtxt(file.c_str()), &xmlSchemaFreeParserCtxt);
         return xmlSchemaParse(parser.get());
     }
 
-    const std::unique_ptr<xmlSchema, void (*)(xmlSchemaPtr)> schema_{Load(), &xmlSchemaFree};
+    const std::unique_ptr<xmlSchema, void (*)(xmlSchemaPtr)> schema_;
 };
 
 class RoundTrip : public HostFolder {
@@ -53,24 +55,19 @@ protected:
         return candidates->id;
     }
 
-    static void ExpectOnlyBrokenRules(std::string text) {
+    static void ExpectNoErrorBut(int allowed, std::string text) {
         SchemaReference standard;
         int status = 0;
         const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, &status, false);
         for (const auto* error = answer.get<1>().get(); error; error = error->next) {
-            EXPECT_EQ(error->code, kBrokenRule) << "in line " << error->line << ", set " << error->set_name
-                                                << ", field " << error->element_name;
+            EXPECT_EQ(error->code, allowed) << "in line " << error->line << ", set " << error->set_name
+                                            << ", field " << error->element_name;
         }
     }
-};
 
-TEST_F(RoundTrip, ARightMessageComesBackFromTreeAndXmlByteForByte) {
-    const StandardSchema schema;
-    for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
-        const std::string text = MessageGenerator(seed).Message();
-        SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text);
+    static void ExpectToComeBack(const std::string& text, const StandardSchema& schema, int allowedError) {
         const MessageTrips trips(Identify(text));
-        ExpectOnlyBrokenRules(text);
+        ExpectNoErrorBut(allowedError, text);
 
         const MessageReading read = trips.Read(text);
         EXPECT_FALSE(read.errors);
@@ -81,10 +78,33 @@ TEST_F(RoundTrip, ARightMessageComesBackFromTreeAndXmlByteForByte) {
         const MessageReading readXml = trips.Read(xml);
         EXPECT_EQ(readXml.form, 'x');
         EXPECT_EQ(trips.Write(readXml.tree, 't'), text) << xml;
-        ExpectOnlyBrokenRules(xml);
+        ExpectNoErrorBut(allowedError, xml);
 
         const MessageReading wrapped = trips.Read(trips.Write(read.tree, 't', true));
         EXPECT_EQ(MessageTrips::PlacesOf(wrapped.tree.get()), MessageTrips::PlacesOf(read.tree.get()));
+    }
+};
+
+TEST_F(RoundTrip, ARightMessageComesBackFromTreeAndXmlByteForByte) {
+    const StandardSchema schema(DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd");
+    for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
+        const std::string text = MessageGenerator(seed).Message();
+        SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text);
+        ExpectToComeBack(text, schema, kBrokenRule);
+    }
+}
+
+TEST_F(RoundTrip, SoDoMessagesOfOtherStandards) {
+    constexpr int kNone = 0;
+    for (unsigned seed = 1; seed <= 4 && !HasFailure(); ++seed) {
+        LargeStandard standard(seed, {.fields = 200, .sets = 80, .messages = 15, .longestMessage = 60});
+        ImportMissionFile(nullptr, standard.File().c_str(), true);
+        const StandardSchema schema(standard.File());
+        for (std::size_t length = 300; length <= 2000 && !HasFailure(); length += 50) {
+            const std::string text = standard.Message(length);
+            SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text);
+            ExpectToComeBack(text, schema, kNone);
+        }
     }
 }
 

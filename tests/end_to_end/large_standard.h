@@ -48,6 +48,7 @@ public:
             text = "MSGID/" + format.name + "/RARUVUZO/1.0//\n";
             WriteParts(format.parts, text);
         } while (text.size() < length * 9 / 10 || text.size() > length * 11 / 10);
+        text.pop_back();
         return text;
     }
 
@@ -154,7 +155,8 @@ private:
         const Text type = Word() + "Type";
         added_["composites.xsd"] +=
             Tag("xsd:complexType", Info(NextNumbers()) + Tag("xsd:sequence", elements), Named("name", type));
-        fields_.push_back({FieldContent("complex", "c:" + type), values, OneOf(values), 12});
+        fields_.push_back({FieldContent("complex", "c:" + type), values, OneOf(values),
+                           static_cast<int>(values.front().size())});
     }
 
     // ---- Sets
@@ -302,28 +304,32 @@ private:
     }
 
     void WriteSet(const SetFormat& set, Text& text) {
-        const auto write = [&](const Text& field) { text.append("/").append(field); };
         text += set.identifier;
-        for (const Field& field : set.fields) write(Value(field));
-        if (set.isTable) {
-            text += '\n';
-            for (const Field& column : set.group) write(Padded(column.header, column));
-        }
+        for (const Field& field : set.fields) text.append("/").append(Value(field));
+        if (set.isTable) WriteRow(set.group, text, [](const Field& column) { return column.header; });
         for (int i = set.group.empty() ? 0 : Number(1, 4); i > 0; --i) {
-            if (set.isTable) text += '\n';
-            for (const Field& field : set.group)
-                write(set.isTable ? Padded(Value(field), field) : Value(field));
+            if (set.isTable) {
+                WriteRow(set.group, text, [this](const Field& column) { return Value(column); });
+            } else {
+                for (const Field& field : set.group) text.append("/").append(Value(field));
+            }
         }
         text += "//\n";
         if (Number(1, 20) == 1) text += "AMPN/" + Ascii::ToUpper(Sentence()) + "//\n";
     }
 
+    template <class Content> void WriteRow(const std::vector<Field>& columns, Text& text, Content content) {
+        text += '\n';
+        for (const Field& column : columns) {
+            Text value = content(column);
+            const bool isLast = &column == &columns.back();
+            if (!isLast) value.resize(static_cast<std::size_t>(column.width), ' ');
+            text.append("/").append(value);
+        }
+    }
+
     Text Value(const Field& field) {
         return field.isRequired || Number(0, 1) == 0 ? Pick(field.values) : "-";
-    }
-    static Text Padded(Text value, const Field& column) {
-        value.resize(std::max(value.size(), static_cast<std::size_t>(column.width)), ' ');
-        return value;
     }
 
     // ---- Texts of schemas
