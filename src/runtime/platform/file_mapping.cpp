@@ -110,7 +110,8 @@ void FileMapping::EndWriting() {
 }
 
 void FileMapping::ReadFrom(std::size_t start, const std::function<void(std::string_view)>& use) const {
-    std::vector<char> piece(std::min<std::size_t>(size_ - start, 64 * 1024));
+    constexpr std::size_t kPiece = 120 * 1024;  // from 128 KB on, malloc maps new pages each time
+    std::vector<char> piece(std::min(size_ - start, kPiece));
     while (start < size_) {
         const ssize_t length = pread(descriptor_, piece.data(), piece.size(), static_cast<off_t>(start));
         if (length < 0 && errno == EINTR) continue;
