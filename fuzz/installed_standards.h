@@ -1,6 +1,8 @@
 #pragma once
 
+#include <stdexcept>
 #include <string>
+#include <typeinfo>
 
 #include <dunex/engine.h>
 
@@ -41,13 +43,21 @@ inline void TryImport(const std::string& file) {
     } progress;
     try {
         ImportMissionFile(&progress, file.c_str(), true);
-        ForEachCatalogue([](const auto& catalogue) {
-            for (const auto& message : catalogue.messages)
-                UseMessage({catalogue.zoroId, message->className, message->mtfId});
-        });
     } catch (const Exception&) {
     } catch (const ZOLT::Exception&) {
+    } catch (const std::runtime_error&) {     // a schema refers to what is not there
+    } catch (const std::bad_cast&) {          // a number is none
+    } catch (const std::invalid_argument&) {  // so is a large one
     }
+    ForEachCatalogue([](const auto& catalogue) {
+        for (const auto& message : catalogue.messages) {
+            try {
+                UseMessage({catalogue.zoroId, message->className, message->mtfId});
+            } catch (const Exception&) {
+                // A part of the definition is missing.
+            }
+        }
+    });
     ForEachCatalogue([](const auto& catalogue) {
         const ZoroId id{catalogue.zoroId};
         DeleteZoro(&id);
