@@ -24,6 +24,9 @@ inline void CheckMessage(std::string text) {
         Require(fault.empty(), fault);
     }
     for (const char form : {'t', 'x'}) ReformatMsg(&message, AsRaw(text), form);
+    std::string before, content, after;
+    ExtractBuffer(text.data(), &message, &before, &content, &after, static_cast<unsigned>(text.size()),
+                  false);
 
     int status = 0;
     const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, &status, false);
