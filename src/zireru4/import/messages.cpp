@@ -183,6 +183,7 @@ private:
         }
 
         // Types of sets have a prefix of two characters: "s:".
+        if (setType.size() < 2) errors_.Fatal(Here(), "Element '" + element.name + "' has no type of a set.");
         SetFormat* const set = standard_.FindSetFormatByXmlName(setType.substr(2), Report::Yes);
         if (number == kFreeTextNumber) set->freeText = true;
         position->setFormat = set;

@@ -182,7 +182,7 @@ TEST(Messages, RefuseWhatIsNoMessage) {
          "Element 'Empty' of a choice has no content."},
         {Message("Some", name, Set("name=\"A\"", "", "first")), "bad lexical cast"},
         {Message("Some", name, Set("name=\"A\"", "", "1", "s:UnknownType")), "xmlName: UnknownType"},
-        {Message("Some", name, "<xsd:element name=\"A\" type=\"s\"/>"), "substr"},
+        {Message("Some", name, "<xsd:element name=\"A\" type=\"s\"/>"), "Element 'A' has no type of a set."},
     };
     for (const auto& [definitions, failure] : cases) {
         MessagesStandard standard;
