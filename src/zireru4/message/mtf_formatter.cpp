@@ -214,6 +214,10 @@ void MtfFormatter::WriteValue(std::string_view value, bool isFreeText) {
     const int end = writer_.GetColumn() + kFieldSeparatorLength + length;
     if (!wrapLines_ || end <= maxLineLength_ - kSetTerminatorLength) return writer_.WriteField(value);
     if (isFreeText) return WriteWrappedText(value);
+    if (set_->columnar) {  // a new line would begin another row
+        if (end > maxLineLength_) lineTooLong_ = true;
+        return writer_.WriteField(value);
+    }
 
     writer_.NewLine();
     writer_.WriteField(value);

@@ -190,9 +190,9 @@ private:
     bool IsAtGroup() const { return reader_.IsStartElementNamed("GroupOfFields"); }
 
     void ReadGroup(FieldLevel& set) {
+        if (!Enter()) return;
         const int first = set.Set().FirstGroupPositionIndex() + 1;
         if (first == 0) throw DoesNotFit();
-        if (!Enter()) return;
         AddEmptyFields(set, first);
         FieldLevel group = AddGroup(set, first);
         while (reader_.IsStartElement()) ReadField(group);
