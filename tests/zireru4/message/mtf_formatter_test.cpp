@@ -112,9 +112,9 @@ TEST(MtfFormatter, BreaksLongLines) {
 
 TEST(MtfFormatter, NeverBreaksTheRowOfATable) {
     const HutReport report;
-    const auto tree = report.Read(
-        "<Party><Walkers><GroupOfFields><Name>MIA</Name><Age>9</Age><Meal>ANY</Meal></GroupOfFields></Walkers>"
-        "</Party>");
+    const auto tree = report.Read("<Party><Walkers><GroupOfFields><Name>MIA</Name><Age>9</Age><Meal>ANY</"
+                                  "Meal></GroupOfFields></Walkers>"
+                                  "</Party>");
     const std::string text = "WALKERS\n/NAME                /AGE/MEAL\n/MIA                 /  9/ANY//";
     constexpr int kRowLength = 29;
     EXPECT_EQ(Write(report, tree.get(), kRowLength), text);
