@@ -189,6 +189,8 @@ constexpr auto kReadOnce = [](const Message& message) {
     return std::count(message.text.begin(), message.text.end(), '/');
 };
 
+constexpr char kIdentifying[] = "identifying : counting the markers of the text";
+
 struct Ratio {
     const char* what;
     double most;  ///< 0: no limit
@@ -209,7 +211,7 @@ const Ratio kRatios[] = {
          return Seconds([&] { GenerateHelp(page.substr(0, page.rfind('/')), message, HelpPages(), "en"); }) /
                 host.compiling.seconds;
      }},
-    {"identifying : counting the markers of the text", 0,
+    {kIdentifying, 0,
      [](const Host& host) {
          return host.Compare(
              [](const Message& message) {
@@ -272,9 +274,12 @@ int main() {
     const std::vector<double> large = Measure(standard.File(), texts);
 
     std::printf("%-70s%10s%10s%10s\n", "", "sample", "real size", "at most");
+    double growth = 0;
     for (std::size_t i = 0; i < std::size(kRatios); ++i) {
+        if (kRatios[i].what == kIdentifying) growth = large[i] / small[i];
         std::printf("%-70s%10.3f%10.3f", kRatios[i].what, small[i], large[i]);
         if (kRatios[i].most > 0) std::printf("%10g", kRatios[i].most);
         std::printf("\n");
     }
+    std::printf("%-70s%20.3f%10g\n", "identifying among 400 messages : among 3", growth, 1.2);
 }
