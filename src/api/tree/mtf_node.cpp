@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "api/tree/node_kinds.h"
+#include "api/tree/owned_tree.h"
 #include "runtime/c_memory.h"
 
 // The id word of a node, from its lowest bit on:
@@ -243,8 +244,7 @@ MtfNode* CreateSetNodeWithValidity(int production, bool valid) {
 MtfNode* CreateSetNodeWithText(int production, bool valid, const std::string& line) {
     std::string text = line;
     std::erase(text, '\x7F');  // marks the places where lines were joined
-    std::unique_ptr<MtfNode, void (*)(MtfNode*)> node(CreateSetNodeWithValidity(production, valid),
-                                                      &MtfNode::DeleteMtfNode);
+    OwnedTree node(CreateSetNodeWithValidity(production, valid));
     node->SetText(text);
     return node.release();
 }

@@ -1,18 +1,17 @@
 #include "api/tree/tree_copy.h"
 
-#include <memory>
 #include <new>
 #include <utility>
 #include <vector>
 
+#include "api/tree/owned_tree.h"
 #include "runtime/c_memory.h"
 
 using Dunex::Engine::MtfNode;
 
 MtfNode* CopyTree(const MtfNode* source) {
     // Each copy is linked in before it is filled: whatever fails, this node releases all that was made.
-    std::unique_ptr<MtfNode, void (*)(MtfNode*)> holder(Dunex::Engine::CreateSegmentNode(0),
-                                                        &MtfNode::DeleteMtfNode);
+    const Dunex::Engine::OwnedTree holder(Dunex::Engine::CreateSegmentNode(0));
     std::vector<const MtfNode*> open;  // nodes whose children are being copied, as a tree may be very deep
     MtfNode* parent = nullptr;
     MtfNode** place = &holder->firstChild;

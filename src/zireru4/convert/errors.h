@@ -14,10 +14,4 @@ Owned<MSG_ERRORCODE_LIST_T> CreateMsgErrorcodeList(const Definition::MessageForm
                                                    const ValidationErrors& errors, bool allErrors,
                                                    bool withoutMissingSets);
 
-void CreateErrorRecord(const Definition::MessageFormat& format, const ValidationError& error,
-                       bool withoutMissingSets, MSG_ERRORCODE_LIST_T& record);
-
-/// 0 for a code that hosts do not know.
-int TranslateErrorCode(std::uint32_t code);
-
 }  // namespace Zireru4

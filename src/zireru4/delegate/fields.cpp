@@ -5,6 +5,7 @@
 #include "runtime/source_location.h"
 #include "zireru4/convert/errors.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/message/error_codes.h"
 #include "zireru4/message/validator.h"
 
 // One field of a message, alone.
@@ -28,7 +29,7 @@ void CheckValue(const ElementalFieldFormat& format, std::string_view value, int 
     if (result == ValueResult::Valid) return;
 
     ValidationError& finding = findings.emplace_back();
-    finding.code = static_cast<std::uint32_t>(result);
+    finding.code = CodeOf(result);
     finding.productionNumber = static_cast<std::uint32_t>(setNumber);
     finding.componentNumber = static_cast<std::uint32_t>(component);
     finding.detail = DescribeLimits(format, std::move(illegalCharacters));
@@ -37,10 +38,7 @@ void CheckValue(const ElementalFieldFormat& format, std::string_view value, int 
 /// A text for each element; those that the value is too short for are empty.
 std::vector<std::string> SplitValue(const CompositeFieldFormat& format, std::string_view value) {
     std::vector<std::string> parts;
-    if (format.Split(value, parts, true) != ValueResult::Valid) {
-        parts.clear();
-        format.Split(value, parts, false);
-    }
+    if (format.Split(value, parts, true) != ValueResult::Valid) format.Split(value, parts, false);
     parts.resize(format.elements.size());
     return parts;
 }

@@ -6,9 +6,9 @@
 #include "runtime/c_memory.h"
 #include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/message/error_codes.h"
 #include "zireru4/message/mtf_formatter.h"
 #include "zireru4/message/processing.h"
-#include "zireru4/message/text_errors.h"
 #include "zireru4/message/xml_formatter.h"
 
 // Messages written as text and as XML.
@@ -37,11 +37,11 @@ std::string FormatAsText(MtfFormatter formatter, const MtfNode* tree, int& statu
 /// Errors of a text that do not keep it from being written in another form.
 bool IsMinor(const ValidationError& error) {
     constexpr std::uint32_t kMinorCodes[] = {
-        TextError::BlanksBehindSet,
-        TextError::WrongColumnHeader,
-        TextError::NotLeftJustified,
-        TextError::NotRightJustified,
-        static_cast<std::uint32_t>(Definition::ValueResult::CompositeTooShort),
+        ErrorCode::BlanksBehindSet,
+        ErrorCode::WrongColumnHeader,
+        ErrorCode::NotLeftJustified,
+        ErrorCode::NotRightJustified,
+        CodeOf(Definition::ValueResult::CompositeTooShort),
     };
     return std::ranges::find(kMinorCodes, error.code) != std::end(kMinorCodes);
 }

@@ -5,8 +5,8 @@
 #include "api/back_end/status.h"
 #include "zireru4/convert/errors.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/message/error_codes.h"
 #include "zireru4/message/processing.h"
-#include "zireru4/message/text_errors.h"
 
 // Which message is a text, what does it say, and is it right?
 
@@ -102,7 +102,7 @@ int Zireru4Delegate::ParseMsg(const MsgId* message, int, int first, int last, RA
         ParseMessage({text.buffer, text.length}, *format, findings, first, last, keepUnrecognised);
     form = parsed.form == MessageForm::Xml ? 'x' : 't';
     std::erase_if(findings,
-                  [](const ValidationError& error) { return error.code == TextError::WrongColumnHeader; });
+                  [](const ValidationError& error) { return error.code == ErrorCode::WrongColumnHeader; });
     errors = CreateMsgErrorcodeList(*format, findings, true, true).release();
     tree = TreeHandle(parsed.tree.release());
     return findings.empty() ? 0 : Status::kNotRead;

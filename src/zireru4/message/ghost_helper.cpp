@@ -23,7 +23,7 @@ bool Holds(int first, int last, int number) {
 }
 
 /// Segments that the way only leaves are those around the gap. What ends with them is not part of it.
-void RemoveEndsOfOuterSegments(MtfStructure::Path& passed) {
+void RemoveEndsOfOuterSegments(MtfNodeStructure::Path& passed) {
     std::set<int> entered;
     std::erase_if(passed, [&](const StateSets::Transition* transition) {
         const int number = transition->label->automatNumber;
@@ -34,7 +34,7 @@ void RemoveEndsOfOuterSegments(MtfStructure::Path& passed) {
 }
 
 /// The numbers of those that cannot stand in the message beside a component, because it was chosen instead.
-std::set<int> ExcludedBy(const SegmentComponent& chosen, const MtfStructure::Path& passed) {
+std::set<int> ExcludedBy(const SegmentComponent& chosen, const MtfNodeStructure::Path& passed) {
     std::set<int> excluded;
     const Alternative* known = nullptr;
     for (const StateSets::Transition* transition : passed) {
@@ -132,7 +132,7 @@ bool MtfGhostHelper::MayComeAgain(const Component& component) const {
 
 /// Lists what could stand between the last place and the next component, for null the end of the message.
 void MtfGhostHelper::ListGap(const Component* next, bool isRepeatable) {
-    MtfStructure::Path passed;
+    MtfNodeStructure::Path passed;
     if (!structure_.Repair(next, passed, true) && passed.empty()) {
         structure_.Reset();
         if (lastFound_) structure_.Resync(*lastFound_);
@@ -148,7 +148,8 @@ void MtfGhostHelper::ListGap(const Component* next, bool isRepeatable) {
     }
 }
 
-void MtfGhostHelper::ListPassed(const MtfStructure::Path& passed, const Component* next, bool isRepeatable) {
+void MtfGhostHelper::ListPassed(const MtfNodeStructure::Path& passed, const Component* next,
+                                bool isRepeatable) {
     const Numbers numbers = NumbersOf(passed);
     if (!next) return Add(level_->position, numbers);
 
@@ -165,7 +166,7 @@ void MtfGhostHelper::ListPassed(const MtfStructure::Path& passed, const Componen
     if (first <= numbers.last) Add(level_->position, {first, numbers.last});
 }
 
-MtfGhostHelper::Numbers MtfGhostHelper::NumbersOf(const MtfStructure::Path& passed) const {
+MtfGhostHelper::Numbers MtfGhostHelper::NumbersOf(const MtfNodeStructure::Path& passed) const {
     const Component& first = *passed.front()->label;
     const Component& last = *passed.back()->label;
     Numbers numbers{first.automatNumber, last.GetLastAutomatNumber()};

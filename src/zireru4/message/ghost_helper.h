@@ -6,7 +6,7 @@
 #include <dunex/plain_types.h>
 
 #include "api/tree/mtf_visitor.h"
-#include "zireru4/message/structure.h"
+#include "zireru4/message/node_structure.h"
 
 namespace Zireru4 {
 
@@ -47,8 +47,8 @@ private:
 
     Level Enter(std::vector<Item>& items, const Node* first) const;
     void ListGap(const Component* next, bool isRepeatable);
-    void ListPassed(const MtfStructure::Path& passed, const Component* next, bool isRepeatable);
-    Numbers NumbersOf(const MtfStructure::Path& passed) const;
+    void ListPassed(const MtfNodeStructure::Path& passed, const Component* next, bool isRepeatable);
+    Numbers NumbersOf(const MtfNodeStructure::Path& passed) const;
     void MoveBehindRemark();
     void Add(int position, Numbers numbers);
     bool MayComeAgain(const Component& component) const;

@@ -8,9 +8,9 @@
 #include "runtime/ascii.h"
 #include "runtime/mtf_namespace.h"
 #include "runtime/xml_reader.h"
-#include "zireru4/message/parsing.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/text_tokenizer.h"
+#include "zireru4/message/xml_parser.h"
 
 // A text is read once, however many messages are known: what its identifying fields say is collected, and the
 // messages are looked up by that.

@@ -25,13 +25,10 @@ bool IsFreeText(const FieldFormatPosition& position) {
 }
 
 FieldEntry DescribeField(const FieldFormatPosition& position) {
-    const auto& formats = position.assignedFieldFormats;
     return {.position = &position,
             .required = position.IsRequired(),
             .inGroup = position.groupAutomatNumber != -1,
-            .freeText = IsFreeText(position),
-            .singleElemental = formats.size() == 1 && !formats.front()->fieldFormat->IsComposite() &&
-                               formats.front()->justification == Definition::Justification::None};
+            .freeText = IsFreeText(position)};
 }
 
 /// A field and a free text, as GENTEXT has them.

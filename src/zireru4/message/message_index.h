@@ -20,8 +20,7 @@ struct FieldEntry {
     const Definition::FieldFormatPosition* position;
     bool required;
     bool inGroup;
-    bool freeText;         ///< its first format is free text
-    bool singleElemental;  ///< one elemental format without justification: no check is needed to find it
+    bool freeText;  ///< its first format is free text
 };
 
 struct PlaceEntry;

@@ -6,6 +6,13 @@
 #include "api/tree/mtf_visitor.h"
 #include "zireru4/store/definition/message_format.h"
 
+// A message tree as text, the reverse of reading one.
+//
+// Each node names its place by number; all else, the words that open sets, descriptors, columns, comes from
+// the definition. A text must give the same tree when it is read again, which decides what is written of
+// empty fields: those behind the last one that is needed are left out, those before it become "-", since
+// fields are told apart by their order alone.
+
 namespace Zireru4 {
 
 /// Writes the marks of message text and knows how full the current line is.

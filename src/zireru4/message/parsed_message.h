@@ -7,18 +7,20 @@
 #include <utility>
 #include <vector>
 
-#include <dunex/mtf_node.h>
-
 #include "zireru4/message/message_index.h"
-#include "zireru4/message/node_notes.h"
+#include "zireru4/message/node_locations.h"
 
 namespace Zireru4 {
 
-/// Where something stands in the text of a message.
-struct NodeLocation {
-    std::uint32_t line = 0;
-    std::uint32_t column = 0;
-    std::uint32_t length = 0;
+/// The part of a message that is read, by set sequence numbers.
+struct SetWindow {
+    int first = 0;
+    int last = 0;  ///< one of them 0: all of the message
+
+    bool Contains(const PlaceEntry& place) const {
+        if (first == 0 || last == 0) return true;
+        return first <= place.setSequenceNumber && place.setSequenceNumber <= last;
+    }
 };
 
 struct ParsedField {
@@ -54,33 +56,6 @@ struct ParsedMessage {
 
     /// Keeps a text that is not part of the message.
     std::string_view Keep(std::string text) { return changedValues.emplace_back(std::move(text)); }
-};
-
-/// Where the nodes of a tree stand in the text that it was read from. Quick for questions in the order in
-/// which a tree is visited.
-class NodeLocations {
-public:
-    /// Takes the nodes in that order. `accepted`: the value was found right while it was read.
-    void Add(const Dunex::Engine::MtfNode* node, NodeLocation location, bool accepted = false) {
-        notes_.Add(node, {location, accepted});
-    }
-
-    /// Zeros for an unknown node.
-    NodeLocation Find(const Dunex::Engine::MtfNode* node) {
-        const Note* note = notes_.Find(node);
-        return note ? note->location : NodeLocation();
-    }
-    bool IsAccepted(const Dunex::Engine::MtfNode* node) {
-        const Note* note = notes_.Find(node);
-        return note && note->accepted;
-    }
-
-private:
-    struct Note {
-        NodeLocation location;
-        bool accepted;
-    };
-    NodeNotes<Note> notes_;
 };
 
 }  // namespace Zireru4

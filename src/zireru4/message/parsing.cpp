@@ -1,9 +1,7 @@
-#include "zireru4/message/parsing.h"
-
+#include "zireru4/message/error_codes.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/set_parser.h"
 #include "zireru4/message/set_placement.h"
-#include "zireru4/message/text_errors.h"
 #include "zireru4/message/tree_builder.h"
 #include "zireru4/message/xml_parser.h"
 #include "zireru4/store/definition/automaton_cache.h"
@@ -26,11 +24,6 @@ SetWindow FindWindow(const MessageFormat& format, int first, int last) {
     return window;
 }
 
-bool IsInWindow(const ParsedSet& set, SetWindow window) {
-    if (window.first == 0 || window.last == 0) return true;
-    return set.place->setSequenceNumber >= window.first && set.place->setSequenceNumber <= window.last;
-}
-
 ParseResult ParseText(std::string_view text, const MessageFormat& format, ValidationErrors& errors, int first,
                       int last, bool acceptUnrecognised) {
     const auto& index = Definition::AutomatonCache::Instance().Get<MessageIndex>(format);
@@ -44,25 +37,19 @@ ParseResult ParseText(std::string_view text, const MessageFormat& format, Valida
 
     const SetWindow window = FindWindow(format, first, last);
     std::size_t stopped = isRead ? 0 : message.sets.size() - 1;
-    if (isRead && PlaceSets(index, window, message, stopped) && IsInWindow(message.sets.front(), window)) {
+    if (isRead && PlaceSets(index, window, message, stopped) &&
+        window.Contains(*message.sets.front().place)) {
         return TreeBuilder(index, message, errors).Build();
     }
     if (errors.size() == errorCount) {
         const ParsedSet& set = message.sets[stopped];
-        AddTextError(errors, TextError::SetOutOfPlace, set.location,
+        AddTextError(errors, ErrorCode::SetOutOfPlace, set.location,
                      std::string(set.format->format->identifier));
     }
     return {};
 }
 
 }  // namespace
-
-bool MayBeXml(std::string_view text) {
-    // Marks of the byte order, and the zero bytes of UTF-16.
-    constexpr std::string_view kPassedOver("\xEF\xBB\xBF\xFE\xFF\0 \t\r\n", 10);
-    const std::size_t first = text.find_first_not_of(kPassedOver);
-    return first != text.npos && text[first] == '<';
-}
 
 ParseResult ParseMessage(std::string_view text, const MessageFormat& format, ValidationErrors& errors,
                          int first, int last, bool acceptUnrecognised) {

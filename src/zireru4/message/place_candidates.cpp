@@ -66,7 +66,7 @@ CandidateFinder::Places CandidateFinder::CollectNext(StateSets::Id states, const
         for (const Transition& transition : state->transitions) {
             if (index_.SetStates().IsPassable(transition)) continue;
             const PlaceEntry* place = index_.PlaceOf(*transition.label);
-            if (place->set != question.set || !IsInWindow(*place, question.isFirst)) continue;
+            if (place->set != question.set || !MayStandAt(*place, question.isFirst)) continue;
 
             const Definition::SetFormatPosition& position = *place->setPosition;
             if (!ignoreValues && question.set->shape == SetShape::Gentext &&
@@ -103,7 +103,7 @@ CandidateFinder::Places CandidateFinder::CollectLater(StateSets::Id states, cons
         for (const Transition& transition : state->transitions) {
             if (!moves.IsPassable(transition) && (withRequired || !transition.label->required)) {
                 const PlaceEntry* place = index_.PlaceOf(*transition.label);
-                if (place->set == &set && skipsTo(state) != 0 && IsInWindow(*place, isFirst)) {
+                if (place->set == &set && skipsTo(state) != 0 && MayStandAt(*place, isFirst)) {
                     result.push_back({place, skipsTo(state)});
                 }
             }
@@ -119,14 +119,14 @@ CandidateFinder::Places CandidateFinder::CollectLater(StateSets::Id states, cons
 CandidateFinder::Places CandidateFinder::CollectAll(const PlaceQuestion& question) const {
     Places result;
     for (const PlaceEntry* place : question.set->places) {
-        if (IsInWindow(*place, question.isFirst)) result.push_back({place, kUnboundedSkips});
+        if (MayStandAt(*place, question.isFirst)) result.push_back({place, kUnboundedSkips});
     }
     return result;
 }
 
-bool CandidateFinder::IsInWindow(const PlaceEntry& place, bool isFirst) const {
-    if (!isFirst || window_.first == 0 || window_.last == 0) return true;
-    return place.setSequenceNumber >= window_.first && place.setSequenceNumber <= window_.last;
+/// Only the first set is bound to the window.
+bool CandidateFinder::MayStandAt(const PlaceEntry& place, bool isFirst) const {
+    return !isFirst || window_.Contains(place);
 }
 
 }  // namespace Zireru4

@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "zireru4/message/set_placement.h"
+#include "zireru4/message/parsed_message.h"
 
 namespace Zireru4 {
 
@@ -59,7 +59,7 @@ private:
     Places CollectNext(StateSets::Id states, const PlaceQuestion& question, bool ignoreValues) const;
     Places CollectLater(StateSets::Id states, const SetEntry& set, bool isFirst, bool withRequired) const;
     Places CollectAll(const PlaceQuestion& question) const;
-    bool IsInWindow(const PlaceEntry& place, bool isFirst) const;
+    bool MayStandAt(const PlaceEntry& place, bool isFirst) const;
 
     const MessageIndex& index_;
     SetWindow window_;

@@ -8,9 +8,11 @@
 #include <dunex/identifiers.h>
 #include <dunex/plain_types.h>
 
+#include "api/tree/owned_tree.h"
 #include "runtime/error_handler.h"
 #include "zireru4/message/validation_error.h"
 #include "zireru4/sn/evaluation/phrases.h"
+#include "zireru4/store/definition/message_format.h"
 #include "zireru4/store/schema_manager.h"
 
 // All that the back-end asks of message processing.
@@ -25,9 +27,7 @@ bool IdentifyMessage(std::string_view text, const OpenStores& baselines,
 enum class MessageForm { Text = 0, Xml = 1 };
 
 struct ParseResult {
-    /// Empty when the text cannot be read.
-    std::unique_ptr<Dunex::Engine::MtfNode, void (*)(Dunex::Engine::MtfNode*)> tree{
-        nullptr, &Dunex::Engine::MtfNode::DeleteMtfNode};
+    Dunex::Engine::OwnedTree tree;  ///< empty when the text cannot be read
     MessageForm form = MessageForm::Text;
     std::unique_ptr<NodeLocations> locations;  ///< null for XML
 };
@@ -42,8 +42,8 @@ ParseResult ParseMessageAs(MessageForm form, std::string_view text, const Defini
 using SN::PhraseTable;
 
 struct ValidationOptions {
-    int first =
-        0;  ///< automaton numbers; with a last one only that part of the message, and no rule, is checked
+    /// Automaton numbers. With a last one only that part of the message is checked, and no rule.
+    int first = 0;
     int last = 0;
     bool reportEmptyRequiredFields = false;
     bool longNames = false;

@@ -67,7 +67,7 @@ bool IsOnlyGroup(const MtfNode* node) {
 }
 
 /// Reads how often a group may come: "-1" is the largest number. What is no number is a defect of the
-/// standard.
+/// standard, and arrives at the host as the exception that std::stoul throws where long has 32 bits.
 std::uint32_t ReadRepetitions(const std::string& text) {
     char* end = nullptr;
     errno = 0;
@@ -92,7 +92,7 @@ void SetContentCheck::CheckField(const MtfNode* field) {
     const bool hasValue = !TextOf(field->GetValue()).empty();
     if (!hasValue && field->IsAbsent()) return;
     const Position* const position = FindPosition(field);
-    if (!position) return errors_.AddValueError(TreeError::FieldBehindLast, field, 0);
+    if (!position) return errors_.AddValueError(ErrorCode::FieldBehindLast, field, 0);
     const bool mustHaveValue = position->IsRequired() && options_.reportEmptyRequiredFields;
     if (!hasValue && !mustHaveValue && !IsComposite(field)) return;
 
@@ -123,7 +123,7 @@ void SetContentCheck::MoveTo(const Position& position, const MtfNode* field) {
         if (&due == &position) return;
         ReportWhenRequired(due, field);
     }
-    errors_.AddValueError(TreeError::FieldBehindLast, field,
+    errors_.AddValueError(ErrorCode::FieldBehindLast, field,
                           static_cast<std::uint32_t>(position.positionNumber));
 }
 
@@ -131,7 +131,7 @@ void SetContentCheck::ReportWhenRequired(const Position& position, const MtfNode
     if (!options_.reportEmptyRequiredFields || !position.IsRequired()) return;
     // Before the first group both are 0.
     const std::uint32_t fieldsBefore = (groupCount_ - 1) * fieldsPerGroup_;
-    errors_.AddFieldError(TreeError::EmptyField, place, place_.automatNumber,
+    errors_.AddFieldError(ErrorCode::EmptyField, place, place_.automatNumber,
                           static_cast<std::uint32_t>(position.positionNumber) + fieldsBefore);
 }
 
@@ -157,7 +157,7 @@ bool SetContentCheck::EnterGroup(const MtfNode* group) {
     }
     next_ = groupStart_;
 
-    if (!isOnlyGroup_ && IsEmptyGroup(group)) errors_.AddValueError(TreeError::EmptyGroup, group, 0);
+    if (!isOnlyGroup_ && IsEmptyGroup(group)) errors_.AddValueError(ErrorCode::EmptyGroup, group, 0);
     if (HoldsText(group)) {
         if (filledGroups_++ == 0) {
             for (const MtfNode* field = group->GetFirstChild(); field; field = field->next) ++fieldsPerGroup_;
@@ -182,9 +182,9 @@ void SetContentCheck::CheckGroupCount(const MtfNode* lastGroup) {
         isBelow = filledGroups_ < minimum;
     }
     if (isAbove) {
-        errors_.AddNodeError(TreeError::TooManyGroups, lastGroup);
+        errors_.AddNodeError(ErrorCode::TooManyGroups, lastGroup);
     } else if (isBelow) {
-        errors_.AddNodeError(TreeError::TooFewGroups, lastGroup, lastGroup->parent);
+        errors_.AddNodeError(ErrorCode::TooFewGroups, lastGroup, lastGroup->parent);
     }
 }
 
@@ -201,11 +201,11 @@ void SetContentCheck::CheckValue(const MtfNode* field, const Position& position)
     std::uint32_t code = 0;
     std::string illegalCharacters;
     if (isAssigned && value == Standard::kNoDataMarker && value != place_.GetAssignedValue(fieldNumber)) {
-        code = TreeError::AssignedValueMissing;
+        code = ErrorCode::AssignedValueMissing;
     } else if (!isAssigned && value.empty() && position.IsRequired()) {
-        code = TreeError::EmptyField;
+        code = ErrorCode::EmptyField;
     } else if (!(options_.locations && options_.locations->IsAccepted(field))) {
-        code = static_cast<std::uint32_t>(format.Validate(value, &illegalCharacters));
+        code = CodeOf(format.Validate(value, &illegalCharacters));
     }
     if (code == 0) return;
     errors_.AddValueError(code, field, fieldNumber, format.elemental.get(), std::move(illegalCharacters));
@@ -214,8 +214,8 @@ void SetContentCheck::CheckValue(const MtfNode* field, const Position& position)
 void SetContentCheck::CheckOuterBlanks(const MtfNode* field, std::string_view value,
                                        const Position& position) {
     const auto fieldNumber = static_cast<std::uint32_t>(position.positionNumber);
-    if (value.starts_with(' ')) errors_.AddValueError(TreeError::LeadingBlank, field, fieldNumber);
-    if (value.ends_with(' ')) errors_.AddValueError(TreeError::TrailingBlank, field, fieldNumber);
+    if (value.starts_with(' ')) errors_.AddValueError(ErrorCode::LeadingBlank, field, fieldNumber);
+    if (value.ends_with(' ')) errors_.AddValueError(ErrorCode::TrailingBlank, field, fieldNumber);
 }
 
 void SetContentCheck::CheckComponents(const MtfNode* field, const Position& position) {
@@ -228,7 +228,7 @@ void SetContentCheck::CheckComponent(const MtfNode* component, const Position& p
     const auto fieldNumber = static_cast<std::uint32_t>(position.positionNumber);
     const std::string_view value = TextOf(component->GetValue());
     if (value.empty() && options_.reportEmptyRequiredFields && position.IsRequired()) {
-        errors_.AddValueError(TreeError::EmptyField, component, fieldNumber);
+        errors_.AddValueError(ErrorCode::EmptyField, component, fieldNumber);
         return;
     }
     const Definition::FieldFormat& format =
@@ -239,13 +239,12 @@ void SetContentCheck::CheckComponent(const MtfNode* component, const Position& p
     std::string illegalCharacters;
     const ValueResult result = element->Validate(value, &illegalCharacters);
     if (result == ValueResult::Valid) return;
-    errors_.AddValueError(static_cast<std::uint32_t>(result), component, fieldNumber, element,
-                          std::move(illegalCharacters));
+    errors_.AddValueError(CodeOf(result), component, fieldNumber, element, std::move(illegalCharacters));
 }
 
 void SetContentCheck::CheckSingleField(const MtfNode* field) {
     const Position* const position = FindPosition(field);
-    if (!position) return errors_.AddValueError(TreeError::FieldBehindLast, field, 0);
+    if (!position) return errors_.AddValueError(ErrorCode::FieldBehindLast, field, 0);
     if (!HoldsText(field)) {
         if (position->IsRequired() ? !options_.reportEmptyRequiredFields : !IsComposite(field)) return;
         if (IsOnlyGroup(field->parent) && IsEmptyGroup(field->parent) &&

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "runtime/ascii.h"
-#include "zireru4/message/text_errors.h"
+#include "zireru4/message/error_codes.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {
@@ -24,7 +24,7 @@ bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
         if (format) {
             canGoOn = ParseSet(*format);
         } else {
-            AddTextError(errors_, TextError::UnknownSet, tokenizer_.Location(),
+            AddTextError(errors_, ErrorCode::UnknownSet, tokenizer_.Location(),
                          std::string(tokenizer_.TokenText()));
             hasSkippedSet = true;
             canGoOn = tokenizer_.SkipToNextSet();
@@ -70,7 +70,7 @@ bool MtfSetParser::EndSet(TextPoint start) {
     while (tokenizer_.IsAtFieldStart() && !tokenizer_.IsAtText()) PassEmptyField();
     const bool hasTooManyFields = tokenizer_.IsAtFieldStart() && !tokenizer_.AtEnd();
     if (hasTooManyFields) {
-        Report(TextError::TooManyFields, tokenizer_.Location());
+        Report(ErrorCode::TooManyFields, tokenizer_.Location());
     } else if (tokenizer_.IsAtFieldStart()) {
         while (tokenizer_.Step()) {
         }  // the text ends here, which says more than one field too many
@@ -148,12 +148,12 @@ void MtfSetParser::ParseColumnHeaders() {
         if (count < columns.size() && !header.text.empty()) {
             const FieldFormatPosition& column = *columns[count].position;
             const std::string_view name = column.columnHeader.empty() ? column.name : column.columnHeader;
-            if (Ascii::TrimRight(header.text) != name) Report(TextError::WrongColumnHeader, header.location);
+            if (Ascii::TrimRight(header.text) != name) Report(ErrorCode::WrongColumnHeader, header.location);
         }
         if (!header.text.empty()) ++count;
         PassField();
     }
-    if (count != columns.size()) Report(TextError::WrongColumnHeader, {.line = line});
+    if (count != columns.size()) Report(ErrorCode::WrongColumnHeader, {.line = line});
     if (tokenizer_.IsAtRowEnd()) tokenizer_.Step();
 }
 
@@ -176,7 +176,7 @@ void MtfSetParser::ParseRow() {
     if (IsColumnar()) {
         PassValuesBehindRow();
         if (fieldEnd_.column > Standard::kMaximumLineLength) {
-            Report(TextError::LineTooLong, {.line = fieldEnd_.line});
+            Report(ErrorCode::LineTooLong, {.line = fieldEnd_.line});
         }
     }
     while (next_ < Format().fields.size()) AddEmptyField(Format().fields[next_++]);
@@ -185,7 +185,7 @@ void MtfSetParser::ParseRow() {
 void MtfSetParser::PassValuesBehindRow() {
     for (bool isFirst = true; tokenizer_.IsAtFieldStart(); isFirst = false) {
         const FieldText value = ReadField();
-        if (isFirst && !value.text.empty()) Report(TextError::TooManyFields, value.location);
+        if (isFirst && !value.text.empty()) Report(ErrorCode::TooManyFields, value.location);
         PassField();
     }
 }
@@ -281,10 +281,10 @@ const AssignedFieldFormat* MtfSetParser::MatchFieldValue(const FieldEntry& entry
 
     FieldFormatPosition::SplitDescriptor(written);
     if (format->justification == Justification::Left && !written.starts_with(field.value)) {
-        Report(TextError::NotLeftJustified, location);
+        Report(ErrorCode::NotLeftJustified, location);
     }
     if (format->justification == Justification::Right && !written.ends_with(field.value)) {
-        Report(TextError::NotRightJustified, location);
+        Report(ErrorCode::NotRightJustified, location);
     }
     return format;
 }
@@ -311,7 +311,7 @@ void MtfSetParser::CheckDescriptor(std::string_view text, NodeLocation location,
     const auto detail = std::make_shared<ErrorDetail>();
     detail->descriptor = descriptor;
     message_.fieldErrors.push_back({.error = errors_.size(), .field = message_.fields.size()});
-    errors_.push_back({.code = TextError::WrongDescriptor,
+    errors_.push_back({.code = ErrorCode::WrongDescriptor,
                        .location = location,
                        .fieldOrdinal = static_cast<std::uint32_t>(field.position->position->positionNumber),
                        .detail = detail});

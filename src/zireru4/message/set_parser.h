@@ -6,6 +6,14 @@
 #include "zireru4/message/parsed_message.h"
 #include "zireru4/message/text_tokenizer.h"
 
+// The second stage of reading a text: tokens become sets and fields.
+//
+// The word that opens a line names the format of its set. From then on the parser goes through the text and
+// through the positions of the format side by side: the format tells the tokenizer where free text begins and
+// whether lines are rows, and says which formats the next value may have. Sets and fields go into flat lists,
+// not into a tree: a set that could stand at several places of the message finds its own only when all sets
+// are known. Values stay views of the text wherever they can.
+
 namespace Zireru4 {
 
 /// Reads the sets and fields of a message text, and finds the format of each value.

@@ -4,13 +4,15 @@
 
 #include "zireru4/message/parsed_message.h"
 
-namespace Zireru4 {
+// The third stage of reading a text: each set gets its place in the message.
+//
+// The same set may stand at several places, in segments above all, and its text does not say at which: only
+// the sets around it do. Those that have a single place, or tell theirs by a value, are fixed points. Between
+// them all ways over the automaton of the message are tried, and the one with the fewest sets out of order
+// counts. place_candidates.h lists where a set could stand, place_search.h finds the best way through these
+// lists, and state_sets.h remembers the moves over the automaton.
 
-/// The part of a message that is read: set sequence numbers, both 0 for all of it.
-struct SetWindow {
-    int first = 0;
-    int last = 0;
-};
+namespace Zireru4 {
 
 /// Finds out which place of the message each set takes that could stand at several. False when there is no
 /// way; then `stopped` is the set that no place fits.

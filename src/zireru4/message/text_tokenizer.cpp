@@ -3,7 +3,7 @@
 #include <string>
 
 #include "runtime/ascii.h"
-#include "zireru4/message/text_errors.h"
+#include "zireru4/message/error_codes.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {
@@ -194,19 +194,19 @@ bool MtfTextTokenizer::PassIdentifier() {
     if (lineHasEnded) {
         // In the line that has ended, as long as what stands in place of the marker.
         const bool isAtEnd = scanner_.Kind() == TokenKind::End;
-        Report(TextError::EmptyField,
+        Report(ErrorCode::EmptyField,
                {.line = TokenStart().line - 1, .length = isAtEnd ? kLineEndLength : Length(TokenText())});
         return GoTo(State::AfterSetEnd);
     }
     if (scanner_.Kind() == TokenKind::SetEnd) return PassSetEnd();
-    AddTextError(errors_, TextError::SetNotTerminated, location, std::string(identifier));
+    AddTextError(errors_, ErrorCode::SetNotTerminated, location, std::string(identifier));
     return GoTo(State::Done);
 }
 
 bool MtfTextTokenizer::PassLineWithoutIdentifier() {
     const std::size_t markerLength = TokenText().size();
     const TextPoint behindMarker = scanner_.TokenEnd();
-    Report(TextError::NoIdentifier, Location());
+    Report(ErrorCode::NoIdentifier, Location());
     scanner_.SkipToEndOfLine();
     const std::string_view rest = TokenText().substr(markerLength);
     if (!rest.empty()) ReportBehindSet(rest, behindMarker);
@@ -217,13 +217,13 @@ bool MtfTextTokenizer::PassLineWithoutIdentifier() {
 
 bool MtfTextTokenizer::BeginField() {
     if (scanner_.Kind() == TokenKind::Text) return GoTo(State::FieldValue);
-    Report(TextError::EmptyField, {.line = TokenStart().line});
+    Report(ErrorCode::EmptyField, {.line = TokenStart().line});
     return EndField();
 }
 
 bool MtfTextTokenizer::EndField() {
     if (!columnar_ && SkipLineEnd() && scanner_.Kind() == TokenKind::Text) {
-        Report(TextError::NoFieldMarker, {.line = TokenStart().line, .column = TokenStart().column});
+        Report(ErrorCode::NoFieldMarker, {.line = TokenStart().line, .column = TokenStart().column});
     }
     return GoTo(State::AfterFieldValue);
 }
@@ -238,7 +238,7 @@ bool MtfTextTokenizer::PassMarker() {
     case TokenKind::LineEnd:
         return GoTo(State::RowEnd);
     case TokenKind::End:
-        Report(TextError::SetNotTerminated, {.line = TokenStart().line});
+        Report(ErrorCode::SetNotTerminated, {.line = TokenStart().line});
         return GoTo(State::Done);
     default:
         return false;
@@ -254,11 +254,11 @@ bool MtfTextTokenizer::PassSetEnd() {
 bool MtfTextTokenizer::BeginRow() {
     scanner_.Next();
     if (scanner_.Kind() == TokenKind::End) {
-        Report(TextError::SetNotTerminated, {.line = TokenStart().line, .length = kLineEndLength});
+        Report(ErrorCode::SetNotTerminated, {.line = TokenStart().line, .length = kLineEndLength});
         return GoTo(State::Done);
     }
     if (scanner_.Kind() != TokenKind::Text) return PassMarker();
-    Report(TextError::NoFieldMarker, {.line = TokenStart().line});
+    Report(ErrorCode::NoFieldMarker, {.line = TokenStart().line});
     return GoTo(State::FieldStart);
 }
 
@@ -282,13 +282,13 @@ bool MtfTextTokenizer::PassRestOfLine() {
     if (TokenText() != Standard::kSetTerminator) ReportBehindSet(TokenText(), TokenStart());
     scanner_.Next();
     for (std::uint32_t line = TokenStart().line + 1; line < scanner_.TokenEnd().line; ++line) {
-        Report(TextError::EmptyLine, {.line = line, .column = 1});
+        Report(ErrorCode::EmptyLine, {.line = line, .column = 1});
     }
     return GoToSetStart();
 }
 
 void MtfTextTokenizer::ReportBehindSet(std::string_view text, TextPoint start) {
-    Report(Ascii::Trim(text).empty() ? TextError::BlanksBehindSet : TextError::TextBehindSet,
+    Report(Ascii::Trim(text).empty() ? ErrorCode::BlanksBehindSet : ErrorCode::TextBehindSet,
            {.line = start.line, .column = start.column + 1, .length = Length(text)});
 }
 

@@ -7,6 +7,15 @@
 
 #include "zireru4/message/validation_error.h"
 
+// The first stage of reading a text: characters become tokens, tokens become steps through sets and fields.
+//
+//     MSGID/HUT REPORT//     MSGID  /  HUT REPORT  //
+//
+// What a character means depends on where it stands. "//" ends a set, but in free text only at the end of a
+// line; a line end is a part of a value, ends the row of a table, or means nothing. So there are two classes:
+// the scanner cuts tokens and knows only how far a text goes, the tokenizer knows what may follow what. It
+// reports damaged lines and goes on with the next one, so that they cost a host no more than their own sets.
+
 namespace Zireru4 {
 
 enum class TokenKind { None, End, LineEnd, FieldMarker, SetEnd, Text };

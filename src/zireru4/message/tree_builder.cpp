@@ -10,7 +10,7 @@ namespace Zireru4 {
 namespace {
 
 using Dunex::Engine::MtfNode;
-using Path = MtfStructure::Path;
+using Path = MtfNodeStructure::Path;
 
 bool OpensSegment(const Definition::MessageAutomata::Transition& transition) {
     return !transition.isSegmentEnd && transition.label->IsSegmentStructure();

@@ -4,8 +4,15 @@
 #include <string>
 #include <vector>
 
+#include "zireru4/message/node_structure.h"
+#include "zireru4/message/parsed_message.h"
 #include "zireru4/message/processing.h"
-#include "zireru4/message/structure.h"
+
+// The last stage of reading a text: sets with places become a tree.
+//
+// Segments have no text of their own. They follow from the way that the automaton of the message takes from
+// one set to the next: what it enters is opened, what it leaves is closed. Where there is no such way, the
+// set is out of order: the way begins anew, and the set and its segment are marked as invalid.
 
 namespace Zireru4 {
 
@@ -36,7 +43,7 @@ private:
     void Add(Dunex::Engine::MtfNode* node, Children& siblings, NodeLocation location, bool accepted = false);
 
     MtfNodeStructure structure_;
-    MtfStructure::Path path_;
+    MtfNodeStructure::Path path_;
     ParsedMessage& message_;
     ValidationErrors& errors_;
     ParseResult result_;

@@ -27,7 +27,7 @@ public:
         bool keepsAll = true;
         for (const SN::PreparedRule& rule : rules_) {
             if (const auto violation = Judge(rule)) {
-                errors.AddRuleError(TreeError::BrokenRule, violation->node, violation->text);
+                errors.AddRuleError(ErrorCode::BrokenRule, violation->node, violation->text);
                 keepsAll = false;
             }
         }

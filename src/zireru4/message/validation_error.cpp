@@ -7,8 +7,8 @@
 namespace Zireru4 {
 
 bool IsSpecialCode(const ValidationError& error) {
-    return (error.code >= TreeError::MissingSet && error.code <= TreeError::MissingSegmentOfChoice) ||
-           error.code == TreeError::NoInitialSet;
+    return (error.code >= ErrorCode::MissingSet && error.code <= ErrorCode::MissingSegmentOfChoice) ||
+           error.code == ErrorCode::NoInitialSet;
 }
 
 void AddLineError(ValidationErrors& errors, std::uint32_t code, NodeLocation location) {

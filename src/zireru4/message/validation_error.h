@@ -5,9 +5,7 @@
 #include <memory>
 #include <string>
 
-#include <dunex/mtf_node.h>
-
-#include "zireru4/message/parsed_message.h"
+#include "zireru4/message/node_locations.h"
 
 namespace Zireru4 {
 

@@ -45,7 +45,7 @@ bool MtfValidator::ValidateField(const MtfNode* field, ValidationErrors& errors)
     if (const SetPosition* position = component ? component->AsSetPosition() : nullptr) {
         SetContentCheck(*position, *errors_, contentOptions_).CheckSingleField(field);
     } else {
-        errors_->AddNodeError(TreeError::UnknownSet, field);
+        errors_->AddNodeError(ErrorCode::UnknownSet, field);
     }
     return errors.size() == errorsBefore;
 }
@@ -62,7 +62,7 @@ void MtfValidator::VisitMessage(const Dunex::Engine::MtfTree& tree) {
 void MtfValidator::VisitSegment(const MtfNode* segment) {
     const Component* const component = ComponentOf(segment);
     if (component) {
-        CheckRepetitions(segment, *component, {TreeError::TooFewSegments, TreeError::TooManySegments});
+        CheckRepetitions(segment, *component, {ErrorCode::TooFewSegments, ErrorCode::TooManySegments});
         ++openSegments_;
     }
     CheckSegmentPlace(segment, component);
@@ -81,12 +81,12 @@ void MtfValidator::VisitSet(const MtfNode* set) {
     const Component* const component = ComponentOf(set);
     if (const SetPosition* position = component ? component->AsSetPosition() : nullptr) {
         CheckSetPlace(set, *position);
-        CheckRepetitions(set, *position, {TreeError::TooFewSets, TreeError::TooManySets});
+        CheckRepetitions(set, *position, {ErrorCode::TooFewSets, ErrorCode::TooManySets});
         CheckNarrative(set);
         CheckAmplification(set);
         CheckContent(set, *position);
     } else {
-        errors_->AddNodeError(TreeError::UnknownSet, set);
+        errors_->AddNodeError(ErrorCode::UnknownSet, set);
     }
     before_ = set;
 }
@@ -116,22 +116,22 @@ void MtfValidator::CheckSegmentPlace(const MtfNode* segment, const Component* co
                                     (first->GetKind() == MtfNodeKind::Segment && firstComponent &&
                                      firstComponent->alternative->IsExclusive()));
     if (!component || !mayBegin) {
-        errors_->AddSegmentError(TreeError::NoInitialSet, segment);
+        errors_->AddSegmentError(ErrorCode::NoInitialSet, segment);
     } else if (!CheckStructure(component)) {
-        errors_->AddNodeError(TreeError::SegmentOutOfPlace, segment);
+        errors_->AddNodeError(ErrorCode::SegmentOutOfPlace, segment);
     }
 }
 
 void MtfValidator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
-    if (set->GetProd() == kUnrecognisedPlace) errors_->AddNodeError(TreeError::UnrecognisedSet, set);
-    if (!CheckStructure(&position)) errors_->AddNodeError(TreeError::SetOutOfPlace, set);
+    if (set->GetProd() == kUnrecognisedPlace) errors_->AddNodeError(ErrorCode::UnrecognisedSet, set);
+    if (!CheckStructure(&position)) errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
 }
 
 /// Moves on to the component, for null to the end of the message, and reports what had to stand before it.
 /// False when it cannot come after the present place.
 bool MtfValidator::CheckStructure(const Component* next) {
     if (structure_.Advance(next)) return true;
-    MtfStructure::Path passed;
+    MtfNodeStructure::Path passed;
     const bool isPossible = structure_.Repair(next, passed, false);
     for (const StateSets::Transition* transition : passed) ReportMissing(*transition);
     return isPossible;
@@ -148,11 +148,11 @@ void MtfValidator::ReportMissing(const StateSets::Transition& passed) {
 
     if (component.required) {
         const std::uint32_t segmentStart = !isSegment && openSegments_ > 0 ? setCount_ : 0;
-        errors_->AddMissingError(isSegment ? TreeError::MissingSegment : TreeError::MissingSet, segmentStart,
+        errors_->AddMissingError(isSegment ? ErrorCode::MissingSegment : ErrorCode::MissingSet, segmentStart,
                                  component.automatNumber);
     } else if (component.alternative && component.alternative->IsRequired()) {
-        errors_->AddMissingError(isSegment ? TreeError::MissingSegmentOfChoice
-                                           : TreeError::MissingSetOfChoice,
+        errors_->AddMissingError(isSegment ? ErrorCode::MissingSegmentOfChoice
+                                           : ErrorCode::MissingSetOfChoice,
                                  setCount_, component.automatNumber);
     }
 }
@@ -188,7 +188,7 @@ void MtfValidator::CheckRepetitions(const MtfNode* node, const Component& compon
 void MtfValidator::CheckNarrative(const MtfNode* set) {
     if (set->GetProd() != kNarrativePlace) return;
     const bool isMisplaced = set->parent ? set->parent->GetFirstChild() == set : setCount_ == 2;
-    if (isMisplaced) errors_->AddNodeError(TreeError::NarrativeOutOfPlace, set);
+    if (isMisplaced) errors_->AddNodeError(ErrorCode::NarrativeOutOfPlace, set);
 }
 
 /// In a segment no amplification set stands behind a free text.
@@ -196,7 +196,7 @@ void MtfValidator::CheckAmplification(const MtfNode* set) {
     if (set->GetProd() != kAmplificationPlace || !set->parent) return;
     const PlaceEntry* const place = index_.PlaceAt((before_ ? before_ : set)->GetProd());
     if (place && place->set && place->set->shape == SetShape::Gentext) {
-        errors_->AddNodeError(TreeError::SetOutOfPlace, set);
+        errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
     }
 }
 

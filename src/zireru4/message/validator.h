@@ -6,9 +6,16 @@
 #include <boost/container/flat_map.hpp>
 
 #include "api/tree/mtf_visitor.h"
+#include "zireru4/message/node_structure.h"
 #include "zireru4/message/set_content.h"
-#include "zireru4/message/structure.h"
 #include "zireru4/message/tree_errors.h"
+
+// The checks of a tree, be it from a text, from XML or from a host.
+//
+// The validator visits the nodes and walks over the automaton of the message beside them. Where a node is not
+// next, the shortest way to it tells what is missing; where there is no way, the node is out of place. What a
+// set holds is the matter of set_content.h. The rules of a message are judged only when its tree is right:
+// see validation.cpp.
 
 namespace Zireru4 {
 

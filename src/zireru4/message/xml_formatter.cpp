@@ -4,9 +4,6 @@
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
 
-// Amplifications and narratives follow their set in the tree and in text. In XML they stand inside its
-// element, before the fields. One that follows no set has an element of its own.
-
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
@@ -275,10 +272,7 @@ void XmlFormatter::WriteValue(const AssignedFieldFormat& format, const FieldForm
 
 void XmlFormatter::WriteComponents(const CompositeFieldFormat& format, std::string_view value) {
     std::vector<std::string> parts;
-    if (format.Split(value, parts, true) != Definition::ValueResult::Valid) {
-        parts.clear();
-        format.Split(value, parts, false);
-    }
+    if (format.Split(value, parts, true) != Definition::ValueResult::Valid) format.Split(value, parts, false);
     for (std::size_t i = 0; i < parts.size() && i < format.elements.size(); ++i) {
         writer_->StartElement(std::string(format.elementNames[i]));
         if (format.elements[i]->blankSpace) writer_->WriteAttribute("xml:space", "preserve");

@@ -11,6 +11,10 @@
 #include "runtime/xml_writer.h"
 #include "zireru4/store/definition/message_format.h"
 
+// A message tree as XML: an element for each node, named as in the schemas. The order is that of the tree but
+// for one thing: amplifications and narratives, which follow their set in tree and text, stand inside its
+// element here, before the fields. One that follows no set has an element of its own.
+
 namespace Zireru4 {
 
 /// Writes a message tree as XML, the form that the schemas of the standard describe. With ghosts the document

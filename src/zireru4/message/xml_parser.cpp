@@ -14,6 +14,7 @@
 // the end. An element without a place in the message ends the reading with an exception.
 
 using Dunex::Engine::MtfNode;
+using Dunex::Engine::OwnedTree;
 
 namespace Zireru4 {
 
@@ -65,7 +66,7 @@ public:
     MessageReader(const Definition::MessageFormat& messageFormat, std::string_view text)
         : messageFormat_(messageFormat), reader_(text) {}
 
-    XmlMtfParser::Tree Read() {
+    OwnedTree Read() {
         do {
             Next();
         } while (reader_.IsProcessingInstruction());
@@ -325,16 +326,23 @@ private:
 
     const Definition::MessageFormat& messageFormat_;
     XmlReader reader_;
-    XmlMtfParser::Tree tree_{nullptr, &MtfNode::DeleteMtfNode};
+    OwnedTree tree_;
 };
 
 }  // namespace
 
-XmlMtfParser::Tree XmlMtfParser::Parse(std::string_view text) const {
+bool MayBeXml(std::string_view text) {
+    // Marks of the byte order, and the zero bytes of UTF-16.
+    constexpr std::string_view kPassedOver("\xEF\xBB\xBF\xFE\xFF\0 \t\r\n", 10);
+    const std::size_t first = text.find_first_not_of(kPassedOver);
+    return first != text.npos && text[first] == '<';
+}
+
+OwnedTree XmlMtfParser::Parse(std::string_view text) const {
     try {
         return MessageReader(messageFormat_, text).Read();
     } catch (const DoesNotFit&) {
-        return {nullptr, &MtfNode::DeleteMtfNode};
+        return {};
     }
 }
 

@@ -1,24 +1,23 @@
 #pragma once
 
-#include <memory>
 #include <string_view>
 
-#include <dunex/mtf_node.h>
-
+#include "api/tree/owned_tree.h"
 #include "zireru4/store/definition/message_format.h"
 
 namespace Zireru4 {
 
+/// False for every text that an XML reader would give up at the first character.
+bool MayBeXml(std::string_view text);
+
 /// Reads the XML form of a message, as XmlFormatter writes it, into a tree.
 class XmlMtfParser {
 public:
-    using Tree = std::unique_ptr<Dunex::Engine::MtfNode, void (*)(Dunex::Engine::MtfNode*)>;
-
     explicit XmlMtfParser(const Definition::MessageFormat& messageFormat) : messageFormat_(messageFormat) {}
 
     /// Empty when the text is no XML, or has an element for which the message has no place. Why so is not
     /// told.
-    Tree Parse(std::string_view text) const;
+    Dunex::Engine::OwnedTree Parse(std::string_view text) const;
 
 private:
     const Definition::MessageFormat& messageFormat_;

@@ -1,15 +1,14 @@
 #pragma once
 
 #include <initializer_list>
-#include <memory>
 #include <string>
 
-#include <dunex/mtf_node.h>
+#include "api/tree/owned_tree.h"
 
-using OwnedTree = std::unique_ptr<Dunex::Engine::MtfNode, void (*)(Dunex::Engine::MtfNode*)>;
+using Dunex::Engine::OwnedTree;
 
 inline OwnedTree Own(Dunex::Engine::MtfNode* tree) {
-    return {tree, &Dunex::Engine::MtfNode::DeleteMtfNode};
+    return OwnedTree(tree);
 }
 
 /// A node with children: With(CreateSetNode(12), {Field(13, 1, "AB")}).

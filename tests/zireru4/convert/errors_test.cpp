@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "api/tree/owned_tree.h"
 #include "zireru4/store/definition/sample_message.h"
 
 using namespace Zireru4;
@@ -59,8 +60,7 @@ TEST_F(ErrorRecords, HaveEveryNumberAndTextOfAFinding) {
 }
 
 TEST_F(ErrorRecords, NameThePlaceOfAFinding) {
-    const std::unique_ptr<Dunex::Engine::MtfNode, void (*)(Dunex::Engine::MtfNode*)> line(
-        Dunex::Engine::CreateSetNodeWithText(995, false, "FORD"), &Dunex::Engine::MtfNode::DeleteMtfNode);
+    const Dunex::Engine::OwnedTree line(Dunex::Engine::CreateSetNodeWithText(995, false, "FORD"));
     const auto text = Detail({.text = "BOAT"});
     const struct {
         ValidationError error;

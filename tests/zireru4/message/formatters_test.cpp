@@ -25,7 +25,7 @@ TEST(Formatters, WriteTheSampleMessagesByteForByte) {
     for (const auto& [name, file] : kMessages) {
         const Definition::MessageFormat& format = standard.Format(name);
         const std::string document = SampleStandard::Message(std::string(file) + ".xml");
-        const XmlMtfParser::Tree tree = XmlMtfParser(format).Parse(document);
+        const Dunex::Engine::OwnedTree tree = XmlMtfParser(format).Parse(document);
         ASSERT_TRUE(tree) << file;
         EXPECT_EQ(XmlFormatter(format, false, nullptr).Format(tree.get()), document + '\n');
 

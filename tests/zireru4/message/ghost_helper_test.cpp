@@ -1,5 +1,4 @@
 #include <charconv>
-#include <memory>
 #include <string>
 #include <string_view>
 
@@ -11,13 +10,13 @@
 using namespace Zireru4;
 using namespace Zireru4::Definition;
 using Dunex::Engine::MtfNode;
+using Dunex::Engine::OwnedTree;
 
 namespace {
 
 /// Reads "1 2{3 4{5}} 9": sets by their numbers, and segments with what they hold.
 MtfNode* ReadLevel(std::string_view& text) {
-    const std::unique_ptr<MtfNode, decltype(&Dunex::Engine::MtfNode::DeleteMtfNode)> holder(
-        Dunex::Engine::CreateSegmentNode(0), &MtfNode::DeleteMtfNode);
+    const OwnedTree holder(Dunex::Engine::CreateSegmentNode(0));
     while (!text.empty() && text.front() != '}') {
         int number = 0;
         const char* const end = std::from_chars(text.data(), text.data() + text.size(), number).ptr;
@@ -52,8 +51,7 @@ std::string TakeText(GHOST_ITEM_T* item) {
 }
 
 std::string Ghosts(const MessageFormat& format, std::string_view message) {
-    const std::unique_ptr<MtfNode, decltype(&MtfNode::DeleteMtfNode)> tree(ReadLevel(message),
-                                                                           &MtfNode::DeleteMtfNode);
+    const OwnedTree tree(ReadLevel(message));
     return TakeText(ListGhosts(format, tree.get()));
 }
 

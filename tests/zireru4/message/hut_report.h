@@ -19,7 +19,7 @@ public:
         return *standard_.Root().FindSetFormatById(identifier, Zireru4::Definition::Report::Yes);
     }
 
-    Zireru4::XmlMtfParser::Tree Read(const std::string& content) const {
+    Dunex::Engine::OwnedTree Read(const std::string& content) const {
         return Zireru4::XmlMtfParser(format_).Parse(
             "<r xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'>" + content + "</r>");
     }

@@ -101,7 +101,7 @@ private:
         }
         if (choices.empty()) {
             for (const PlaceEntry* place : set.places) {
-                if (i != 0 || IsInWindow(*place)) choices.push_back({place, kUnbounded});
+                if (i != 0 || window_.Contains(*place)) choices.push_back({place, kUnbounded});
             }
             if (choices.empty()) return false;
             ++result.errors;
@@ -168,7 +168,7 @@ private:
             for (const Transition& transition : state->transitions) {
                 if (IsPassable(transition)) continue;
                 const PlaceEntry* place = index_.PlaceOf(*transition.label);
-                if (place->set != set.format || (i == 0 && !IsInWindow(*place))) continue;
+                if (place->set != set.format || (i == 0 && !window_.Contains(*place))) continue;
                 if (!relaxed && set.format->shape == SetShape::Gentext &&
                     place->setPosition->HasAssignedValue(1)) {
                     if (place->setPosition->GetAssignedValue(1) == value) result.push_back({place, 0});
@@ -199,7 +199,7 @@ private:
                         });
                         if (first == passed.end() || !IsPassable(*first)) ++count;
                     }
-                    if (place->set == &set && count != 0 && (!isFirst || IsInWindow(*place))) {
+                    if (place->set == &set && count != 0 && (!isFirst || window_.Contains(*place))) {
                         result.push_back({place, count});
                     }
                 }
@@ -207,11 +207,6 @@ private:
             }
         }
         return result;
-    }
-
-    bool IsInWindow(const PlaceEntry& place) const {
-        return window_.first == 0 || window_.last == 0 ||
-               (place.setSequenceNumber >= window_.first && place.setSequenceNumber <= window_.last);
     }
 
     // The walk.

@@ -1,7 +1,6 @@
 #include "zireru4/message/validator.h"
 
 #include <initializer_list>
-#include <memory>
 #include <stdexcept>
 #include <string>
 
@@ -194,8 +193,7 @@ TEST(Validator, ChecksFieldsAndTheirValues) {
 
 TEST(Validator, JudgesFieldsOfHostsThatNumberThemTheirOwnWay) {
     const SampleMessage sample;
-    const std::unique_ptr<MtfNode, decltype(&MtfNode::DeleteMtfNode)> stop(Dunex::Engine::CreateSetNode(5),
-                                                                           &MtfNode::DeleteMtfNode);
+    const OwnedTree stop(Dunex::Engine::CreateSetNode(5));
     const auto add = [](MtfNode* parent, MtfNode* field, const char* value) {
         parent->AddChild(field)->SetValue(value);
     };

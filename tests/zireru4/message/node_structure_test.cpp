@@ -1,4 +1,4 @@
-#include "zireru4/message/structure.h"
+#include "zireru4/message/node_structure.h"
 
 #include <string>
 #include <string_view>
@@ -13,7 +13,7 @@ using namespace Zireru4::Definition;
 namespace {
 
 /// The numbers of the components that a way passes; `)` behind the end of a segment.
-std::string PathText(const MtfStructure::Path& path) {
+std::string PathText(const MtfNodeStructure::Path& path) {
     std::string text;
     for (const auto* transition : path) {
         text += text.empty() ? "" : " ";
@@ -33,7 +33,7 @@ protected:
         return index_.PlaceAt(number)->setPosition->followers[static_cast<std::size_t>(which)].get();
     }
     std::string Repair(const SegmentComponent* component, bool noSkip = false) {
-        MtfStructure::Path path;
+        MtfNodeStructure::Path path;
         const bool isInPlace = walk_.Repair(component, path, noSkip);
         return PathText(path) + (isInPlace ? "" : "!");
     }

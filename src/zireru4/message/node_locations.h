@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+
+#include "zireru4/message/node_notes.h"
+
+namespace Zireru4 {
+
+/// Where something stands in the text of a message.
+struct NodeLocation {
+    std::uint32_t line = 0;
+    std::uint32_t column = 0;
+    std::uint32_t length = 0;
+};
+
+/// Where the nodes of a tree stand in the text that it was read from. Quick for questions in the order in
+/// which a tree is visited.
+class NodeLocations {
+public:
+    /// Takes the nodes in that order. `accepted`: the value was found right while it was read.
+    void Add(const Dunex::Engine::MtfNode* node, NodeLocation location, bool accepted = false) {
+        notes_.Add(node, {location, accepted});
+    }
+
+    /// Zeros for an unknown node.
+    NodeLocation Find(const Dunex::Engine::MtfNode* node) {
+        const Note* note = notes_.Find(node);
+        return note ? note->location : NodeLocation();
+    }
+    bool IsAccepted(const Dunex::Engine::MtfNode* node) {
+        const Note* note = notes_.Find(node);
+        return note && note->accepted;
+    }
+
+private:
+    struct Note {
+        NodeLocation location;
+        bool accepted;
+    };
+    NodeNotes<Note> notes_;
+};
+
+}  // namespace Zireru4
