@@ -198,7 +198,10 @@ private:
         FieldLevel group = AddGroup(set, first);
         while (reader_.IsStartElement()) ReadField(group);
         Leave();
-        AddAbsentFields(group);
+        // As in a text: were a required field absent, the next row would hide that it is missing.
+        while (const FieldFormatPosition* const position = group.Next()) {
+            AddNextField(group, *position->assignedFieldFormats.front())->SetAbsent(!position->IsRequired());
+        }
         set.next = group.next;
     }
 

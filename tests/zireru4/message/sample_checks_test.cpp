@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "api/tree/mtf_visitor.h"
+#include "zireru4/message/error_codes.h"
 #include "zireru4/message/sample_standard.h"
 #include "zireru4/message/validator.h"
 #include "zireru4/message/xml_parser.h"
@@ -47,6 +48,21 @@ TEST(Validator, FindsAWrongValueInEachFieldOfTheSampleMessagesAndNothingElse) {
             for (const ValidationError& error : errors) EXPECT_EQ(error.node, field) << file << ": " << value;
             field->SetValue(value.c_str());
         }
+    }
+}
+
+TEST(Validator, FindsARequiredFieldThatARowOfADocumentLacks) {
+    SampleStandard standard;
+    const Definition::MessageFormat& format = standard.Format("HUT REPORT");
+    // In a row before the last, and in the last.
+    for (const std::string meal : {"<Meal>VEGAN</Meal>", "<Meal>CHILD</Meal>"}) {
+        std::string document = SampleStandard::Message("hut-report.xml");
+        document.erase(document.find(meal), meal.size());
+        const auto tree = XmlMtfParser(format).Parse(document);
+        ValidationErrors errors;
+        MtfValidator(format, true).Validate(tree.get(), errors);
+        ASSERT_EQ(errors.size(), 1u) << meal;
+        EXPECT_EQ(errors[0].code, ErrorCode::EmptyField) << meal;
     }
 }
 

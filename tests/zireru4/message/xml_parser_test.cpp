@@ -49,7 +49,7 @@ TEST(XmlMtfParser, MakesANodeForEachRowAndForAGroupWithoutRows) {
         {"<Beds><GroupOfFields/></Beds>", "S4(E4.1? R4.2(V4.2? E4.3?))"},
         {"<Beds><GroupOfFields><Free>1</Free></GroupOfFields>"
          "<GroupOfFields><Night><Day>14</Day></Night></GroupOfFields></Beds>",
-         "S4(E4.1= R4.2(V4.2= E4.3=1) R4.2(V4.2=14 E4.3?))"},
+         "S4(E4.1= R4.2(V4.2= E4.3=1) R4.2(V4.2=14 E4.3))"},
     });
 }
 
