@@ -81,7 +81,8 @@ std::uint32_t Open(const char* options, LogFunction log, void** context) {
 
         auto opened = std::make_unique<Context>(Context{SettingsFile(folder / "personal.conf", log),
                                                         SettingsFile(folder / "shared.conf", log), log});
-        if (!exists(folder / "shared.conf")) opened->shared.Create(MakeEngineFolders(folder));
+        for (SettingsFile* file : {&opened->personal, &opened->shared}) file->RemoveUnfinished();
+        if (opened->shared.Read().empty()) opened->shared.Create(MakeEngineFolders(folder));
         *context = opened.release();
         return DUNEX_CONFIG_OK;
     });

@@ -84,7 +84,8 @@ struct SettingsFile::Line {
     std::optional<std::pair<std::string, Setting>> setting;
 };
 
-SettingsFile::SettingsFile(Path file, LogFunction log) : file_(std::move(file)), log_(log) {}
+SettingsFile::SettingsFile(Path file, LogFunction log)
+    : file_(std::move(file)), unfinished_(file_.string() + ".new"), log_(log) {}
 
 const Settings& SettingsFile::Read() {
     const struct stat state = StateOf(file_);
@@ -101,6 +102,12 @@ const Settings& SettingsFile::Read() {
     settings_ = std::move(settings);
     state_ = state;
     return settings_;
+}
+
+void SettingsFile::RemoveUnfinished() {
+    if (!IsWritable() || !exists(unfinished_)) return;
+    const WriteLock lock(file_);
+    remove(unfinished_);
 }
 
 bool SettingsFile::IsWritable() const {
@@ -127,7 +134,8 @@ void SettingsFile::Remove(const std::string& path) {
 
 void SettingsFile::Create(const Settings& settings) {
     Rewrite([&](Lines& lines) {
-        if (exists(file_)) return false;
+        const auto isSetting = [](const Line& line) { return line.setting.has_value(); };
+        if (std::any_of(lines.begin(), lines.end(), isSetting)) return false;
         lines.push_back({"# Settings of the message engine: <path> = text|number|node <value>", {}});
         for (const auto& [path, setting] : settings) lines.push_back({WriteLine(path, setting), {}});
         return true;
@@ -156,14 +164,17 @@ void SettingsFile::Replace(const Lines& lines) const {
     std::string content;
     for (const Line& line : lines) content += line.text + '\n';
 
-    const Path fresh = file_.string() + ".new";
-    {
-        const Descriptor file(fresh, O_WRONLY | O_CREAT | O_TRUNC);
+    try {
+        const Descriptor file(unfinished_, O_WRONLY | O_CREAT | O_TRUNC);
         const struct stat old = StateOf(file_);
-        if (old.st_ino != 0 && ::fchmod(file.Number(), old.st_mode & 07777) != 0) ThrowErrno(fresh);
-        WriteAll(file, content, fresh);
-        Flush(file, fresh);
+        if (old.st_ino != 0 && ::fchmod(file.Number(), old.st_mode & 07777) != 0) ThrowErrno(unfinished_);
+        WriteAll(file, content, unfinished_);
+        Flush(file, unfinished_);
+        rename(unfinished_, file_);
+    } catch (...) {
+        std::error_code ignored;
+        remove(unfinished_, ignored);
+        throw;
     }
-    rename(fresh, file_);
     Flush(Descriptor(file_.parent_path(), O_RDONLY | O_DIRECTORY), file_);
 }

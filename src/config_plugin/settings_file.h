@@ -27,11 +27,13 @@ public:
     /// The settings as they stand now; none when there is no file. Valid until the next call.
     const Settings& Read();
 
+    void RemoveUnfinished();  ///< what a killed writer has left
+
     bool IsWritable() const;
     void Set(const std::string& path, const Setting& setting);
     void Remove(const std::string& path);
 
-    /// Makes the file with these settings, unless there is one.
+    /// Makes the file with these settings, unless there is one that holds any.
     void Create(const Settings& settings);
 
 private:
@@ -43,6 +45,7 @@ private:
     void Replace(const Lines& lines) const;
 
     std::filesystem::path file_;
+    std::filesystem::path unfinished_;  ///< the next content, until it takes the place of the file
     LogFunction log_;
     Settings settings_;
     struct stat state_ = {};  // of the file when settings_ were read

@@ -18,6 +18,7 @@
 #include "runtime/log.h"
 #include "runtime/platform/dynamic_library.h"
 #include "runtime/temporary_directory.h"
+#include "zireru4/store/full_disk.h"
 
 // The file-backed settings as the engine sees them. An object of ConfigImpl stands for a process: it has its
 // own cache and its own view of the files.
@@ -161,6 +162,11 @@ TEST_F(SettingsTest, ANewFolderHoldsPlacesForTheEnginesFiles) {
 
     config.SetString(ConfigKeys::kDocPath, "/elsewhere");
     EXPECT_EQ(Open().GetString(ConfigKeys::kDocPath, true), "/elsewhere");
+
+    for (const std::string& damaged : {std::string(), std::string(500, '\0')}) {
+        WriteFile(damaged);
+        EXPECT_EQ(Open().GetString(ConfigKeys::kSchemaPath, true), (folder_ / "schemas").string());
+    }
 }
 
 TEST_F(SettingsTest, TheOptionsNameTheFolder) {
@@ -222,11 +228,23 @@ TEST_F(SettingsTest, AKilledWriterLeavesOldOrNewSettings) {
         waitpid(writer, nullptr, 0);
 
         ConfigImpl config = Open();
+        EXPECT_FALSE(exists(folder_ / "shared.conf.new"));
         EXPECT_EQ(config.GetString(Key("kept"), true), "kept");
         const std::string text = config.GetString(Key("long"), false);
         EXPECT_EQ(text, text.empty() ? "" : std::string(100'000, text[0]));
         config.SetInt(Key("next writer"), round);
     }
+}
+
+TEST_F(SettingsTest, AFullDiskKeepsTheOldSettings) {
+    ConfigImpl config = Open();
+    config.SetString(Key("kept"), "kept");
+    {
+        const FullDisk disk(10'000);
+        EXPECT_THROW(config.SetString(Key("kept"), std::string(20'000, 'x')), ZOLT::IOException);
+    }
+    EXPECT_FALSE(exists(folder_ / "shared.conf.new"));
+    EXPECT_EQ(Open().GetString(Key("kept"), true), "kept");
 }
 
 TEST_F(SettingsTest, WritersAtTheSameTimeLoseNothing) {

@@ -113,7 +113,10 @@ bool SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
     if (baseline->committed) {
         const BaselineAlone alone(folder);
         auto listed = std::make_unique<SchemaManager>(errors, StoreIn(folder));
-        if (alone) listed->CleanupUncommitted();  // who uses the baseline may still accept an import
+        if (alone) {  // who uses the baseline may still accept an import
+            listed->CleanupUncommitted();
+            RemoveWorkFolders(folder);
+        }
         List(std::move(listed));
     } else if (baseline->kind == RecordState::Deleted) {
         RemoveBaselineFolderIfUnlocked(folder);

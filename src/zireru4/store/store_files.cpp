@@ -46,6 +46,15 @@ void RemoveStages(const fs::path& baselineFolder, ErrorHandler::IErrorHandler& e
     }
 }
 
+void RemoveWorkFolders(const fs::path& baselineFolder) {
+    for (const fs::path& standard : ListFolders(baselineFolder)) {
+        for (const fs::path& folder : ListFolders(standard)) {
+            boost::system::error_code ignored;
+            if (folder.extension() == ".tmp") fs::remove_all(folder, ignored);
+        }
+    }
+}
+
 fs::path AbsoluteFolder(const fs::path& folder) {
     const fs::path path = fs::absolute(folder).lexically_normal();
     return path.filename_is_dot() ? path.parent_path() : path;  // "folder/" becomes "folder/."

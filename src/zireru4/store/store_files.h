@@ -21,6 +21,10 @@ void RemoveWithRetry(const boost::filesystem::path& file, ErrorHandler::IErrorHa
 /// folder.
 void RemoveStages(const boost::filesystem::path& baselineFolder, ErrorHandler::IErrorHandler& errorHandler);
 
+/// Removes the ".tmp" folders in which killed processes have made help pages. Nobody else may use the
+/// baseline.
+void RemoveWorkFolders(const boost::filesystem::path& baselineFolder);
+
 /// Absolute, and one text for each folder: without ".", ".." and a "/" at the end.
 boost::filesystem::path AbsoluteFolder(const boost::filesystem::path& folder);
 

@@ -85,6 +85,8 @@ TEST_F(SchemaFolderUpdateTest, ListsWhatIsAcceptedAndRemovesWhatIsLeftOver) {
     ImportMessage(schemas_ / "accepted", "SITREP", "never accepted");
     const fs::path halfWritten = schemas_ / "accepted" / "LOGPLAN" / "backup" / "0123456789ab.new";
     WriteWholeFile(halfWritten, "from an import that was killed");
+    const fs::path halfMade = schemas_ / "accepted" / "LOGPLAN" / "0123456789ab.tmp";
+    fs::create_directories(halfMade / "help pages");
     set("deleted", RecordState::Deleted, false);
     set("hidden", RecordState::Active, false);
     set("set aside", RecordState::SetAside, true);
@@ -106,6 +108,7 @@ TEST_F(SchemaFolderUpdateTest, ListsWhatIsAcceptedAndRemovesWhatIsLeftOver) {
     EXPECT_THAT(folders(), ElementsAre("accepted", "hidden", "left over", "not ours", "set aside"));
     EXPECT_FALSE(fs::exists(schemas_ / "accepted" / "schemadata.unc2"));
     EXPECT_FALSE(fs::exists(halfWritten));
+    EXPECT_FALSE(fs::exists(halfMade));
     EXPECT_FALSE(stores_[0]->Root().FindMessage("SITREP"));
 
     EXPECT_THAT(Update(true), ElementsAre("accepted", "set aside"));

@@ -1,17 +1,17 @@
 #include "zireru4/import/help/generate.h"
 
 #include <ranges>
-#include <vector>
 
 #include <boost/filesystem/operations.hpp>
 #include <boost/format.hpp>
 
 #include "runtime/files.h"
 #include "runtime/gzip_file.h"
+#include "runtime/platform/folders.h"
 #include "zireru4/import/help/pages.h"
 
-// A stylesheet reads its schema and the neighbours of that, so copies of all of them lie side by side in the
-// message folder while the pages are made.
+// A stylesheet reads its schema and the neighbours of that, so copies of all of them lie side by side in a
+// folder of their own while the pages are made. Several processes may do so at the same time.
 
 namespace Zireru4 {
 
@@ -22,53 +22,63 @@ namespace {
 /// Schemas are restored in this order; pages are made in the opposite one.
 const std::string kKinds[] = {"messages", "sets", "composites", "fields"};
 
-/// Goes with all the files that it knows, the last one first.
-class TemporaryFiles {
+/// Lies in the message folder, where the next start finds what a killed process has left.
+class WorkFolder {
 public:
-    TemporaryFiles() = default;
-    TemporaryFiles(const TemporaryFiles&) = delete;
-    TemporaryFiles& operator=(const TemporaryFiles&) = delete;
-    ~TemporaryFiles() {
+    explicit WorkFolder(const fs::path& messageFolder)
+        : path(messageFolder / fs::unique_path("%%%%%%%%%%%%.tmp")) {
+        fs::create_directory(path);
+        fs::create_directory(pages);
+    }
+    WorkFolder(const WorkFolder&) = delete;
+    WorkFolder& operator=(const WorkFolder&) = delete;
+    ~WorkFolder() {
         boost::system::error_code ignored;
-        for (const fs::path& file : files_ | std::views::reverse) fs::remove(file, ignored);
+        fs::remove_all(path, ignored);
     }
 
-    const fs::path& Add(const fs::path& file) { return files_.emplace_back(file); }
-
-private:
-    std::vector<fs::path> files_;
+    const fs::path path;
+    const fs::path pages = path / "pages";
 };
 
-/// A schema or stylesheet that lies in the folder already is used, and stays.
-void RestoreSchemas(const fs::path& folder, TemporaryFiles& temporary) {
+/// Schemas and stylesheets that lie in the message folder go before those that were kept or installed.
+void CopyOwnFiles(const fs::path& messageFolder, const fs::path& work) {
+    for (const std::string& name : ListFolder(messageFolder)) {
+        const std::string extension = fs::path(name).extension().string();
+        const bool isRead = extension == ".xsd" || extension == ".xsl" || extension == ".xml";
+        if (isRead && is_regular_file(messageFolder / name)) CopyNew(messageFolder / name, work / name);
+    }
+}
+
+void RestoreSchemas(const fs::path& backup, const fs::path& work) {
     for (const std::string& kind : kKinds) {
-        const fs::path schema = folder / (kind + ".xsd");
-        if (exists(schema)) continue;
-        GunzipFile(folder / "backup" / (kind + ".xsd.gz"), temporary.Add(schema));
+        const fs::path schema = work / (kind + ".xsd");
+        if (!exists(schema)) GunzipFile(backup / (kind + ".xsd.gz"), schema);
     }
 }
 
-void CopyStylesheets(const fs::path& source, const fs::path& target, const std::string& language,
-                     ErrorHandler::IErrorHandler& errors, TemporaryFiles& temporary) {
-    try {
-        for (const std::string& kind : kKinds) {
-            const std::string name = helpStylesheetName(source, language, kind);
-            boost::system::error_code error;
-            if (!exists(target / name, error)) CopyNew(source / name, temporary.Add(target / name));
-        }
-    } catch (const ZOLT::Exception&) {
-        errors.Fatal(Here(),
-                     str(boost::format("Help generation failed: Failed to copy files from '%1%' to '%2%'") %
-                         source % target));
+void CopyStylesheets(const fs::path& source, const fs::path& work, const std::string& language) {
+    for (const std::string& kind : kKinds) {
+        const std::string name = helpStylesheetName(source, language, kind);
+        if (!exists(work / name)) CopyNew(source / name, work / name);
     }
 }
 
+/// Only finished pages reach the message folder.
 bool MakePageFiles(const fs::path& stylesheet, const fs::path& schema, const std::string& language,
-                   TemporaryFiles& temporary) {
-    const fs::path& result = temporary.Add(fs::path(schema).replace_extension(".html"));
+                   const fs::path& work, const fs::path& messageFolder, ErrorHandler::IErrorHandler& errors) {
+    const fs::path result = work / schema.stem().concat(".html");
+    const char* const list = "fileWithNames.txt";
     if (!transformHelpFile(stylesheet, schema, result)) return false;
     // Only composites may be missing in a standard.
-    if (schema.stem() != "composites" || exists(result)) splitHelpFile(result, "fileWithNames.txt", language);
+    if (schema.stem() != "composites" || exists(result)) splitHelpFile(result, list, language);
+
+    for (const fs::path& intermediate : {result, work / list}) fs::remove(intermediate);
+    for (const std::string& name : ListFolder(work)) {
+        boost::system::error_code error;
+        fs::rename(work / name, messageFolder / name, error);
+        if (error) errors.Error(Here(), "Can't write to file: " + (messageFolder / name).string());
+    }
     return true;
 }
 
@@ -95,15 +105,22 @@ std::string helpStylesheetName(const fs::path& stylesheetFolder, const std::stri
 void generateHelp(const fs::path& messageFolder, const fs::path& stylesheetFolder,
                   ErrorHandler::IErrorHandler& errors, const Dunex::Engine::HelpPages& pages,
                   const std::string& language) {
-    TemporaryFiles temporary;
-    temporary.Add(messageFolder / "fileWithNames.txt");
-    RestoreSchemas(messageFolder, temporary);
-    CopyStylesheets(stylesheetFolder, messageFolder, language, errors, temporary);
+    const WorkFolder work(messageFolder);
+    CopyOwnFiles(messageFolder, work.path);
+    RestoreSchemas(messageFolder / "backup", work.path);
+    try {
+        CopyStylesheets(stylesheetFolder, work.path, language);
+    } catch (const ZOLT::Exception&) {
+        errors.Fatal(Here(),
+                     str(boost::format("Help generation failed: Failed to copy files from '%1%' to '%2%'") %
+                         stylesheetFolder % messageFolder));
+    }
     for (const std::string& kind : kKinds | std::views::reverse) {
-        const fs::path stylesheet = messageFolder / helpStylesheetName(stylesheetFolder, language, kind);
-        const fs::path schema = messageFolder / (kind + ".xsd");
-        const bool isMade = pages ? MakePages(stylesheet, schema, *pages)
-                                  : MakePageFiles(stylesheet, schema, language, temporary);
+        const fs::path stylesheet = work.path / helpStylesheetName(stylesheetFolder, language, kind);
+        const fs::path schema = work.path / (kind + ".xsd");
+        const bool isMade =
+            pages ? MakePages(stylesheet, schema, *pages)
+                  : MakePageFiles(stylesheet, schema, language, work.pages, messageFolder, errors);
         if (!isMade) errors.Fatal(Here(), "Unable to generate help files from " + kind + ".xsd.");
     }
 }

@@ -8,6 +8,7 @@
 #include <optional>
 #include <string_view>
 
+#include <boost/filesystem/operations.hpp>
 #include <libxslt/security.h>
 #include <libxslt/transform.h>
 #include <libxslt/xsltInternals.h>
@@ -150,6 +151,8 @@ void WriteBeside(const fs::path& folder, const std::string& name, std::string_vi
         file.open((folder / name).c_str(), mode | std::ios::binary);
     }
     if (!(file << content).flush()) {
+        boost::system::error_code ignored;
+        if (file.is_open()) fs::remove(folder / name, ignored);  // the disk is full: no half pages
         ErrorHandler::DefaultErrorHandler().Error(Here(), "Can't write to file: " + (folder / name).string());
     }
 }

@@ -6,6 +6,7 @@
 #include <boost/make_shared.hpp>
 #include <gmock/gmock.h>
 
+#include "process.h"
 #include "runtime/files.h"
 #include "runtime/gzip_file.h"
 #include "runtime/log_file.h"
@@ -84,6 +85,16 @@ TEST_F(GenerateHelpTest, LeavesNothingButThePages) {
     EXPECT_THAT(Files(), ElementsAre("composites.page", "fields.page", "messages.page", "sets.page"));
     EXPECT_EQ(ReadFileContents(messages_ / "sets.page"), "<html>sets\n</html>");
     EXPECT_EQ(std::distance(fs::directory_iterator(messages_ / "backup"), {}), 4);
+}
+
+TEST_F(GenerateHelpTest, SeveralProcessesMakeThePagesAtTheSameTime) {
+    const auto generate = [&] {
+        for (int round = 0; round < 20; ++round) Generate();
+    };
+    std::vector<Process> processes;
+    for (int number = 0; number < 3; ++number) processes.emplace_back(generate);
+    for (Process& process : processes) EXPECT_TRUE(process.Succeeds());
+    EXPECT_THAT(Files(), ElementsAre("composites.page", "fields.page", "messages.page", "sets.page"));
 }
 
 TEST_F(GenerateHelpTest, UsesWhatLiesInTheMessageFolderAndLeavesItThere) {

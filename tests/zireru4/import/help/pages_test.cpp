@@ -6,6 +6,7 @@
 #include "runtime/files.h"
 #include "runtime/log_file.h"
 #include "runtime/temporary_directory.h"
+#include "zireru4/store/full_disk.h"
 
 namespace Zireru4 {
 namespace {
@@ -41,6 +42,20 @@ TEST(HelpPages, InMemoryEndAtTheirMarker) {
     EXPECT_THAT(InMemory("<split name=\"a\">1</split><split name=\"a\">2"),
                 ElementsAre(Pair("a", "<html></html>")));
     EXPECT_THAT(InMemory("<split name=\"a"), testing::IsEmpty());
+}
+
+TEST(HelpPages, ThatFindNoPlaceOnTheDiskAreLeftOut) {
+    const LogFile log;
+    const TemporaryDirectory folder;
+    WriteWholeFile(folder.GetPath() / "result", "<split name=\"long\">\n" + std::string(90'000, 'x') +
+                                                    "\n</split>\n<split name=\"short\">\n</split>\n");
+    {
+        const FullDisk disk(50'000);
+        splitHelpFile(folder.GetPath() / "result", "list", "en");
+    }
+    EXPECT_FALSE(exists(folder.GetPath() / "long"));
+    EXPECT_EQ(ReadFileContents(folder.GetPath() / "short"), "<html>\n</html>");
+    EXPECT_THAT(log.Messages(), Contains(HasSubstr("Can't write to file: ")));
 }
 
 TEST(HelpPages, InFilesEndBeforeTheLineOfTheirMarker) {
