@@ -6,8 +6,10 @@
 
 #include "fuzz/installed_standards.h"
 #include "own_settings.h"
+#include "runtime/files.h"
+#include "runtime/recording_error_handler.h"
+#include "runtime/temporary_directory.h"
 #include "zireru4/import/import_schemas.h"
-#include "zireru4/import/snippet.h"
 
 namespace fs = boost::filesystem;
 using namespace Zireru4;

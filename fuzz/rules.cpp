@@ -2,7 +2,7 @@
 #include <stdexcept>
 #include <string>
 
-#include "zireru4/import/snippet.h"
+#include "runtime/recording_error_handler.h"
 #include "zireru4/sn/port_call.h"
 #include "zireru4/sn/syntax/assignment.h"
 

@@ -13,13 +13,17 @@ class IErrorHandler {
 public:
     /// Reports; the caller goes on.
     virtual void Error(const SourceLocation& place, const std::string& message) = 0;
-    virtual void ErrorAt(const std::string& file, const std::string& revision, int line,
-                         const std::string& message) = 0;
 
     /// Reports and does not return.
     [[noreturn]] virtual void Fatal(const SourceLocation& place, const std::string& message) = 0;
-    [[noreturn]] virtual void FatalAt(const std::string& file, const std::string& revision, int line,
-                                      const std::string& message) = 0;
+
+    void ErrorAt(const std::string& file, const std::string& revision, int line, const std::string& message) {
+        Error({file.c_str(), revision.c_str(), line}, message);
+    }
+    [[noreturn]] void FatalAt(const std::string& file, const std::string& revision, int line,
+                              const std::string& message) {
+        Fatal({file.c_str(), revision.c_str(), line}, message);
+    }
 
 protected:
     ~IErrorHandler() = default;
@@ -29,11 +33,7 @@ protected:
 class DefaultErrorHandler final : public IErrorHandler {
 public:
     void Error(const SourceLocation& place, const std::string& message) override;
-    void ErrorAt(const std::string& file, const std::string& revision, int line,
-                 const std::string& message) override;
     [[noreturn]] void Fatal(const SourceLocation& place, const std::string& message) override;
-    [[noreturn]] void FatalAt(const std::string& file, const std::string& revision, int line,
-                              const std::string& message) override;
 };
 
 }  // namespace ErrorHandler

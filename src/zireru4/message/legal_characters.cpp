@@ -26,16 +26,8 @@ public:
     void Error(const SourceLocation& place, const std::string& message) override {
         if (!std::exchange(reported_, true)) log_.Error(place, message);
     }
-    void ErrorAt(const std::string& file, const std::string& revision, int line,
-                 const std::string& message) override {
-        if (!std::exchange(reported_, true)) log_.ErrorAt(file, revision, line, message);
-    }
     [[noreturn]] void Fatal(const SourceLocation& place, const std::string& message) override {
         log_.Fatal(place, message);
-    }
-    [[noreturn]] void FatalAt(const std::string& file, const std::string& revision, int line,
-                              const std::string& message) override {
-        log_.FatalAt(file, revision, line, message);
     }
 
 private:

@@ -2,32 +2,12 @@
 
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include <boost/filesystem/path.hpp>
 
-#include "runtime/error_handler.h"
 #include "runtime/files.h"
+#include "runtime/recording_error_handler.h"
 #include "runtime/temporary_directory.h"
-
-/// Keeps the texts of all reports. A fatal one throws, as always.
-class RecordingErrorHandler final : public ErrorHandler::IErrorHandler {
-public:
-    void Error(const SourceLocation&, const std::string& message) override { reports.push_back(message); }
-    void ErrorAt(const std::string&, const std::string&, int, const std::string& message) override {
-        reports.push_back(message);
-    }
-    [[noreturn]] void Fatal(const SourceLocation& place, const std::string& message) override {
-        reports.push_back(message);
-        throw ZOLT::Exception(place, message);
-    }
-    [[noreturn]] void FatalAt(const std::string& file, const std::string& revision, int line,
-                              const std::string& message) override {
-        Fatal({file.c_str(), revision.c_str(), line}, message);
-    }
-
-    std::vector<std::string> reports;
-};
 
 /// A schema file of a test, in a folder of its own:
 ///

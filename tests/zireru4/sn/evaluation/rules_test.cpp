@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-#include "zireru4/import/snippet.h"
+#include "runtime/recording_error_handler.h"
 #include "zireru4/sn/port_call.h"
 
 namespace Zireru4::SN {

@@ -5,25 +5,10 @@
 
 #include <gtest/gtest.h>
 
+#include "runtime/recording_error_handler.h"
+
 namespace Zireru4::SN {
 namespace {
-
-class Reports final : public ErrorHandler::IErrorHandler {
-public:
-    void Error(const SourceLocation&, const std::string& message) override { messages.push_back(message); }
-    void ErrorAt(const std::string&, const std::string&, int, const std::string& message) override {
-        messages.push_back(message);
-    }
-    [[noreturn]] void Fatal(const SourceLocation&, const std::string& message) override {
-        throw std::runtime_error(message);
-    }
-    [[noreturn]] void FatalAt(const std::string&, const std::string&, int,
-                              const std::string& message) override {
-        throw std::runtime_error(message);
-    }
-
-    std::vector<std::string> messages;
-};
 
 TEST(ExtractAssignments, FindsValuesThatHoldInEveryCase) {
     const struct {
@@ -42,21 +27,21 @@ TEST(ExtractAssignments, FindsValuesThatHoldInEveryCase) {
         {"[5]F2R", ""},
     };
     for (const auto& c : cases) {
-        Reports reports;
-        const auto found = ExtractAssignments(c.rule, reports);
+        RecordingErrorHandler errors;
+        const auto found = ExtractAssignments(c.rule, errors);
         EXPECT_EQ(found ? std::to_string(found->setNumber) + " " + std::to_string(found->fieldNumber) + " " +
                               found->value
                         : "",
                   c.assignment)
             << c.rule;
-        EXPECT_TRUE(reports.messages.empty()) << c.rule;
+        EXPECT_TRUE(errors.reports.empty()) << c.rule;
     }
 }
 
 TEST(ExtractAssignments, ReportsATextThatIsNoRule) {
-    Reports reports;
-    EXPECT_FALSE(ExtractAssignments("[5]F2A/X/ %s", reports));
-    EXPECT_EQ(reports.messages, std::vector<std::string>{"Error parsing SN rule: [5]F2A/X/ %s"});
+    RecordingErrorHandler errors;
+    EXPECT_FALSE(ExtractAssignments("[5]F2A/X/ %s", errors));
+    EXPECT_EQ(errors.reports, std::vector<std::string>{"Error parsing SN rule: [5]F2A/X/ %s"});
 }
 
 }  // namespace

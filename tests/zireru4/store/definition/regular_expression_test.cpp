@@ -8,33 +8,17 @@
 #include <boost/regex.hpp>
 #include <gtest/gtest.h>
 
+#include "runtime/recording_error_handler.h"
 #include "zireru4/store/heap_fixture.h"
 
 using namespace Zireru4;
 
 namespace {
 
-class Reports final : public ErrorHandler::IErrorHandler {
-public:
-    void Error(const SourceLocation&, const std::string& message) override { texts.push_back(message); }
-    void ErrorAt(const std::string&, const std::string&, int, const std::string& message) override {
-        texts.push_back(message);
-    }
-    [[noreturn]] void Fatal(const SourceLocation&, const std::string& message) override {
-        throw std::runtime_error(message);
-    }
-    [[noreturn]] void FatalAt(const std::string&, const std::string&, int,
-                              const std::string& message) override {
-        throw std::runtime_error(message);
-    }
-
-    std::vector<std::string> texts;
-};
-
 bool Matches(std::string_view value, std::string_view pattern) {
-    Reports reports;
-    const bool matches = MtfRegularExpression::Match(value, pattern, reports);
-    EXPECT_TRUE(reports.texts.empty()) << pattern << ": " << reports.texts.front();
+    RecordingErrorHandler errors;
+    const bool matches = MtfRegularExpression::Match(value, pattern, errors);
+    EXPECT_TRUE(errors.reports.empty()) << pattern << ": " << errors.reports.front();
     return matches;
 }
 
@@ -80,43 +64,43 @@ TEST(MtfRegularExpression, ASingleBracketExpressionAnswersLikeTheRegularExpressi
     for (const std::string& bracket : brackets) {
         for (const std::string& count : counts) {
             const std::string pattern = bracket + count;
-            Reports reports;
+            RecordingErrorHandler errors;
             boost::regex expression;
             expression.imbue(std::locale::classic());
             try {
                 expression.assign(pattern);
             } catch (const boost::regex_error&) {
-                EXPECT_TRUE(MtfRegularExpression::Match("anything", pattern, reports)) << pattern;
-                EXPECT_EQ(reports.texts.size(), 1u) << pattern;
+                EXPECT_TRUE(MtfRegularExpression::Match("anything", pattern, errors)) << pattern;
+                EXPECT_EQ(errors.reports.size(), 1u) << pattern;
                 continue;
             }
             for (const std::string& value : values) {
-                ASSERT_EQ(MtfRegularExpression::Match(value, pattern, reports),
+                ASSERT_EQ(MtfRegularExpression::Match(value, pattern, errors),
                           boost::regex_match(value, expression))
                     << pattern << " \"" << value << '"';
             }
-            EXPECT_TRUE(reports.texts.empty()) << pattern;
+            EXPECT_TRUE(errors.reports.empty()) << pattern;
         }
     }
 }
 
 TEST(MtfRegularExpression, AFaultyPatternAcceptsEverythingAndIsReportedAtEveryUse) {
-    Reports reports;
-    EXPECT_TRUE(MtfRegularExpression::Match("A", "[A-Z", reports));
-    EXPECT_TRUE(MtfRegularExpression::Match("", "[A-Z", reports));
-    EXPECT_TRUE(MtfRegularExpression::MatchCharacter('1', "[A-Z", reports));
-    EXPECT_EQ(reports.texts,
+    RecordingErrorHandler errors;
+    EXPECT_TRUE(MtfRegularExpression::Match("A", "[A-Z", errors));
+    EXPECT_TRUE(MtfRegularExpression::Match("", "[A-Z", errors));
+    EXPECT_TRUE(MtfRegularExpression::MatchCharacter('1', "[A-Z", errors));
+    EXPECT_EQ(errors.reports,
               std::vector<std::string>(3, "Invalid regular expression: [A-Z, All characters allowed"));
 }
 
 TEST(MtfRegularExpression, AValueThatIsTooMuchForAPatternIsRefusedAndReported) {
-    Reports reports;
+    RecordingErrorHandler errors;
     const std::string value(3000, 'A');
-    EXPECT_FALSE(MtfRegularExpression::Match(value, "((A|AA)+)+B", reports));
-    ASSERT_EQ(reports.texts.size(), 1u);
+    EXPECT_FALSE(MtfRegularExpression::Match(value, "((A|AA)+)+B", errors));
+    ASSERT_EQ(errors.reports.size(), 1u);
     const std::string begin = "Unable to match regular expression: '((A|AA)+)+B' with input string: '" +
                               value.substr(0, 1000) + "'. Reason: '";
-    EXPECT_EQ(reports.texts[0].substr(0, begin.size()), begin);
+    EXPECT_EQ(errors.reports[0].substr(0, begin.size()), begin);
 }
 
 TEST(MtfRegularExpression, FreeTextMayHoldOneLineAfterTheOtherButNoFieldMarkers) {
