@@ -1,5 +1,6 @@
 #include <exception>
 
+#include "api/plain/class_type.h"
 #include "runtime/source_location.h"
 #include "runtime/text_codec.h"
 #include "zireru4/convert/definitions.h"
@@ -20,8 +21,6 @@ static_assert(sizeof(CLASS_DEFINITION_T) == 1976);
 static_assert(offsetof(CLASS_DEFINITION_T, max_line_length) == 56);
 static_assert(offsetof(CLASS_DEFINITION_T, characters) == 528);
 static_assert(offsetof(CLASS_DEFINITION_T, class_type) == 1972);
-
-constexpr int kAdatp3 = 1;
 
 void FillMarkers(CLASS_DEFINITION_T& definition) {
     definition.field_marker = Standard::kFieldSeparator.front();

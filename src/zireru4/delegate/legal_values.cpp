@@ -1,5 +1,5 @@
 #include "api/plain/ownership.h"
-#include "runtime/character_classes.h"
+#include "runtime/capitalize_words.h"
 #include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/message/processing.h"

@@ -1,11 +1,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "runtime/legacy_text.h"
+#include "legacy/text/legacy_text.h"
+#include "legacy/text/positional_format.h"
+#include "legacy/text/string_list.h"
 #include "runtime/log.h"
-#include "runtime/positional_format.h"
-#include "runtime/string_list.h"
-#include "runtime/text_padding.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -64,16 +63,6 @@ TEST(LegacyText, DeclAndEndatEndTheMessagesOfTheirClasses) {
         }
     }
     EXPECT_EQ(accepted, "DECL4 DECL32 ENDAT32 ");
-}
-
-TEST(TextPadding, FillsUpToTheWidthAndCutsNothing) {
-    EXPECT_EQ(PadLeftWithZeros(4, "-5"), "-005");
-    EXPECT_EQ(PadLeftWithZeros(2, "123"), "123");
-    EXPECT_EQ(PadLeftWithZeros(3, ""), "000");
-    EXPECT_EQ(PadLeft(3, "a", '*'), "**a");
-    EXPECT_EQ(PadLeftWithBlanks(3, "a"), "  a");
-    EXPECT_EQ(PadRightWithBlanks(3, "a"), "a  ");
-    EXPECT_EQ(PadRightWithBlanks(3, "abcd"), "abcd");
 }
 
 TEST(FormatPositional, PutsArgumentsAtTheirPlaces) {

@@ -1,8 +1,6 @@
-#include "runtime/character_classes.h"
+#include "legacy/text/character_classes.h"
 
 #include <algorithm>
-
-#include "runtime/ascii.h"
 
 namespace {
 
@@ -36,19 +34,4 @@ bool TextFitsMask(const CLASS_DEFINITION_T& definition, std::uint32_t mask, std:
     };
     text = text.substr(0, text.find('\0'));
     return std::all_of(text.begin(), text.end(), fits);
-}
-
-std::string CapitalizeWords(std::string_view text, bool capitalize, bool everyWord) {
-    std::string result(text);
-    if (!capitalize) return result;
-
-    bool atStart = true;
-    for (char& c : result) {
-        const bool beyondAscii =
-            static_cast<unsigned char>(c) > 127;  // part of a letter, which stays as it is
-        const bool isLetter = beyondAscii || Ascii::IsLetter(c);
-        c = atStart ? Ascii::ToUpper(c) : Ascii::ToLower(c);
-        atStart = !isLetter && everyWord;
-    }
-    return result;
 }

@@ -12,6 +12,3 @@ std::string CharsOfMask(const CLASS_DEFINITION_T& definition, std::uint32_t mask
 /// True when a field with this mask may hold the text. Control characters always pass.
 bool TextFitsMask(const CLASS_DEFINITION_T& definition, std::uint32_t mask, std::string_view text,
                   bool allowEquivalents, bool allowMarkers);
-
-/// "NORTH-EAST" becomes "North-East", or "North-east" without `everyWord`. Unchanged without `capitalize`.
-std::string CapitalizeWords(std::string_view text, bool capitalize, bool everyWord);

@@ -1,6 +1,6 @@
-#include "api/convert/templates.h"
+#include "legacy/convert/templates.h"
 
-#include "api/convert/identities.h"
+#include "legacy/convert/identities.h"
 
 namespace Dunex::Engine {
 

@@ -1,4 +1,4 @@
-#include "runtime/string_list.h"
+#include "legacy/text/string_list.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "api/convert/identities.h"
+#include "legacy/convert/identities.h"
 
 #include "runtime/text_codec.h"
 

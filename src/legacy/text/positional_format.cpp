@@ -1,4 +1,4 @@
-#include "runtime/positional_format.h"
+#include "legacy/text/positional_format.h"
 
 #include <algorithm>
 #include <charconv>

@@ -2,10 +2,10 @@
 
 #include <boost/make_shared.hpp>
 
-#include "api/convert/identities.h"
-#include "api/convert/lists.h"
-#include "api/convert/templates.h"
 #include "api/tree/tree_text.h"
+#include "legacy/convert/identities.h"
+#include "legacy/convert/lists.h"
+#include "legacy/convert/templates.h"
 #include "runtime/text_codec.h"
 
 using namespace Dunex::Engine;

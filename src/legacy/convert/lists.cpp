@@ -1,8 +1,8 @@
-#include "api/convert/lists.h"
+#include "legacy/convert/lists.h"
 
 #include <boost/make_shared.hpp>
 
-#include "api/convert/identities.h"
+#include "legacy/convert/identities.h"
 #include "runtime/text_codec.h"
 
 namespace Dunex::Engine {

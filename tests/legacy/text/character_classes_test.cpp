@@ -1,4 +1,4 @@
-#include "runtime/character_classes.h"
+#include "legacy/text/character_classes.h"
 
 #include <gtest/gtest.h>
 
@@ -56,19 +56,6 @@ TEST(CharacterClasses, ATextFitsWhenEachCharacterDoes) {
         EXPECT_EQ(TextFitsMask(definition, c.mask, c.text, true, false), c.withEquivalents) << c.text;
         EXPECT_EQ(TextFitsMask(definition, c.mask, c.text, false, true), c.withMarkers) << c.text;
     }
-}
-
-TEST(CharacterClasses, WordsBeginWithACapital) {
-    const struct {
-        std::string text;
-        bool capitalize, everyWord;
-        std::string result;
-    } cases[] = {
-        {"NORTH-EAST", true, true, "North-East"},  {"NORTH-EAST", true, false, "North-east"},
-        {"NORTH-EAST", false, true, "NORTH-EAST"}, {"1ST ROW", true, false, "1st row"},
-        {"1ST ROW", true, true, "1St Row"},        {"M\u00DCNCHEN", true, true, "M\u00DCnchen"},
-    };
-    for (const auto& c : cases) EXPECT_EQ(CapitalizeWords(c.text, c.capitalize, c.everyWord), c.result);
 }
 
 }  // namespace

@@ -1,13 +1,7 @@
-#include "runtime/legacy_text.h"
+#include "legacy/text/legacy_text.h"
 
+#include "api/plain/class_type.h"
 #include "runtime/ascii.h"
-
-namespace {
-
-constexpr int kUsmtf = 4;
-constexpr int kOthgold = 32;
-
-}  // namespace
 
 std::string_view Mtf_Get_Back_Striped_String(std::string_view text) {
     while (text.size() > 1 && Ascii::IsSpace(text.back())) text.remove_suffix(1);
@@ -20,6 +14,6 @@ std::string_view Mtf_Strip_Trailing_Blanks(std::string_view text) {
 }
 
 bool Mtf_Is_Decl_Or_Endat_Set(int classType, std::string_view setId) {
-    return (setId == "DECL" && (classType == kUsmtf || classType == kOthgold)) ||
-           (setId == "ENDAT" && classType == kOthgold);
+    return (setId == "DECL" && (classType == kUsmtf || classType == kOthGold)) ||
+           (setId == "ENDAT" && classType == kOthGold);
 }

@@ -10,6 +10,5 @@ std::string_view Mtf_Get_Back_Striped_String(std::string_view text);
 /// The same, but a text of white space alone that begins with a blank becomes empty.
 std::string_view Mtf_Strip_Trailing_Blanks(std::string_view text);
 
-/// True for the sets that end a message of their class, whatever its definition says: "DECL" and "ENDAT". For
-/// the class types see CLASS_DEFINITION_T.
+/// True for the sets that end a message of their class, whatever its definition says: "DECL" and "ENDAT".
 bool Mtf_Is_Decl_Or_Endat_Set(int classType, std::string_view setId);
