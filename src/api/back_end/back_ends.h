@@ -8,8 +8,8 @@ namespace Dunex::Engine {
 
 /// The two kinds of catalogues that the dispatcher asks.
 struct BackEnds {
-    std::shared_ptr<Delegate> legacy;     ///< 'A': catalogues whose id begins with a digit
-    std::shared_ptr<Delegate> standards;  ///< 'B': message standards
+    std::shared_ptr<Delegate> legacy;     ///< catalogues whose id begins with a digit
+    std::shared_ptr<Delegate> standards;  ///< message standards
 };
 
 /// Loads the settings, starts the log and makes the back-ends. Test programs define their own.

@@ -3,6 +3,7 @@
 /// What operations answer besides 0 for success and negative numbers for failures.
 namespace Dunex::Engine::Status {
 
+inline constexpr int kNothingFound = 1;  ///< no catalogue has what the question is about
 inline constexpr int kNotImportable = 1;
 inline constexpr int kNoText = 22;
 inline constexpr int kCatalogueExists = 24;  ///< nothing was imported

@@ -2,14 +2,19 @@
 
 #include <utility>
 
-#include "api/dispatch/entry_lists.h"
+#include "api/dispatch/host_text.h"
 #include "runtime/ascii.h"
 
 namespace Dunex::Engine {
 
-char KeyOf(const std::string& catalogueId) {
-    return !catalogueId.empty() && Ascii::IsDigit(catalogueId.front()) ? 'A' : 'B';
+namespace {
+
+/// Every other id names a message standard.
+bool IsLegacy(const std::string& catalogueId) {
+    return !catalogueId.empty() && Ascii::IsDigit(catalogueId.front());
 }
+
+}  // namespace
 
 Delegator& Delegator::Instance() {
     // A creation that throws is tried again by the next call. Never destroyed: a host may call until its end.
@@ -17,12 +22,17 @@ Delegator& Delegator::Instance() {
     return *instance;
 }
 
-Delegator::Delegator(BackEnds backEnds) : backEnds_(std::move(backEnds)) {}
+Delegator::Delegator(BackEnds backEnds)
+    : backEnds_(std::move(backEnds)), inOrder_{backEnds_.legacy.get(), backEnds_.standards.get()} {}
+
+Delegate& Delegator::BackEndOf(const std::string& catalogueId) const {
+    return IsLegacy(catalogueId) ? *backEnds_.legacy : *backEnds_.standards;
+}
 
 Delegate& Delegator::BackEndOf(const MsgId* message, const std::string& text) {
     if (message) return BackEndOf(message->zoroId);
     SchemaReference standard;
-    return BackEnd(IdentifyText(text, standard) ? 'B' : 'A');
+    return IdentifyText(text, standard) ? *backEnds_.standards : *backEnds_.legacy;
 }
 
 // ---- Messages
@@ -76,11 +86,11 @@ int Delegator::GenerateErrorDesc(const std::string& catalogueId, MSG_ERRORCODE_L
                                  char*** values) {
     // The texts of all errors are in the legacy back-end.
     return backEnds_.legacy->GenerateErrorDesc(error, definition, text, useElementName, keepCase,
-                                               KeyOf(catalogueId) == 'A', longText, placeholders, values);
+                                               IsLegacy(catalogueId), longText, placeholders, values);
 }
 
 void Delegator::SetErrorString(unsigned code, const char* text) {
-    for (const char key : kAllBackEnds) BackEnd(key).SetErrorString(code, text);
+    for (Delegate* const backEnd : inOrder_) backEnd->SetErrorString(code, text);
 }
 
 // ---- Definitions
@@ -189,16 +199,6 @@ int Delegator::CreateBookEntry(const MsgId& message, const char* name, const cha
 
 int Delegator::SaveBookEntry(const TemplateId& id, const char* name, const char* description) {
     return BackEndOf(id.zoroId).SaveBookEntry(id, name, description);
-}
-
-int Delegator::ParseTemplate(RAW_T text, int options, TemplateFileHandle& entries) {
-    std::string copy = TextOf(text);
-    for (const char key : kAllBackEnds) {
-        TemplateFileHandle answer;
-        BackEnd(key).ParseTemplate(AsRaw(copy), options, answer.slot());
-        MoveBehind(entries, answer);
-    }
-    return entries ? 0 : 1;
 }
 
 }  // namespace Dunex::Engine

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <map>
+#include <span>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -11,12 +13,6 @@
 #include "api/dispatch/message_answer.h"
 
 namespace Dunex::Engine {
-
-/// 'A' for the id of a legacy catalogue, which begins with a digit; 'B' for that of a message standard.
-char KeyOf(const std::string& catalogueId);
-
-/// The keys of the back-ends, in the order in which they are asked.
-inline constexpr std::string_view kAllBackEnds = "AB";
 
 /// Stands between the exported functions and the back-ends. Most operations go to the back-end that the id of
 /// the catalogue names, and return what it answers; a few join or improve the answers of both.
@@ -135,12 +131,15 @@ private:
         Delegator& delegator;
     };
 
-    Delegate& BackEnd(char key) { return key == 'A' ? *backEnds_.legacy : *backEnds_.standards; }
-    Delegate& BackEndOf(const std::string& catalogueId) { return BackEnd(KeyOf(catalogueId)); }
+    Delegate& BackEndOf(const std::string& catalogueId) const;
     /// That of standards for null.
-    template <class Id> Delegate& BackEndOf(const Id* id) { return BackEnd(id ? KeyOf(id->zoroId) : 'B'); }
+    template <class Id> Delegate& BackEndOf(const Id* id) const {
+        return id ? BackEndOf(id->zoroId) : *backEnds_.standards;
+    }
     /// For null the one that the text names.
     Delegate& BackEndOf(const MsgId* message, const std::string& text);
+    /// Those that may know the text: that of standards alone when IdentifyText is true.
+    std::span<Delegate* const> BackEndsFor(const std::string& text, SchemaReference& standard);
 
     /// Empty when the back-end has no such class.
     ClassDefinitionHandle ClassOf(const MsgId* message);
@@ -155,6 +154,7 @@ private:
     int ImportSingleFile(MtfProgress* progress, const Path& file, bool commit, CatalogueList& imported);
 
     BackEnds backEnds_;
+    std::array<Delegate*, 2> inOrder_;  ///< both, as they are asked: legacy, then standards
     std::map<std::tuple<std::string, std::string, std::string>, KnownSetTypes> setTypes_;
 };
 

@@ -1,5 +1,6 @@
 #include "api/dispatch/free_text_repair.h"
 
+#include "api/plain/class_type.h"
 #include "runtime/ascii.h"
 #include "runtime/mtf_tokenizer.h"
 
@@ -20,8 +21,7 @@ class FreeTextRepair {
 public:
     FreeTextRepair(const SetTypes& types, const CLASS_DEFINITION_T& messageClass)
         : types_(types), fieldMarker_(1, messageClass.field_marker),
-          endOfSetMarker_(messageClass.end_of_set_marker),
-          othGold_(messageClass.class_type == kOthGoldClass) {}
+          endOfSetMarker_(messageClass.end_of_set_marker), othGold_(messageClass.class_type == kOthGold) {}
 
     std::string Repair(std::string_view text) {
         out_.reserve(text.size());

@@ -12,9 +12,6 @@ namespace Dunex::Engine {
 /// The sets of a message by their identifiers: 'L' linear, 'C' columnar, 'F' free text.
 using SetTypes = std::map<std::string, char, std::less<>>;
 
-/// The type of the message class whose sets have no end markers.
-inline constexpr int kOthGoldClass = 32;
-
 /// Stands where a set was written over a line end.
 inline constexpr char kJoint = 0x7F;
 

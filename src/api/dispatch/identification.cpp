@@ -1,5 +1,3 @@
-#include "api/dispatch/identification.h"
-
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -9,15 +7,13 @@
 #include "api/back_end/status.h"
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/entry_lists.h"
+#include "api/dispatch/host_text.h"
 #include "runtime/ascii.h"
 #include "runtime/xml_reader.h"
 
 namespace Dunex::Engine {
 
 namespace {
-
-/// The back-end that alone knows the messages of standards.
-constexpr std::string_view kStandards = "B";
 
 void Describe(SchemaReference& standard, std::string messageName, std::string name, std::string version) {
     standard.targetNamespace = std::move(messageName);
@@ -84,11 +80,16 @@ bool Delegator::IdentifyText(const std::string& text, SchemaReference& standard)
     return IsXmlText(text) ? IdentifyXml(text, standard) : IdentifyMsgidSet(text, standard);
 }
 
+std::span<Delegate* const> Delegator::BackEndsFor(const std::string& text, SchemaReference& standard) {
+    const std::span<Delegate* const> all = inOrder_;
+    return IdentifyText(text, standard) ? all.last(1) : all;
+}
+
 int Delegator::IdentifyMsg(RAW_T hostText, MessageIdListHandle& candidates, SchemaReference& standard) {
     std::string text = TextOf(hostText);
-    for (const char key : IdentifyText(text, standard) ? kStandards : kAllBackEnds) {
+    for (Delegate* const backEnd : BackEndsFor(text, standard)) {
         MessageIdListHandle answer;
-        const int status = BackEnd(key).IdentifyMsg(AsRaw(text), answer.slot());
+        const int status = backEnd->IdentifyMsg(AsRaw(text), answer.slot());
         if (status != Status::kNotIdentified) MoveBehind(candidates, answer);
     }
     if (!candidates) return Status::kNotIdentified;
@@ -98,24 +99,24 @@ int Delegator::IdentifyMsg(RAW_T hostText, MessageIdListHandle& candidates, Sche
 MessageAnswer Delegator::IdentifyAndValidateMsg(RAW_T hostText, int options, SchemaReference& standard,
                                                 bool identifyOnly) {
     std::string text = TextOf(hostText);
-    const auto ask = [&](char key) {
+    const auto ask = [&](Delegate& backEnd) {
         MessageAnswer answer;
-        answer.status = BackEnd(key).IdentifyAndValidateMsg(AsRaw(text), options, answer.id.slot(),
-                                                            answer.errors.slot(), answer.tree, identifyOnly);
+        answer.status = backEnd.IdentifyAndValidateMsg(AsRaw(text), options, answer.id.slot(),
+                                                       answer.errors.slot(), answer.tree, identifyOnly);
         return answer;
     };
 
     MessageAnswer best;
     best.status = Status::kNoTree;
     bool first = true;
-    for (const char key : IdentifyText(text, standard) ? kStandards : kAllBackEnds) {
-        MessageAnswer answer = ask(key);
+    for (Delegate* const backEnd : BackEndsFor(text, standard)) {
+        MessageAnswer answer = ask(*backEnd);
         if (answer.status != 0 && answer.id && HasError(answer, kNoFieldMarker) && !IsXmlText(text)) {
             // The back-ends behind this one get the repaired text too.
             std::string repaired = RepairText(*answer.id, ClassOf(answer.id.get()), text);
             if (repaired != text) {
                 text = std::move(repaired);
-                answer = ask(key);
+                answer = ask(*backEnd);
             }
         }
 

@@ -10,19 +10,22 @@
 
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/entry_lists.h"
+#include "api/dispatch/host_text.h"
 #include "runtime/c_memory.h"
 
-// Lists that both back-ends have a part in. 'A' answers first; a status other than 0 ends the operation.
+// Lists that both back-ends have a part in.
 
 namespace Dunex::Engine {
 
 namespace {
 
-std::unique_ptr<MessageIdList> MessagesOf(char key, const MessageIdList* messages) {
+/// The messages of those catalogues that `isWanted` names.
+template <class Predicate>
+std::unique_ptr<MessageIdList> MessagesOf(const MessageIdList* messages, Predicate isWanted) {
     std::unique_ptr<MessageIdList> result;
     std::unique_ptr<MessageIdList>* end = &result;
     for (const MessageIdList* message = messages; message; message = message->next.get()) {
-        if (KeyOf(message->id.zoroId) != key) continue;
+        if (!isWanted(message->id.zoroId)) continue;
         *end = std::make_unique<MessageIdList>();
         (*end)->id = message->id;
         end = &(*end)->next;
@@ -59,12 +62,13 @@ void RemoveShadowedTemplates(TemplateListHandle& entries) {
 int Delegator::GetMtfTemplateList(char kind, const MessageIdList* messages, int options,
                                   TemplateListHandle& entries) {
     int status = 0;
-    for (const char key : kAllBackEnds) {
-        const std::unique_ptr<MessageIdList> own = MessagesOf(key, messages);
+    for (Delegate* const backEnd : inOrder_) {
+        const std::unique_ptr<MessageIdList> own =
+            MessagesOf(messages, [&](const std::string& id) { return &BackEndOf(id) == backEnd; });
         if (messages && !own) continue;
 
         TemplateListHandle answer;
-        status = BackEnd(key).GetMtfTemplateList(kind, own.get(), options, answer.slot());
+        status = backEnd->GetMtfTemplateList(kind, own.get(), options, answer.slot());
         MoveBehind(entries, answer);
         if (status != 0) break;
     }
@@ -86,10 +90,20 @@ int Delegator::FormatTemplate(const MtfTemplateFile* templates, int options, RAW
     return status;
 }
 
+int Delegator::ParseTemplate(RAW_T text, int options, TemplateFileHandle& entries) {
+    std::string copy = TextOf(text);
+    for (Delegate* const backEnd : inOrder_) {
+        TemplateFileHandle answer;
+        backEnd->ParseTemplate(AsRaw(copy), options, answer.slot());
+        MoveBehind(entries, answer);
+    }
+    return entries ? 0 : 1;
+}
+
 int Delegator::GetAllZoroList(CatalogueList& catalogues) {
-    for (const char key : kAllBackEnds) {
+    for (Delegate* const backEnd : inOrder_) {
         CatalogueList answer;
-        const int status = BackEnd(key).GetAllZoroList(answer);
+        const int status = backEnd->GetAllZoroList(answer);
         if (status != 0) return status;
         catalogues.insert(catalogues.end(), answer.begin(), answer.end());
     }
@@ -100,12 +114,13 @@ int Delegator::SaveAllZoroList(const CatalogueList* catalogues) {
     if (!catalogues) return 0;
 
     const DefinitionChange change(*this);
-    for (const char key : kAllBackEnds) {
+    for (Delegate* const backEnd : inOrder_) {
         CatalogueList own;
-        std::copy_if(catalogues->begin(), catalogues->end(), std::back_inserter(own),
-                     [&](const auto& catalogue) { return catalogue && KeyOf(catalogue->zoroId) == key; });
+        std::copy_if(
+            catalogues->begin(), catalogues->end(), std::back_inserter(own),
+            [&](const auto& catalogue) { return catalogue && &BackEndOf(catalogue->zoroId) == backEnd; });
         if (own.empty()) continue;
-        const int status = BackEnd(key).SaveAllZoroList(own);
+        const int status = backEnd->SaveAllZoroList(own);
         if (status != 0) return status;
     }
     return 0;

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 #include <dunex/shared_resource.h>
 
 namespace Dunex::Engine {
@@ -26,15 +24,6 @@ inline bool HasError(const MessageAnswer& answer, ErrorCode code) {
     const MSG_ERRORCODE_LIST_T* error = answer.errors.get();
     while (error && error->code != code) error = error->next;
     return error != nullptr;
-}
-
-/// The engine's own copy of a text, which ends with NUL wherever the host's buffer ends.
-inline std::string TextOf(RAW_T text) {
-    return text.buffer ? std::string(text.buffer, text.length) : std::string();
-}
-
-inline RAW_T AsRaw(std::string& text) {
-    return {static_cast<std::uint32_t>(text.size()), text.data()};
 }
 
 }  // namespace Dunex::Engine

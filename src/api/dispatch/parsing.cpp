@@ -1,5 +1,6 @@
 #include "api/dispatch/delegator.h"
-#include "api/dispatch/identification.h"
+#include "api/dispatch/host_text.h"
+#include "api/plain/class_type.h"
 
 // Reading a text whose message is known, with a second attempt where the first one may have failed for a
 // reason that can be helped.
@@ -8,9 +9,7 @@ namespace Dunex::Engine {
 
 namespace {
 
-constexpr int kVmfClass = 16;
-
-bool IsClass(const ClassDefinitionHandle& messageClass, int type) {
+bool IsClass(const ClassDefinitionHandle& messageClass, ClassType type) {
     return messageClass && messageClass->class_type == type;
 }
 
@@ -30,8 +29,8 @@ MessageAnswer Delegator::ParseMsg(const MsgId* message, int options, int firstSe
     std::string text = TextOf(hostText);
     if (!message || IsXmlText(text)) return parse(text);
     const ClassDefinitionHandle messageClass = ClassOf(message);
-    const bool othGold = IsClass(messageClass, kOthGoldClass);
-    if (IsClass(messageClass, kVmfClass) || (othGold && keepUnrecognised)) return parse(text);
+    const bool othGold = IsClass(messageClass, kOthGold);
+    if (IsClass(messageClass, kVmf) || (othGold && keepUnrecognised)) return parse(text);
 
     std::string repaired = RepairText(*message, messageClass, text);
     MessageAnswer answer = parse(repaired);
@@ -52,7 +51,7 @@ MessageAnswer Delegator::ValidateBuffer(const MsgId* message, int options, int f
     };
 
     MessageAnswer answer = validate(false);
-    if (HasError(answer, kUnknownSet) && !IsClass(ClassOf(message), kVmfClass)) answer = validate(true);
+    if (HasError(answer, kUnknownSet) && !IsClass(ClassOf(message), kVmf)) answer = validate(true);
     return answer;
 }
 
