@@ -3,7 +3,9 @@
 #include <array>
 #include <cerrno>
 #include <memory>
+#include <optional>
 
+#include <boost/filesystem/operations.hpp>
 #include <zlib.h>
 
 #include "runtime/error_source.h"
@@ -31,16 +33,19 @@ bool Close(OpenGzip file) {
     return gzclose(file.release()) == Z_OK;
 }
 
-std::string ReadGzip(const fs::path& source) {
+/// Nothing when the file is damaged.
+std::optional<std::string> ReadGzip(const fs::path& source) {
     OpenGzip file = Open(source, "rb");
     std::string content;
     std::array<char, 1 << 16> part;
     int length;
     while ((length = gzread(file.get(), part.data(), part.size())) > 0)
         content.append(part.data(), static_cast<std::size_t>(length));
+    int error = Z_OK;
+    gzerror(file.get(), &error);
+    if (error == Z_ERRNO) ThrowSystemError(Here(), "Cannot read '" + source.string() + "'", errno);
     const bool isPlain = gzdirect(file.get());  // Such a file is passed through as it is.
-    if (!Close(std::move(file)) || length < 0 || isPlain)
-        throw ZOLT::Exception(Here(), "'" + source.string() + "' is no gzip file or a damaged one");
+    if (!Close(std::move(file)) || length < 0 || isPlain) return std::nullopt;
     return content;
 }
 
@@ -60,5 +65,11 @@ void GzipFile(const fs::path& source, const fs::path& target) {
 }
 
 void GunzipFile(const fs::path& source, const fs::path& target) {
-    WriteWholeFile(target, ReadGzip(source));
+    const std::optional<std::string> content = ReadGzip(source);
+    if (!content) throw ZOLT::Exception(Here(), "'" + source.string() + "' is no gzip file or a damaged one");
+    WriteWholeFile(target, *content);
+}
+
+bool IsSoundGzipFile(const fs::path& file) {
+    return fs::exists(file) && ReadGzip(file);
 }

@@ -49,7 +49,7 @@ std::vector<fs::path> FilesBelow(const fs::path& folder, const char* extension) 
     return files;
 }
 
-/// Puts the four schema files into a backup folder as plain files; false when it has none.
+/// Puts the four schema files into a backup folder as plain files; false when it has none that can be read.
 bool UnpackBackup(const fs::path& backup) {
     // The last one shows that the others are there.
     constexpr const char* kSchemaFiles[] = {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"};
@@ -66,6 +66,12 @@ bool UnpackBackup(const fs::path& backup) {
         fs::remove(old, hasOtherFiles);
     }
     if (fs::exists(backup / "messages.xsd.gz")) {
+        for (const std::string file : kSchemaFiles) {
+            // Every start would fail on it, and the other standards with it.
+            if (IsSoundGzipFile(backup / (file + ".gz"))) continue;
+            errors.Error(Here(), "Cannot import again without " + (backup / (file + ".gz")).string());
+            return false;
+        }
         for (const std::string file : kSchemaFiles) GunzipFile(backup / (file + ".gz"), backup / file);
     }
     return fs::exists(backup / "messages.xsd");

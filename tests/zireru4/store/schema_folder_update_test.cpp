@@ -203,6 +203,19 @@ TEST_F(SchemaFolderUpdateTest, ARefusedImportEndsTheWalkAndABaselineWithoutBacku
     EXPECT_FALSE(IsDataUpdateNeeded(schemas_));
 }
 
+TEST_F(SchemaFolderUpdateTest, ADamagedBackupCostsItsOwnMessagesOnly) {
+    Accept(baseline_, "LOGPLAN", "text");
+    Accept(baseline_, "SITREP", "text");
+    Accept(schemas_ / "second", "LOGPLAN", "text");
+    MakeOutdated(baseline_);
+    const fs::path damaged = baseline_ / "LOGPLAN" / "backup" / "sets.xsd.gz";
+    WriteWholeFile(damaged, ReadFileContents(damaged).substr(0, 15));
+    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD", "second"));
+    EXPECT_FALSE(stores_[0]->Root().FindMessage("LOGPLAN"));
+    EXPECT_TRUE(stores_[0]->Root().FindMessage("SITREP"));
+    EXPECT_THAT(Log(), HasSubstr("Cannot import again without " + damaged.string()));
+}
+
 TEST_F(SchemaFolderUpdateTest, AnOutdatedBaselineInUseIsLeftAlone) {
     Accept(baseline_, "LOGPLAN", "text");
     MakeOutdated(baseline_);
