@@ -1,11 +1,9 @@
 #pragma once
 
 #include <chrono>
-#include <cstdint>
 #include <string>
 
-#include <dunex/engine.h>
-
+#include "end_to_end/message_trips.h"
 #include "end_to_end/own_host.h"
 
 // For programs that measure the engine from outside.
@@ -16,15 +14,6 @@ template <class Action> double Seconds(Action action) {
     const auto start = std::chrono::steady_clock::now();
     action();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-inline void ImportStandard(const std::string& schemas) {
-    Dunex::Engine::UpdateSchemasIfNeeded(nullptr);
-    Dunex::Engine::ImportMissionFile(nullptr, schemas.c_str(), true);
-}
-
-inline RAW_T AsRaw(const std::string& text) {
-    return {static_cast<std::uint32_t>(text.size()), const_cast<char*>(text.data())};
 }
 
 /// True when the text is a message without errors.

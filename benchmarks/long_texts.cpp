@@ -67,7 +67,7 @@ int main() {
     mallopt(M_MMAP_MAX, 0);
 
     const OwnHost settings;
-    ImportStandard(DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd");
+    ImportSampleStandard();
     std::printf("%-40s%12s%12s\n", "", "ns a byte", "long:short");
     for (const Repeated& text : kTexts) {
         const double ofShort = SecondsForEachByte(text.Text(kShort), 10);

@@ -10,13 +10,12 @@
 #include <vector>
 
 #include <benchmark/benchmark.h>
-#include <libxml/parser.h>
-#include <libxml/xmlschemas.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include "end_to_end/large_standard.h"
+#include "end_to_end/libxml_standard.h"
 #include "host.h"
 
 using namespace Dunex::Engine;
@@ -65,29 +64,7 @@ Cost CostOf(const std::function<void()>& action, int times = 1) {
     return {least[0], least[1]};
 }
 
-// ---- libxml2
-
-using Schema = std::unique_ptr<xmlSchema, void (*)(xmlSchemaPtr)>;
-using Document = std::unique_ptr<xmlDoc, void (*)(xmlDocPtr)>;
-
-Schema Compile(const std::string& file) {
-    const std::unique_ptr<xmlSchemaParserCtxt, void (*)(xmlSchemaParserCtxtPtr)> parser(
-        xmlSchemaNewParserCtxt(file.c_str()), &xmlSchemaFreeParserCtxt);
-    return {xmlSchemaParse(parser.get()), &xmlSchemaFree};
-}
-
-Document ReadDocument(const std::string& xml) {
-    return {xmlReadMemory(xml.data(), static_cast<int>(xml.size()), nullptr, nullptr, XML_PARSE_NONET),
-            &xmlFreeDoc};
-}
-
-bool IsValid(const Document& document, const Schema& schema) {
-    const std::unique_ptr<xmlSchemaValidCtxt, void (*)(xmlSchemaValidCtxtPtr)> check(
-        xmlSchemaNewValidCtxt(schema.get()), &xmlSchemaFreeValidCtxt);
-    return document && xmlSchemaValidateDoc(check.get(), document.get()) == 0;
-}
-
-std::string WriteDocument(const Document& document) {
+std::string WriteDocument(const LibXml::Document& document) {
     xmlChar* text = nullptr;
     int length = 0;
     xmlDocDumpMemory(document.get(), &text, &length);
@@ -103,7 +80,7 @@ struct Message {
         id = IdentifyMsg(AsRaw(text), &standard)->id;
         tree = Parse(text);
         xml = Write('x');
-        document = ReadDocument(xml);
+        document = LibXml::Read(xml);
     }
 
     TreeHandle Parse(const std::string& form) const {
@@ -120,26 +97,27 @@ struct Message {
     std::string text, xml;
     MsgId id;
     TreeHandle tree;
-    Document document{nullptr, &xmlFreeDoc};
+    LibXml::Document document{nullptr, &xmlFreeDoc};
 };
 
 /// A process that works with one standard.
 class Host {
 public:
     Host(const std::string& schemas, const std::vector<std::string>& texts)
-        : compiling(CostOf([&] { Compile(schemas); })), importing(CostOf([&] { ImportStandard(schemas); })),
+        : compiling(CostOf([&] { LibXml::Compile(schemas); })),
+          importing(CostOf([&] { ImportStandard(schemas); })),
           opening(CostOf(
               [&] {
                   UpdateSchemasIfNeeded(nullptr);
                   GetMsgDef({"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "BED REQUEST"});
               },
               9)),
-          schema(Compile(schemas)) {
+          schema(LibXml::Compile(schemas)) {
         UpdateSchemasIfNeeded(nullptr);
         for (const std::string& text : texts) {
             messages.emplace_back(text);
             const Message& message = messages.back();
-            if (!IsRight(text) || !IsRight(message.xml) || !IsValid(message.document, schema)) {
+            if (!IsRight(text) || !IsRight(message.xml) || !LibXml::IsValid(message.document, schema)) {
                 std::fprintf(stderr, "This message should be right:\n%s\n%s\n", text.c_str(),
                              message.xml.c_str());
                 std::abort();
@@ -163,8 +141,9 @@ public:
     }
 
     template <class Action> double CompareWithCheck(Action action) const {
-        return Compare(action,
-                       [&](const Message& message) { return IsValid(ReadDocument(message.xml), schema); });
+        return Compare(action, [&](const Message& message) {
+            return LibXml::IsValid(LibXml::Read(message.xml), schema);
+        });
     }
 
 private:
@@ -172,7 +151,7 @@ private:
 
 public:
     const Cost compiling, importing, opening;
-    const Schema schema;
+    const LibXml::Schema schema;
     std::vector<Message> messages;
 
 private:

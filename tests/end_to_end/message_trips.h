@@ -6,15 +6,19 @@
 
 // Messages on their way through the engine: text to tree, tree to text and XML, and back.
 
-/// Imports the standard of the examples.
-inline void ImportSampleStandard() {
-    using namespace Dunex::Engine;
-    UpdateSchemasIfNeeded(nullptr);
-    ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd", true);
+inline void ImportStandard(const std::string& schemas) {
+    Dunex::Engine::UpdateSchemasIfNeeded(nullptr);
+    Dunex::Engine::ImportMissionFile(nullptr, schemas.c_str(), true);
 }
 
-inline RAW_T AsRaw(std::string& text) {
-    return {static_cast<std::uint32_t>(text.size()), text.data()};
+/// The standard of the examples.
+inline void ImportSampleStandard() {
+    ImportStandard(DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd");
+}
+
+/// The engine only reads it.
+inline RAW_T AsRaw(const std::string& text) {
+    return {static_cast<std::uint32_t>(text.size()), const_cast<char*>(text.data())};
 }
 
 struct MessageReading {

@@ -1,12 +1,10 @@
-#include <memory>
 #include <string>
 
 #include <dunex/engine.h>
-#include <libxml/parser.h>
-#include <libxml/xmlschemas.h>
 
 #include "end_to_end/host_folder.h"
 #include "end_to_end/large_standard.h"
+#include "end_to_end/libxml_standard.h"
 #include "end_to_end/message_generator.h"
 #include "end_to_end/message_trips.h"
 
@@ -17,30 +15,6 @@ namespace {
 using namespace Dunex::Engine;
 
 constexpr int kBrokenRule = 35;
-
-/// The schema files of a standard, as any XML program uses them.
-class StandardSchema {
-public:
-    explicit StandardSchema(const std::string& file) : schema_(Load(file), &xmlSchemaFree) {}
-
-    bool Accepts(const std::string& xml) const {
-        const std::unique_ptr<xmlDoc, void (*)(xmlDocPtr)> document(
-            xmlReadMemory(xml.data(), static_cast<int>(xml.size()), nullptr, nullptr, XML_PARSE_NONET),
-            &xmlFreeDoc);
-        const std::unique_ptr<xmlSchemaValidCtxt, void (*)(xmlSchemaValidCtxtPtr)> check(
-            xmlSchemaNewValidCtxt(schema_.get()), &xmlSchemaFreeValidCtxt);
-        return document && xmlSchemaValidateDoc(check.get(), document.get()) == 0;
-    }
-
-private:
-    static xmlSchemaPtr Load(const std::string& file) {
-        const std::unique_ptr<xmlSchemaParserCtxt, void (*)(xmlSchemaParserCtxtPtr)> parser(
-            xmlSchemaNewParserCtxt(file.c_str()), &xmlSchemaFreeParserCtxt);
-        return xmlSchemaParse(parser.get());
-    }
-
-    const std::unique_ptr<xmlSchema, void (*)(xmlSchemaPtr)> schema_;
-};
 
 class RoundTrip : public HostFolder {
 protected:
@@ -65,7 +39,7 @@ protected:
         }
     }
 
-    static void ExpectToComeBack(const std::string& text, const StandardSchema& schema, int allowedError) {
+    static void ExpectToComeBack(const std::string& text, const LibXml::Schema& schema, int allowedError) {
         const MessageTrips trips(Identify(text));
         ExpectNoErrorBut(allowedError, text);
 
@@ -74,7 +48,7 @@ protected:
         EXPECT_EQ(trips.Write(read.tree, 't'), text);
 
         const std::string xml = trips.Write(read.tree, 'x');
-        EXPECT_TRUE(schema.Accepts(xml)) << xml;
+        EXPECT_TRUE(LibXml::IsValid(LibXml::Read(xml), schema)) << xml;
         const MessageReading readXml = trips.Read(xml);
         EXPECT_EQ(readXml.form, 'x');
         EXPECT_EQ(trips.Write(readXml.tree, 't'), text) << xml;
@@ -86,7 +60,7 @@ protected:
 };
 
 TEST_F(RoundTrip, ARightMessageComesBackFromTreeAndXmlByteForByte) {
-    const StandardSchema schema(DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd");
+    const LibXml::Schema schema = LibXml::Compile(DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd");
     for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
         const std::string text = MessageGenerator(seed).Message();
         SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text);
@@ -99,7 +73,7 @@ TEST_F(RoundTrip, SoDoMessagesOfOtherStandards) {
     for (unsigned seed = 1; seed <= 4 && !HasFailure(); ++seed) {
         LargeStandard standard(seed, {.fields = 200, .sets = 80, .messages = 15, .longestMessage = 60});
         ImportMissionFile(nullptr, standard.File().c_str(), true);
-        const StandardSchema schema(standard.File());
+        const LibXml::Schema schema = LibXml::Compile(standard.File());
         for (std::size_t length = 300; length <= 2000 && !HasFailure(); length += 50) {
             const std::string text = standard.Message(length);
             SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text);

@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include "end_to_end/message_trips.h"
+#include "runtime/files.h"
 
 // The messages of the sample standard, as a host sees them.
 
@@ -17,11 +18,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 const fs::path kStandard = DUNEX_SOURCE_DIR "/examples/standard";
-
-std::string Content(const fs::path& file) {
-    std::ifstream stream(file.string());
-    return {std::istreambuf_iterator<char>(stream), {}};
-}
 
 struct Verdict {
     int status = 0;
@@ -53,8 +49,8 @@ TEST_F(SampleMessages, AreKnownRightAndComeBackFromXml) {
         if (entry.path().extension() != ".txt") continue;
         SCOPED_TRACE(entry.path().filename());
         ++count;
-        std::string text = Content(entry.path());
-        for (std::string each : {text, Content(fs::path(entry.path()).replace_extension(".xml"))}) {
+        std::string text = ReadFileContents(entry.path());
+        for (std::string each : {text, ReadFileContents(fs::path(entry.path()).replace_extension(".xml"))}) {
             SchemaReference standard;
             const MessageIdListHandle candidates = IdentifyMsg(AsRaw(each), &standard);
             ASSERT_TRUE(candidates);

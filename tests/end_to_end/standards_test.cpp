@@ -1,6 +1,5 @@
 #include "end_to_end/host_folder.h"
 
-#include <filesystem>
 #include <functional>
 #include <string>
 
@@ -8,6 +7,7 @@
 
 #include "end_to_end/message_trips.h"
 #include "process.h"
+#include "zireru4/standard_copy.h"
 
 // Host programs that share the standards of a machine. Each is a process that the test starts; the test
 // itself asks the engine nothing.
@@ -19,19 +19,14 @@ using namespace Dunex::Engine;
 
 class Standards : public HostFolder {
 protected:
-    Standards() {
-        fs::create_directories(schemas_);
-        std::filesystem::copy(DUNEX_SOURCE_DIR "/examples/standard/schema", schemas_.c_str());
-    }
-
     /// True when there was nothing to do, because the host knows the standard.
     bool Import(bool accept = false) const {
-        return ImportMissionFile(nullptr, (schemas_ / "messages.xsd").c_str(), accept).get<1>();
+        return ImportMissionFile(nullptr, schemas_.File().c_str(), accept).get<1>();
     }
 
     template <class Work> static void RunHost(Work work) { EXPECT_TRUE(Process(work).Succeeds()); }
 
-    const fs::path schemas_ = folder_ / "standard" / "schema";
+    StandardCopy schemas_;
 };
 
 TEST_F(Standards, StayWithTheMachineOnceTheyAreAcceptedUntilTheyAreDeleted) {
@@ -117,12 +112,8 @@ TEST_F(Standards, CountAsTheyWereImportedLast) {
         };
         EXPECT_EQ(status(), 20010);
 
-        const fs::path fields = schemas_ / "fields.xsd";
-        std::ifstream file(fields.string());
-        std::string schema{std::istreambuf_iterator<char>(file), {}};
-        const std::string limit = "<xsd:maxInclusive value=\"30\"/>";
-        schema.replace(schema.find(limit), limit.size(), "<xsd:maxInclusive value=\"40\"/>");
-        std::ofstream(fields.string()) << schema;
+        schemas_.Replace("fields.xsd", R"(<xsd:maxInclusive value="30"/>)",
+                         R"(<xsd:maxInclusive value="40"/>)");
         Import(true);
         EXPECT_EQ(status(), 0);
     });
@@ -131,7 +122,7 @@ TEST_F(Standards, CountAsTheyWereImportedLast) {
 TEST_F(Standards, SurviveTheImportOfBrokenSchemas) {
     RunHost([&] {
         Import(true);
-        std::ofstream((schemas_ / "sets.xsd").string()) << "<broken";
+        WriteWholeFile(schemas_.Schemas() / "sets.xsd", "<broken");
         EXPECT_THROW(Import(true), std::exception);
         EXPECT_TRUE(Import());
     });

@@ -11,18 +11,9 @@ using namespace Zireru4;
 
 namespace {
 
-struct SampleMessageFile {
-    const char* name;
-    const char* file;
-};
-constexpr SampleMessageFile kMessages[] = {{"BED REQUEST", "bed-request"},
-                                           {"HUT REPORT", "hut-report"},
-                                           {"HUT REPORT", "hut-report-closed"},
-                                           {"SUPPLY ORDER", "supply-order"}};
-
 TEST(Formatters, WriteTheSampleMessagesByteForByte) {
     SampleStandard standard;
-    for (const auto& [name, file] : kMessages) {
+    for (const auto& [name, file] : SampleStandard::kMessages) {
         const Definition::MessageFormat& format = standard.Format(name);
         const std::string document = SampleStandard::Message(std::string(file) + ".xml");
         const Dunex::Engine::OwnedTree tree = XmlMtfParser(format).Parse(document);

@@ -1,41 +1,16 @@
-#include <charconv>
 #include <string>
 #include <string_view>
 
 #include <gtest/gtest.h>
 
 #include "zireru4/message/processing.h"
+#include "zireru4/message/written_tree.h"
 #include "zireru4/store/definition/sample_message.h"
 
 using namespace Zireru4;
 using namespace Zireru4::Definition;
-using Dunex::Engine::MtfNode;
-using Dunex::Engine::OwnedTree;
 
 namespace {
-
-/// Reads "1 2{3 4{5}} 9": sets by their numbers, and segments with what they hold.
-MtfNode* ReadLevel(std::string_view& text) {
-    const OwnedTree holder(Dunex::Engine::CreateSegmentNode(0));
-    while (!text.empty() && text.front() != '}') {
-        int number = 0;
-        const char* const end = std::from_chars(text.data(), text.data() + text.size(), number).ptr;
-        text.remove_prefix(static_cast<std::size_t>(end - text.data()));
-        if (text.starts_with('{')) {
-            text.remove_prefix(1);
-            MtfNode* const segment = holder->AddChild(Dunex::Engine::CreateSegmentNode(number));
-            if (MtfNode* const inside = ReadLevel(text)) segment->AddChild(inside);
-            text.remove_prefix(1);
-        } else {
-            holder->AddChild(Dunex::Engine::CreateSetNode(number));
-        }
-        if (text.starts_with(' ')) text.remove_prefix(1);
-    }
-    MtfNode* const first = holder->GetFirstChild();
-    for (MtfNode* node = first; node; node = node->next) node->SetParent(nullptr);
-    holder->firstChild = nullptr;
-    return first;
-}
 
 /// "1:2-8[...]": numbers 2 to 8 behind the first node, and what could stand in the segment before that place.
 std::string TakeText(GHOST_ITEM_T* item) {
@@ -51,8 +26,8 @@ std::string TakeText(GHOST_ITEM_T* item) {
 }
 
 std::string Ghosts(const MessageFormat& format, std::string_view message) {
-    const OwnedTree tree(ReadLevel(message));
-    return TakeText(ListGhosts(format, tree.get()));
+    if (message.empty()) return TakeText(ListGhosts(format, nullptr));
+    return TakeText(ListGhosts(format, WrittenTree(format, message).Root()));
 }
 
 struct Case {
@@ -63,10 +38,10 @@ TEST(Ghosts, StandWhereTheMessageCouldHoldMore) {
     const SampleMessage sample;
     const Case cases[] = {
         {"", "0:1-11"},
-        {"1 9", "1:2-8 2:11-11"},
-        {"1 2{3 4{5}} 9", "1:2-8 2:2-8[1:4-7 2:4-7[1:6-6]] 3:11-11"},
-        {"1 2{3} 2{3} 9 11", "1:2-8 2:2-8[1:4-7] 3:2-8[1:4-7]"},
-        {"1 11", "1:2-10"},
+        {"1; 9", "1:2-8 2:11-11"},
+        {"1; 2(3; 4(5)); 9", "1:2-8 2:2-8[1:4-7 2:4-7[1:6-6]] 3:11-11"},
+        {"1; 2(3); 2(3); 9; 11", "1:2-8 2:2-8[1:4-7] 3:2-8[1:4-7]"},
+        {"1; 11", "1:2-10"},
     };
     for (const auto& [message, ghosts] : cases) EXPECT_EQ(Ghosts(sample.format, message), ghosts) << message;
 }
@@ -74,9 +49,9 @@ TEST(Ghosts, StandWhereTheMessageCouldHoldMore) {
 TEST(Ghosts, NeverComeBetweenASetOrSegmentAndItsRemarks) {
     const SampleMessage sample;
     const Case cases[] = {
-        {"1 996 997 9 996", "3:2-8 5:11-11"},
-        {"1 2{3} 996 997 9", "1:2-8 2:2-0[1:4-7] 4:2-8 5:11-11"},
-        {"1 2{3 996 4{5}} 9", "1:2-8 2:2-8[2:4-7 3:4-7[1:6-6]] 3:11-11"},
+        {"1; 996; 997; 9; 996", "3:2-8 5:11-11"},
+        {"1; 2(3); 996; 997; 9", "1:2-8 2:2-0[1:4-7] 4:2-8 5:11-11"},
+        {"1; 2(3; 996; 4(5)); 9", "1:2-8 2:2-8[2:4-7 3:4-7[1:6-6]] 3:11-11"},
     };
     for (const auto& [message, ghosts] : cases) EXPECT_EQ(Ghosts(sample.format, message), ghosts) << message;
 }
@@ -92,10 +67,10 @@ TEST(Ghosts, LeaveOutWhatCannotComeAgain) {
               build.Segment("Crew", {build.Set("MEMBER", {.required = true}), build.Set("TASK")}, {}),
               build.Set("LIST", {.maximum = 2}), build.Set("END")});
     const Case cases[] = {
-        {"1 2{3} 7", "2:2-0[1:4-4] 2:6-6"},
-        {"1 2{3} 996 7", "2:2-0[1:4-4] 3:2-0 3:6-6"},
-        {"1 2{3 4} 6 7", "2:2-0 2:6-6 3:6-6"},
-        {"1 2{3 4} 6 6 7", "2:2-0"},
+        {"1; 2(3); 7", "2:2-0[1:4-4] 2:6-6"},
+        {"1; 2(3); 996; 7", "2:2-0[1:4-4] 3:2-0 3:6-6"},
+        {"1; 2(3; 4); 6; 7", "2:2-0 2:6-6 3:6-6"},
+        {"1; 2(3; 4); 6; 6; 7", "2:2-0"},
     };
     for (const auto& [message, ghosts] : cases) EXPECT_EQ(Ghosts(format, message), ghosts) << message;
 }
@@ -109,13 +84,13 @@ TEST(Ghosts, LeaveOutTheOtherChoices) {
                   AlternativeKind::OneRequired,
                   {build.Set("WALK"), build.Segment("Ride", {build.Set("TICKET"), build.Set("SEAT")}, {})})});
     EXPECT_EQ(Ghosts(format, "1"), "1:2-6");
-    EXPECT_EQ(Ghosts(format, "1 5"), "1:3-4") << "a seat without its segment";
+    EXPECT_EQ(Ghosts(format, "1; 5"), "1:3-4") << "a seat without its segment";
 }
 
 TEST(Ghosts, OfATreeThatIsNoSuchMessageAreListedAllTheSame) {
     const SampleMessage sample;
     for (const std::string_view message :
-         {"11 1", "500 1", "500{3} 2 1{3} 9{} 996{}", "2{2{2{}}} 3 3 995 5"}) {
+         {"11; 1", "500 1", "500{3} 2 1{3} 9{} 996{}", "2{2{2{}}} 3 3 995 5"}) {
         EXPECT_NO_THROW(Ghosts(sample.format, message)) << message;
     }
 }

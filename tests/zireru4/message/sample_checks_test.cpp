@@ -21,13 +21,9 @@ struct FieldList : Dunex::Engine::MtfVisitor {
 
 TEST(Validator, FindsAWrongValueInEachFieldOfTheSampleMessagesAndNothingElse) {
     SampleStandard standard;
-    const std::pair<const char*, const char*> messages[] = {{"HUT REPORT", "hut-report.xml"},
-                                                            {"HUT REPORT", "hut-report-closed.xml"},
-                                                            {"BED REQUEST", "bed-request.xml"},
-                                                            {"SUPPLY ORDER", "supply-order.xml"}};
-    for (const auto& [name, file] : messages) {
+    for (const auto& [name, file] : SampleStandard::kMessages) {
         const Definition::MessageFormat& format = standard.Format(name);
-        const auto tree = XmlMtfParser(format).Parse(SampleStandard::Message(file));
+        const auto tree = XmlMtfParser(format).Parse(SampleStandard::Message(file + std::string(".xml")));
         ASSERT_TRUE(tree) << file;
         const auto validate = [&] {
             ValidationErrors errors;

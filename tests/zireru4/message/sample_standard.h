@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include <boost/filesystem/path.hpp>
 
@@ -11,6 +12,12 @@
 /// The standard of the examples and its messages.
 class SampleStandard {
 public:
+    /// The sample messages: what each is, and the name of its ".txt" and ".xml".
+    static constexpr std::pair<const char*, const char*> kMessages[] = {{"HUT REPORT", "hut-report"},
+                                                                        {"HUT REPORT", "hut-report-closed"},
+                                                                        {"BED REQUEST", "bed-request"},
+                                                                        {"SUPPLY ORDER", "supply-order"}};
+
     SampleStandard() {
         standard_.Folder(kFolder / "schema");
         Root().targetNamespace = "urn:huts:mtf:RARUVUZO:1.0:HUT_REPORT";

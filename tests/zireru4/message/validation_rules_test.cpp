@@ -47,10 +47,9 @@ protected:
 };
 
 TEST_F(RulesOfMessages, AreKeptByTheSamples) {
-    EXPECT_EQ(Validate("BED REQUEST", SampleStandard::Message("bed-request.xml")), Findings());
-    EXPECT_EQ(Validate("HUT REPORT", SampleStandard::Message("hut-report.xml")), Findings());
-    EXPECT_EQ(Validate("HUT REPORT", SampleStandard::Message("hut-report-closed.xml")), Findings());
-    EXPECT_EQ(Validate("SUPPLY ORDER", SampleStandard::Message("supply-order.xml")), Findings());
+    for (const auto& [name, file] : SampleStandard::kMessages) {
+        EXPECT_EQ(Validate(name, SampleStandard::Message(file + std::string(".xml"))), Findings()) << file;
+    }
 }
 
 const std::string kDepth = "<SnowDepth>1.4</SnowDepth>";

@@ -153,7 +153,6 @@ struct LeftOperandExpression : Expression {
 
     ReqPro reqPro = ReqPro::None;
     std::shared_ptr<Path> path;
-    bool negated = false;  ///< the opposite holds; the parser leaves it false
 };
 
 struct UnaryExpression final : LeftOperandExpression {
