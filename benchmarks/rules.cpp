@@ -27,12 +27,12 @@ public:
 
     ParseResult Parse() const {
         ValidationErrors errors;
-        return ParseMessageAs(MessageForm::Text, text_, format_, errors, 0, 0, false);
+        return ParseMessageAs(MessageForm::Text, text_, format_, errors);
     }
 
     /// True when the message keeps all rules.
     bool Judge() const {
-        const auto& index = Definition::AutomatonCache::Instance().Get<MessageIndex>(format_);
+        const MessageIndex& index = MessageIndex::Of(format_);
         const NumericLocale decimalPoint;
         const Validator::MtfDefinition definition(index);
         const SN::PhraseFormatter phrases = SN::MakePhraseTable();

@@ -77,7 +77,7 @@ int Zireru4Delegate::ReformatMsg(const MsgId* message, RAW_T text, char form, RA
     const MessageForm source = form == 'x' ? MessageForm::Text : MessageForm::Xml;
     ValidationErrors findings;
     const ParseResult parsed =
-        ParseMessageAs(source, {text.buffer, text.length}, *format, findings, 0, 0, true);
+        ParseMessageAs(source, {text.buffer, text.length}, *format, findings, {.acceptUnrecognised = true});
     if (source == MessageForm::Xml) {
         int status = 0;
         bool lineTooLong = false;

@@ -57,7 +57,7 @@ int Zireru4Delegate::IdentifyAndValidateMsg(RAW_T text, int flags, MsgId*& messa
     const std::string_view content(text.buffer, text.length);
     const auto judge = [&](const MsgId& id, const MessageFormat& format) {
         Judgement result{id, &format, {}, {}};
-        result.parsed = ParseMessage(content, format, result.findings, 0, 0, false);
+        result.parsed = ParseMessage(content, format, result.findings);
         if (!result.parsed.tree) return result;
 
         const bool hasParseErrors = !result.findings.empty();
@@ -99,7 +99,7 @@ int Zireru4Delegate::ParseMsg(const MsgId* message, int, int first, int last, RA
 
     ValidationErrors findings;
     ParseResult parsed =
-        ParseMessage({text.buffer, text.length}, *format, findings, first, last, keepUnrecognised);
+        ParseMessage({text.buffer, text.length}, *format, findings, {first, last, keepUnrecognised});
     form = parsed.form == MessageForm::Xml ? 'x' : 't';
     std::erase_if(findings,
                   [](const ValidationError& error) { return error.code == ErrorCode::WrongColumnHeader; });
@@ -136,7 +136,7 @@ int Zireru4Delegate::ValidateBuffer(const MsgId* message, int flags, int, int, R
     if (!format) return 1;
 
     ValidationErrors findings;
-    const ParseResult parsed = ParseMessage({text.buffer, text.length}, *format, findings, 0, 0, false);
+    const ParseResult parsed = ParseMessage({text.buffer, text.length}, *format, findings);
     if (!parsed.tree && findings.empty()) return Status::kNothingRead;
     if (parsed.tree) {
         const ValidationOptions options{0, 0, (flags & kCheckRequiredFields) != 0, longNames, false};

@@ -7,7 +7,6 @@
 #include "runtime/c_memory.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/special_places.h"
-#include "zireru4/store/definition/automaton_cache.h"
 
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfVisitor;
@@ -57,9 +56,7 @@ std::set<int> ExcludedBy(const SegmentComponent& chosen, const MtfNodeStructure:
 }  // namespace
 
 GHOST_ITEM_T* ListGhosts(const Definition::MessageFormat& format, const MtfNode* tree) {
-    const auto& index = Definition::AutomatonCache::Instance().Get<MessageIndex>(format);
-    index.NodeStates().LimitMemory();
-    return MtfGhostHelper(index).GetGhosts(tree);
+    return MtfGhostHelper(MessageIndex::Of(format)).GetGhosts(tree);
 }
 
 GHOST_ITEM_T* MtfGhostHelper::GetGhosts(const MtfNode* tree) {

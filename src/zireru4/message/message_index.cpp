@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "runtime/platform/numeric_locale.h"
+#include "zireru4/store/definition/automaton_cache.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {
@@ -61,6 +62,13 @@ template <class Map, class Key> typename Map::mapped_type Find(const Map& map, c
 }
 
 }  // namespace
+
+const MessageIndex& MessageIndex::Of(const Definition::MessageFormat& format) {
+    const auto& index = Definition::AutomatonCache::Instance().Get<MessageIndex>(format);
+    index.nodeStates_.LimitMemory();
+    index.setStates_.LimitMemory();
+    return index;
+}
 
 MessageIndex::MessageIndex(const Definition::MessageFormat& format)
     : format_(format), nodeStates_(format.GetAutomaton(), StateSets::Walk::Nodes),

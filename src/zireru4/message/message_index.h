@@ -43,11 +43,14 @@ struct PlaceEntry {
     int setSequenceNumber;  ///< 0 for a segment
 };
 
-/// What a message format says, laid out for reading messages. One for each format and process, kept beside
-/// its automaton: AutomatonCache::Instance().Get<MessageIndex>(format). Only the remembered moves grow once
-/// it is made, and the rules are prepared when a message is first judged.
+/// What a message format says, laid out for reading messages. Only the remembered moves grow once it is made,
+/// and the rules are prepared when a message is first judged.
 class MessageIndex {
 public:
+    /// The one that this process keeps beside the automaton of the format. Ask for it at the beginning of an
+    /// operation: it then forgets moves if there are too many.
+    static const MessageIndex& Of(const Definition::MessageFormat& format);
+
     explicit MessageIndex(const Definition::MessageFormat& format);
     MessageIndex(const MessageIndex&) = delete;
     MessageIndex& operator=(const MessageIndex&) = delete;

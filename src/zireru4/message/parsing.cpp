@@ -4,7 +4,6 @@
 #include "zireru4/message/set_placement.h"
 #include "zireru4/message/tree_builder.h"
 #include "zireru4/message/xml_parser.h"
-#include "zireru4/store/definition/automaton_cache.h"
 
 namespace Zireru4 {
 namespace {
@@ -24,18 +23,15 @@ SetWindow FindWindow(const MessageFormat& format, int first, int last) {
     return window;
 }
 
-ParseResult ParseText(std::string_view text, const MessageFormat& format, ValidationErrors& errors, int first,
-                      int last, bool acceptUnrecognised) {
-    const auto& index = Definition::AutomatonCache::Instance().Get<MessageIndex>(format);
-    index.NodeStates().LimitMemory();
-    index.SetStates().LimitMemory();
-
+ParseResult ParseText(std::string_view text, const MessageFormat& format, ValidationErrors& errors,
+                      const ParseOptions& options) {
+    const MessageIndex& index = MessageIndex::Of(format);
     ParsedMessage message;
     const std::size_t errorCount = errors.size();
-    const bool isRead = MtfSetParser(index, text, message, errors).ParseSets(acceptUnrecognised);
+    const bool isRead = MtfSetParser(index, text, message, errors).ParseSets(options.acceptUnrecognised);
     if (message.sets.empty()) return {};
 
-    const SetWindow window = FindWindow(format, first, last);
+    const SetWindow window = FindWindow(format, options.first, options.last);
     std::size_t stopped = isRead ? 0 : message.sets.size() - 1;
     if (isRead && PlaceSets(index, window, message, stopped) &&
         window.Contains(*message.sets.front().place)) {
@@ -52,18 +48,18 @@ ParseResult ParseText(std::string_view text, const MessageFormat& format, Valida
 }  // namespace
 
 ParseResult ParseMessage(std::string_view text, const MessageFormat& format, ValidationErrors& errors,
-                         int first, int last, bool acceptUnrecognised) {
+                         const ParseOptions& options) {
     if (MayBeXml(text)) {
         ParseResult result =
-            ParseMessageAs(MessageForm::Xml, text, format, errors, first, last, acceptUnrecognised);
+            ParseMessageAs(MessageForm::Xml, text, format, errors, options);
         if (result.tree) return result;
     }
-    return ParseMessageAs(MessageForm::Text, text, format, errors, first, last, acceptUnrecognised);
+    return ParseMessageAs(MessageForm::Text, text, format, errors, options);
 }
 
 ParseResult ParseMessageAs(MessageForm form, std::string_view text, const MessageFormat& format,
-                           ValidationErrors& errors, int first, int last, bool acceptUnrecognised) {
-    if (form == MessageForm::Text) return ParseText(text, format, errors, first, last, acceptUnrecognised);
+                           ValidationErrors& errors, const ParseOptions& options) {
+    if (form == MessageForm::Text) return ParseText(text, format, errors, options);
     ParseResult result;
     result.form = MessageForm::Xml;
     result.tree = XmlMtfParser(format).Parse(text);

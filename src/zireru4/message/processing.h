@@ -15,7 +15,9 @@
 #include "zireru4/store/definition/message_format.h"
 #include "zireru4/store/schema_manager.h"
 
-// All that the back-end asks of message processing.
+// What the back-end asks about messages. The answers stand in identification.cpp, parsing.cpp, validation.cpp,
+// ghost_helper.cpp, buffer_split.cpp and legal_characters.cpp. Messages are written by MtfFormatter and
+// XmlFormatter.
 
 namespace Zireru4 {
 
@@ -32,11 +34,17 @@ struct ParseResult {
     std::unique_ptr<NodeLocations> locations;  ///< null for XML
 };
 
-/// Reads the places `first` to `last` of a message, by automaton numbers, or all of it for 0 and 0.
+struct ParseOptions {
+    /// Automaton numbers of the part that is read; with one of them 0 all of the message.
+    int first = 0;
+    int last = 0;
+    bool acceptUnrecognised = false;  ///< lines that no set of the message fits become sets, too
+};
+
 ParseResult ParseMessage(std::string_view text, const Definition::MessageFormat& format,
-                         ValidationErrors& errors, int first, int last, bool acceptUnrecognised);
+                         ValidationErrors& errors, const ParseOptions& options = {});
 ParseResult ParseMessageAs(MessageForm form, std::string_view text, const Definition::MessageFormat& format,
-                           ValidationErrors& errors, int first, int last, bool acceptUnrecognised);
+                           ValidationErrors& errors, const ParseOptions& options = {});
 
 /// The words of rule texts, by their numbers.
 using SN::PhraseTable;

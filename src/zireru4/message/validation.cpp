@@ -7,7 +7,6 @@
 #include "zireru4/message/processing.h"
 #include "zireru4/message/validator.h"
 #include "zireru4/sn/evaluation/evaluate.h"
-#include "zireru4/store/definition/automaton_cache.h"
 
 namespace Zireru4 {
 namespace {
@@ -64,10 +63,9 @@ bool validateZireru4Message(const Definition::MessageFormat& format,
 
     const bool isWhole = options.last == 0;
     if (!isWhole) return true;
-    const auto& index = Definition::AutomatonCache::Instance().Get<MessageIndex>(format);
     const auto formatter = phrases.empty() ? SN::MakePhraseTable() : SN::PhraseFormatter(false, phrases);
     TreeErrors ruleErrors(errors, tree, locations);
-    return RuleCheck(index, tree, formatter, options, errorHandler).Run(ruleErrors);
+    return RuleCheck(MessageIndex::Of(format), tree, formatter, options, errorHandler).Run(ruleErrors);
 }
 
 }  // namespace Zireru4

@@ -4,25 +4,15 @@
 
 #include "zireru4/message/error_codes.h"
 #include "zireru4/message/special_places.h"
-#include "zireru4/store/definition/automaton_cache.h"
 
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 using Dunex::Engine::MtfVisitor;
 
 namespace Zireru4 {
-namespace {
-
-const MessageIndex& IndexOf(const Definition::MessageFormat& format) {
-    const auto& index = Definition::AutomatonCache::Instance().Get<MessageIndex>(format);
-    index.NodeStates().LimitMemory();
-    return index;
-}
-
-}  // namespace
 
 MtfValidator::MtfValidator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields)
-    : index_(IndexOf(format)),
+    : index_(MessageIndex::Of(format)),
       structure_(index_), contentOptions_{.reportEmptyRequiredFields = reportEmptyRequiredFields} {}
 
 bool MtfValidator::Validate(const MtfNode* root, ValidationErrors& errors, int first, int last) {

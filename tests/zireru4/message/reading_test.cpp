@@ -81,7 +81,7 @@ void ExpectReadings(const MessageFormat& format, std::initializer_list<Reading> 
         for (const char* const lineEnd : {"\n", "\r\n", "\r"}) {
             const std::string text = boost::replace_all_copy(expected.text, "\n", lineEnd);
             ValidationErrors errors;
-            const ParseResult result = ParseMessage(text, format, errors, 0, 0, keepUnrecognised);
+            const ParseResult result = ParseMessage(text, format, errors, {.acceptUnrecognised = keepUnrecognised});
             EXPECT_EQ(TreeText(result.tree.get()), expected.tree) << expected.text;
             EXPECT_EQ(ErrorsText(errors), expected.errors) << expected.text;
         }
@@ -216,7 +216,7 @@ TEST(Reading, AFindingAboutAValuePointsIntoTheTreeIfThereIsOne) {
     const SampleMessage sample;
     ValidationErrors errors;
     const ParseResult result = ParseMessage("MSGID//\nVEHICLE/VAN//\nSTOP/OSLO/121400//\nROAD/NO:E16//\n",
-                                            sample.format, errors, 0, 0, false);
+                                            sample.format, errors);
     ASSERT_EQ(ErrorsText(errors), "24@4:5+6=NO");
     EXPECT_EQ(errors[0].node->GetValue(), std::string("E16"));
     EXPECT_EQ(errors[0].productionNumber, 9u);
@@ -224,7 +224,7 @@ TEST(Reading, AFindingAboutAValuePointsIntoTheTreeIfThereIsOne) {
     EXPECT_EQ(errors[0].fieldOrdinal, 1u);
 
     errors.clear();
-    EXPECT_FALSE(ParseMessage("ROAD/NO:E16/X//\n", sample.format, errors, 0, 0, false).tree);
+    EXPECT_FALSE(ParseMessage("ROAD/NO:E16/X//\n", sample.format, errors).tree);
     EXPECT_EQ(errors[0].node, nullptr);
 }
 
@@ -260,7 +260,7 @@ TEST(Reading, LinesThatNoSetFitsCanBeKept) {
         true);
     ValidationErrors errors;
     const ParseResult result =
-        ParseMessage("MSGID/A//\n TOP SECRET\nHUTS/A//\n//\n", letter.format, errors, 0, 0, true);
+        ParseMessage("MSGID/A//\n TOP SECRET\nHUTS/A//\n//\n", letter.format, errors, {.acceptUnrecognised = true});
     EXPECT_EQ(result.tree->next->GetText(), "TOP");
     EXPECT_EQ(result.tree->next->next->GetText(), "HUTS");
     EXPECT_EQ(result.tree->next->next->next->GetText(), "") << "a marker is no word";
@@ -280,7 +280,7 @@ TEST(Reading, APartOfAMessageBeginsWithOneOfItsOwnSets) {
     };
     for (const auto& c : cases) {
         ValidationErrors errors;
-        const ParseResult result = ParseMessage(c.text, sample.format, errors, c.first, c.last, false);
+        const ParseResult result = ParseMessage(c.text, sample.format, errors, {c.first, c.last});
         EXPECT_EQ(TreeText(result.tree.get()), c.tree) << c.first;
         EXPECT_EQ(ErrorsText(errors), c.errors) << c.first;
     }
@@ -319,7 +319,7 @@ TEST(Reading, NodesKnowTheirPlacesInTheText) {
     };
     for (const auto& c : cases) {
         ValidationErrors errors;
-        const ParseResult result = ParseMessage(c.text, c.format, errors, 0, 0, false);
+        const ParseResult result = ParseMessage(c.text, c.format, errors);
         EXPECT_EQ(Places(*result.locations, result.tree.get()), c.places) << c.text;
     }
 }
@@ -348,7 +348,7 @@ protected:
     ParseResult Parse(const std::string& text, bool keepUnrecognised = false) {
         errors_.clear();
         const std::string name = text_.substr(6, text_.find('/', 6) - 6);
-        return ParseMessage(text, standard_.Format(name), errors_, 0, 0, keepUnrecognised);
+        return ParseMessage(text, standard_.Format(name), errors_, {.acceptUnrecognised = keepUnrecognised});
     }
     /// The sets of a text that has a tree.
     Sets ReadSets(const std::string& text) {

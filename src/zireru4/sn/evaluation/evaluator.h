@@ -12,6 +12,14 @@
 #include "zireru4/sn/evaluation/message_view.h"
 #include "zireru4/sn/evaluation/prepared_rule.h"
 
+// A rule is judged as a sentence about the message, in a logic of three values.
+//
+//     [5S],A[6]P([5S],A[5]F2=1)     in each segment 5, set 6 is prohibited if field 2 of set 5 is 1
+//
+// "A" is a quantor. It loops over the segments, and what is inside the loop speaks of the one that is meant
+// now. An expression about something that the message lacks is undecided; a rule is broken only when it is
+// false. The places in the message are found by message_view.h, which keeps them for all rules.
+
 namespace Zireru4::SN {
 
 /// A rule has so many loops inside each other that judging it would keep the host waiting.
