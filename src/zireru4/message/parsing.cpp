@@ -50,8 +50,7 @@ ParseResult ParseText(std::string_view text, const MessageFormat& format, Valida
 ParseResult ParseMessage(std::string_view text, const MessageFormat& format, ValidationErrors& errors,
                          const ParseOptions& options) {
     if (MayBeXml(text)) {
-        ParseResult result =
-            ParseMessageAs(MessageForm::Xml, text, format, errors, options);
+        ParseResult result = ParseMessageAs(MessageForm::Xml, text, format, errors, options);
         if (result.tree) return result;
     }
     return ParseMessageAs(MessageForm::Text, text, format, errors, options);

@@ -15,9 +15,9 @@
 #include "zireru4/store/definition/message_format.h"
 #include "zireru4/store/schema_manager.h"
 
-// What the back-end asks about messages. The answers stand in identification.cpp, parsing.cpp, validation.cpp,
-// ghost_helper.cpp, buffer_split.cpp and legal_characters.cpp. Messages are written by MtfFormatter and
-// XmlFormatter.
+// What the back-end asks about messages. The answers stand in identification.cpp, parsing.cpp,
+// validation.cpp, ghost_helper.cpp, buffer_split.cpp and legal_characters.cpp. Messages are written by
+// MtfFormatter and XmlFormatter.
 
 namespace Zireru4 {
 
@@ -41,6 +41,7 @@ struct ParseOptions {
     bool acceptUnrecognised = false;  ///< lines that no set of the message fits become sets, too
 };
 
+/// Reads the XML form of the message if the text is that, and else its lines.
 ParseResult ParseMessage(std::string_view text, const Definition::MessageFormat& format,
                          ValidationErrors& errors, const ParseOptions& options = {});
 ParseResult ParseMessageAs(MessageForm form, std::string_view text, const Definition::MessageFormat& format,

@@ -81,7 +81,8 @@ void ExpectReadings(const MessageFormat& format, std::initializer_list<Reading> 
         for (const char* const lineEnd : {"\n", "\r\n", "\r"}) {
             const std::string text = boost::replace_all_copy(expected.text, "\n", lineEnd);
             ValidationErrors errors;
-            const ParseResult result = ParseMessage(text, format, errors, {.acceptUnrecognised = keepUnrecognised});
+            const ParseResult result =
+                ParseMessage(text, format, errors, {.acceptUnrecognised = keepUnrecognised});
             EXPECT_EQ(TreeText(result.tree.get()), expected.tree) << expected.text;
             EXPECT_EQ(ErrorsText(errors), expected.errors) << expected.text;
         }
@@ -215,8 +216,8 @@ TEST(Reading, AValueBelongsToTheFormatThatItsDescriptorNames) {
 TEST(Reading, AFindingAboutAValuePointsIntoTheTreeIfThereIsOne) {
     const SampleMessage sample;
     ValidationErrors errors;
-    const ParseResult result = ParseMessage("MSGID//\nVEHICLE/VAN//\nSTOP/OSLO/121400//\nROAD/NO:E16//\n",
-                                            sample.format, errors);
+    const ParseResult result =
+        ParseMessage("MSGID//\nVEHICLE/VAN//\nSTOP/OSLO/121400//\nROAD/NO:E16//\n", sample.format, errors);
     ASSERT_EQ(ErrorsText(errors), "24@4:5+6=NO");
     EXPECT_EQ(errors[0].node->GetValue(), std::string("E16"));
     EXPECT_EQ(errors[0].productionNumber, 9u);
@@ -259,8 +260,8 @@ TEST(Reading, LinesThatNoSetFitsCanBeKept) {
           "6@2:0+4"}},
         true);
     ValidationErrors errors;
-    const ParseResult result =
-        ParseMessage("MSGID/A//\n TOP SECRET\nHUTS/A//\n//\n", letter.format, errors, {.acceptUnrecognised = true});
+    const ParseResult result = ParseMessage("MSGID/A//\n TOP SECRET\nHUTS/A//\n//\n", letter.format, errors,
+                                            {.acceptUnrecognised = true});
     EXPECT_EQ(result.tree->next->GetText(), "TOP");
     EXPECT_EQ(result.tree->next->next->GetText(), "HUTS");
     EXPECT_EQ(result.tree->next->next->next->GetText(), "") << "a marker is no word";
