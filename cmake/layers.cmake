@@ -93,10 +93,23 @@ function(dunex_config_plugin)
     endif()
 endfunction()
 
+# An example program of a host, run with a data folder of its own; the test looks for a line of its output.
+function(dunex_example name line)
+    if(BUILD_TESTING)
+        add_executable(example_${name} ${CMAKE_SOURCE_DIR}/examples/host/${name}.cpp)
+        target_link_libraries(example_${name} PRIVATE Dunex::Engine)
+        add_test(NAME "example: ${name}" WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/examples/standard
+            COMMAND bash -o pipefail -c "rm -rf $0 && XDG_DATA_HOME=$0 \"\${@:2}\" | grep -F \"$1\""
+                    ${CMAKE_BINARY_DIR}/example_data/${name} ${line} $<TARGET_FILE:example_${name}> schema ${ARGN})
+    endif()
+endfunction()
+
 # Tests through the exported functions, and the benchmarks: one program for each source file. They measure inside the
 # engine with the fixtures of the tests, except for those that are hosts.
 function(dunex_programs)
     dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine dunex_runtime LibXml2::LibXml2)
+    dunex_example(host "GetMsgDef throws code 40006" messages/hut-report.txt)
+    dunex_example(form "/FLOUR             /  25.0/KG  /  31.50//")
     find_package(benchmark QUIET)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/benchmarks/*.cpp)
     if(benchmark_FOUND AND CMAKE_BUILD_TYPE STREQUAL Release)

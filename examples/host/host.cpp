@@ -73,5 +73,8 @@ int main(int argc, char** argv) {
     } catch (const Exception& failure) {
         std::cout << "\nAnd this is how a failure arrives: " << failure.function << " throws code "
                   << failure.code << ".\n";
+    } catch (const std::exception& failure) {  // without a code, for example for damaged XML
+        std::cerr << failure.what() << '\n';
+        return 1;
     }
 }
