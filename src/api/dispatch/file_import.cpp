@@ -100,10 +100,11 @@ void Delegator::FindImportableFiles(const Path& folder, std::vector<Path>& files
     }
     for (const std::string& name : ListFolder(folder)) {
         const Path entry = folder / name;
+        boost::system::error_code error;  // of a link that leads nowhere, which is passed over
         // Links to folders are not followed: a ring of them would never end.
         if (boost::filesystem::symlink_status(entry).type() == boost::filesystem::directory_file) {
             FindImportableFiles(entry, files);
-        } else if (!boost::filesystem::is_regular_file(entry)) {
+        } else if (!boost::filesystem::is_regular_file(entry, error)) {
             continue;
         } else if (IsSchemaSet(entry)) {
             // A broken set throws here, before anything is imported.

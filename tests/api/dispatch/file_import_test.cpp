@@ -80,6 +80,7 @@ TEST_F(FileImport, FindsTheFilesOfAFolder) {
     Make({"a/1.mf", "a/Messages.XSD", "a/Fields.xsd", "a/composites.xsd", "a/sets.xsd", "a/readme.txt",
           "b/messages.xsd", "b/fields.xsd", "c/SchemaData.bin2", "c/2.mf", "c/d/3.mf", "e/f/4.id"});
     boost::filesystem::create_directory_symlink(folder.GetPath(), folder.GetPath() / "e" / "ring");
+    boost::filesystem::create_symlink("itself", folder.GetPath() / "e" / "itself");
     EXPECT_EQ(Import(""), 0);
     EXPECT_EQ(Imported(), (Texts{"a/1.mf", "e/f/4.id", "a/Messages.XSD", "c/SchemaData.bin2"}));
 
