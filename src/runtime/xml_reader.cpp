@@ -2,6 +2,7 @@
 
 #include <limits>
 #include <stdexcept>
+#include <utility>
 
 #include <boost/filesystem/operations.hpp>
 #include <libxml/tree.h>
@@ -66,18 +67,16 @@ bool IsBlank(const xmlNode& text) {
 /// which it does not report to the reader.
 class NoComplaints {
 public:
-    NoComplaints() : function_(xmlGenericError), context_(xmlGenericErrorContext) {
-        xmlSetGenericErrorFunc(nullptr, Ignore);
-    }
+    NoComplaints() = default;
     NoComplaints(const NoComplaints&) = delete;
     NoComplaints& operator=(const NoComplaints&) = delete;
-    ~NoComplaints() { xmlSetGenericErrorFunc(context_, function_); }
+    ~NoComplaints() { function_ = ofHost_; }
 
 private:
     static void Ignore(void*, const char*, ...) {}
 
-    const xmlGenericErrorFunc function_;
-    void* const context_;
+    xmlGenericErrorFunc& function_ = xmlGenericError;  // that of this thread
+    const xmlGenericErrorFunc ofHost_ = std::exchange(function_, Ignore);
 };
 
 /// Comments, and white space unless xml:space preserves it: only elements know that setting.
