@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdio>
 #include <ctime>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -142,9 +143,10 @@ int Write(std::string_view message) try {
     for (bool rotated = false;;) {
         FileLock file(log.file);
         file.Lock(0, FileLock::Mode::Exclusive);
-        if (!file.IsCurrent()) continue;
+        const std::optional<std::uint64_t> size = file.CurrentSize();
+        if (!size) continue;
         // Once for each message: with a maximum of 0 the new file is full, too.
-        if (rotated || file.Size() < log.maximumSize) return WriteLocked(file, message);
+        if (rotated || *size < log.maximumSize) return WriteLocked(file, message);
         Rotate(log.file, log.maximumNumber);
         rotated = true;
     }

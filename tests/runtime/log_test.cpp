@@ -43,6 +43,17 @@ TEST(Log, NamesMomentProcessAccountModuleAndNumberInFrontOfAMessage) {
     EXPECT_THAT(log.Messages(), ElementsAre("first", "a.cpp $Revision: 1 $ 12: half of 100%"));
 }
 
+TEST(Log, TellsAForkedChildFromItsParent) {
+    const LogFile log;
+    Log_Write("parent");
+    boost::filesystem::remove(log.Path());
+    EXPECT_TRUE(Process([&] {
+                    Log_Write("child");
+                    const std::string ids = std::to_string(getpid()) + "." + std::to_string(gettid());
+                    EXPECT_THAT(FirstLine(log.Path()), HasSubstr(ids));
+                }).Succeeds());
+}
+
 TEST(Log, GivesTheLetterOfTheTimeZone) {
     const std::pair<const char*, char> cases[] = {
         {"UTC0", 'Z'},   {"IST-5:30", 'E'}, {"BRT3", 'P'},  {"XXX-9", 'I'},   {"XXX-10", 'K'},

@@ -9,7 +9,8 @@ FileIdentity::FileIdentity(int descriptor) {
     number_ = open.st_ino;
 }
 
-bool FileIdentity::IsAt(const boost::filesystem::path& file) const {
+std::optional<std::uint64_t> FileIdentity::SizeAt(const boost::filesystem::path& file) const {
     struct stat named;
-    return stat(file.c_str(), &named) == 0 && named.st_dev == device_ && named.st_ino == number_;
+    const bool same = stat(file.c_str(), &named) == 0 && named.st_dev == device_ && named.st_ino == number_;
+    return same ? std::optional(static_cast<std::uint64_t>(named.st_size)) : std::nullopt;
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
+
 #include <boost/filesystem/path.hpp>
 #include <sys/types.h>
 
@@ -9,7 +12,10 @@ public:
     explicit FileIdentity(int descriptor);
 
     /// The path leads to this file; after a rename or a removal it leads elsewhere.
-    bool IsAt(const boost::filesystem::path& file) const;
+    bool IsAt(const boost::filesystem::path& file) const { return SizeAt(file).has_value(); }
+
+    /// The size of this file; none when the path leads elsewhere.
+    std::optional<std::uint64_t> SizeAt(const boost::filesystem::path& file) const;
 
 private:
     dev_t device_ = 0;

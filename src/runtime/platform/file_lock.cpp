@@ -4,13 +4,13 @@
 #include <thread>
 
 #include <fcntl.h>
-#include <pthread.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <boost/interprocess/exceptions.hpp>
 
 #include "runtime/platform/file_identity.h"
+#include "runtime/platform/process_info.h"
 
 // Locks of the open file description. The older kind belongs to the process: a second object of the same
 // process would get the lock too, and closing any descriptor of the file would end it.
@@ -35,11 +35,6 @@ int SetLock(int descriptor, int command, int type, std::int64_t byte, std::int64
     return result == -1 ? errno : 0;
 }
 
-/// How many forks lead to this process. To ask for the process id is a system call, and the log makes a lock
-/// for each line.
-int generation = 0;
-[[maybe_unused]] const int watched = pthread_atfork(nullptr, nullptr, [] { ++generation; });
-
 int TypeOf(FileLock::Mode mode) {
     return mode == FileLock::Mode::Shared ? F_RDLCK : F_WRLCK;
 }
@@ -48,7 +43,7 @@ int TypeOf(FileLock::Mode mode) {
 
 FileLock::FileLock(boost::filesystem::path file)
     : file_(std::move(file)), descriptor_(open(file_.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0666)),
-      generation_(generation) {
+      forks_(CountForks()) {
     if (descriptor_ == -1) ThrowLockError(errno);
 }
 
@@ -81,14 +76,8 @@ void FileLock::Unlock(std::int64_t byte) {
     if (error != 0) ThrowLockError(error);
 }
 
-bool FileLock::IsCurrent() const {
-    return FileIdentity(descriptor_).IsAt(file_);
-}
-
-std::uint64_t FileLock::Size() const {
-    const off_t size = lseek(descriptor_, 0, SEEK_END);
-    if (size == -1) ThrowLockError(errno);
-    return static_cast<std::uint64_t>(size);
+std::optional<std::uint64_t> FileLock::CurrentSize() const {
+    return FileIdentity(descriptor_).SizeAt(file_);
 }
 
 int FileLock::Append(std::string_view text) {
@@ -107,7 +96,7 @@ int FileLock::Append(std::string_view text) {
 int FileLock::Close() {
     if (descriptor_ == -1) return 0;
     // A child that was forked meanwhile keeps the file open, and with it locks that are not ended here.
-    if (generation == generation_) SetLock(descriptor_, F_OFD_SETLK, F_UNLCK, 0, 0);
+    if (forks_ == CountForks()) SetLock(descriptor_, F_OFD_SETLK, F_UNLCK, 0, 0);
     const int result = close(descriptor_);
     descriptor_ = -1;
     return result == 0 ? 0 : errno;

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 #include <boost/filesystem/path.hpp>
@@ -28,8 +29,9 @@ public:
     void Unlock(std::int64_t byte);
 
     const boost::filesystem::path& Path() const { return file_; }
-    bool IsCurrent() const;  ///< the path still names the open file
-    std::uint64_t Size() const;
+    /// The size of the file; none when the path names another one by now.
+    std::optional<std::uint64_t> CurrentSize() const;
+    bool IsCurrent() const { return CurrentSize().has_value(); }
 
     /// Appends the whole text with one write call, or nothing of it; 0, or the error number.
     int Append(std::string_view text);
@@ -40,5 +42,5 @@ public:
 private:
     boost::filesystem::path file_;
     int descriptor_;
-    int generation_;  ///< of the process that opened the file
+    int forks_;  ///< of the process that opened the file
 };

@@ -2,12 +2,22 @@
 
 #include <array>
 
+#include <pthread.h>
 #include <pwd.h>
 #include <unistd.h>
 
 #include "runtime/text_codec.h"
 
 namespace {
+
+int forks = 0;
+[[maybe_unused]] const int watched = pthread_atfork(nullptr, nullptr, [] { ++forks; });
+
+struct Ids {
+    int forks = -1;
+    int process = 0;
+    int thread = 0;
+};
 
 /// An account as the log names it. Without destructor: the last lines are written while the process ends.
 struct Account {
@@ -27,9 +37,16 @@ Account LookUp(uid_t id) {
 
 }  // namespace
 
+int CountForks() {
+    return forks;
+}
+
 ProcessInfo ProcessInfo::Current() {
+    thread_local Ids ids;
+    if (ids.forks != forks) ids = {forks, getpid(), gettid()};
+
     // Remembered, because the system may have to ask another machine for it.
     thread_local Account account;
     if (account.id != geteuid()) account = LookUp(geteuid());
-    return {getpid(), gettid(), account.number, account.name};
+    return {ids.process, ids.thread, account.number, account.name};
 }

@@ -2,6 +2,10 @@
 
 #include <string>
 
+/// How many forks lead to this process. Tells it from its parent as the process id does, without a system
+/// call.
+int CountForks();
+
 /// Who writes a line of the log.
 struct ProcessInfo {
     int processId;

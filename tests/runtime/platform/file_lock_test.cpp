@@ -94,7 +94,7 @@ TEST_F(FileLockTest, AppendsAWholeTextOrNothing) {
                     const rlimit fullDisk{10, 10};
                     setrlimit(RLIMIT_FSIZE, &fullDisk);
                     const bool right = file.Append("12345") == 0 && file.Append("1234567") != 0 &&
-                                       file.Size() == 5 && file.Append("12345") == 0;
+                                       file.CurrentSize() == 5U && file.Append("12345") == 0;
                     if (!right) throw std::runtime_error("appended otherwise");
                 }).Succeeds());
 }
