@@ -12,6 +12,7 @@
 #include "zireru4/import/occurrence_category.h"
 #include "zireru4/import/special_sets.h"
 #include "zireru4/import/xsd/documents.h"
+#include "zireru4/store/definition/place_numbers.h"
 
 // A message is a segment: a sequence of alternatives, one for each element or choice in its type. An element
 // with a set type is a set position; an element that holds a sequence is a segment again.
@@ -20,9 +21,6 @@ namespace Zireru4::Storage {
 namespace {
 
 using namespace Definition;
-
-/// The set sequence number of elements that name their set type in an attribute.
-constexpr std::int32_t kFreeTextNumber = 998;
 
 constexpr std::string_view kTopSegmentName = "Top level segment";
 
@@ -145,7 +143,7 @@ private:
 
     void AddElement(const XSD::Element& element, Alternative& alternative) {
         if (element.children.empty()) {
-            AddSet(element, element.type, kFreeTextNumber, alternative);
+            AddSet(element, element.type, kFreeTextPlace, alternative);
         } else {
             AddContent(element, alternative);
         }
@@ -185,7 +183,7 @@ private:
         // Types of sets have a prefix of two characters: "s:".
         if (setType.size() < 2) errors_.Fatal(Here(), "Element '" + element.name + "' has no type of a set.");
         SetFormat* const set = standard_.FindSetFormatByXmlName(setType.substr(2), Report::Yes);
-        if (number == kFreeTextNumber) set->freeText = true;
+        if (number == kFreeTextPlace) set->freeText = true;
         position->setFormat = set;
         if (!set->freeText) AddFollowers(*position, alternative);
         message_->RegisterSetFormatPosition(position);

@@ -2,15 +2,11 @@
 
 #include <dunex/mtf_node.h>
 
+#include "zireru4/store/definition/place_numbers.h"
+
 namespace Zireru4 {
 
-/// The automaton numbers of places that every message has besides its own: behind any set may stand lines
-/// that are no set of the message, amplifications and narratives.
-enum SpecialPlace : int {
-    kUnrecognisedPlace = 995,
-    kAmplificationPlace = 996,
-    kNarrativePlace = 997,
-};
+using enum Definition::SpecialPlace;
 
 inline bool IsUnrecognised(const Dunex::Engine::MtfNode& set) {
     return set.GetProd() == kUnrecognisedPlace;

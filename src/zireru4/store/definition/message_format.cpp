@@ -6,20 +6,18 @@
 #include "runtime/source_location.h"
 #include "zireru4/sn/syntax/assignment.h"
 #include "zireru4/store/definition/automaton_cache.h"
+#include "zireru4/store/definition/place_numbers.h"
 
 namespace Zireru4::Definition {
 
 namespace {
 
-/// Lines that no set of the message fits have this number, and no component of their own.
-constexpr int kUnrecognised = 995;
-
 /// The numbers that components of a structure may have. A message tree has room for none above.
 struct NumberRange {
     int next, last;
 };
-constexpr NumberRange kMainNumbers{1, kUnrecognised - 1};
-constexpr NumberRange kSpecialNumbers{kUnrecognised, 1023};
+constexpr NumberRange kMainNumbers{1, kUnrecognisedPlace - 1};
+constexpr NumberRange kSpecialNumbers{kUnrecognisedPlace, 1023};
 
 void EnterSetFormat(TextMap<Ref<SetFormat>>& setFormats, std::string_view key, SetFormat* setFormat) {
     setFormats.insert_or_assign(Text(HeapOf(setFormats), key), setFormat);
@@ -122,7 +120,7 @@ void MessageFormat::BuildIndexes(ErrorHandler::IErrorHandler& errorHandler) {
 }
 
 const SegmentComponent* MessageFormat::FindSegmentComponent(int automatNumber) const {
-    return automatNumber == kUnrecognised ? nullptr : Find(components, automatNumber);
+    return automatNumber == kUnrecognisedPlace ? nullptr : Find(components, automatNumber);
 }
 
 const SetFormatPosition* MessageFormat::FindComponentSetFormatPosition(int automatNumber) const {

@@ -23,7 +23,7 @@ struct MessageFormat {
     /// are more components than numbers.
     void BuildIndexes(ErrorHandler::IErrorHandler& errorHandler);
 
-    const SegmentComponent* FindSegmentComponent(int automatNumber) const;  ///< null for 995
+    const SegmentComponent* FindSegmentComponent(int automatNumber) const;  ///< null for unrecognised lines
     const SetFormatPosition* FindComponentSetFormatPosition(int automatNumber) const;
     const SetFormatPosition* FindSetFormatPosition(int setSequenceNumber) const;
     const SegmentStructure* FindSegmentStructure(int setSequenceNumber) const;
@@ -39,7 +39,7 @@ struct MessageFormat {
     Text xmlName;
     List<Text> rules;
     Ref<SegmentStructure> mainStructure;
-    Ref<SegmentStructure> specialStructure;  ///< positions 995, 996 and 997 at message level
+    Ref<SegmentStructure> specialStructure;  ///< the special places at message level
 
     TextMap<Ref<SetFormat>> setFormats;                   ///< by identifier and by format identifier
     Map<std::int32_t, Ref<SegmentComponent>> components;  ///< by automaton number

@@ -47,7 +47,7 @@ struct SetFormatPosition : SegmentComponent {
     std::string_view GetAssignedValue(std::uint32_t fieldNumber) const;  ///< "" when none
 
     Ref<SetFormat> setFormat;
-    std::int32_t setSequenceNumber = 0;  ///< "setSeq"; -1 without one; 995 to 998 for special positions
+    std::int32_t setSequenceNumber = 0;  ///< "setSeq"; -1 without one; or a SpecialPlace
     Text useDescription;
     List<Ref<SetFormatPosition>> followers;   ///< special positions that may follow this one
     Map<std::uint32_t, Text> assignedValues;  ///< what the message's rules fix, by field number

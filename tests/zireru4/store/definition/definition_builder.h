@@ -12,6 +12,7 @@
 #include "zireru4/store/definition/automaton_cache.h"
 #include "zireru4/store/definition/field_builder.h"
 #include "zireru4/store/definition/message_format.h"
+#include "zireru4/store/definition/place_numbers.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4::Definition {
@@ -102,7 +103,7 @@ public:
         SetFormatPosition* position = Position(
             known == standard.setsById.end() ? DefineSet(identifier, identifier, {}) : known->second.get(),
             occurrence);
-        if (occurrence.number == kFreeTextNumber) position->setFormat->freeText = true;
+        if (occurrence.number == kFreeTextPlace) position->setFormat->freeText = true;
         if (position->setFormat->freeText) return position;
         for (const Special& special : kSpecials) {
             SetFormatPosition* follower = SpecialPosition(special);
@@ -171,9 +172,9 @@ private:
         int number;
         std::string_view identifier, element;
     };
-    static constexpr Special kSpecials[] = {
-        {995, "UNRECOG", "Unrecognised"}, {996, "AMPN", "Amplification"}, {997, "NARR", "Narrative"}};
-    static constexpr int kFreeTextNumber = 998;
+    static constexpr Special kSpecials[] = {{kUnrecognisedPlace, "UNRECOG", "Unrecognised"},
+                                            {kAmplificationPlace, "AMPN", "Amplification"},
+                                            {kNarrativePlace, "NARR", "Narrative"}};
 
     void Name(FieldFormat& format, std::string_view name) {
         format.name = name;
