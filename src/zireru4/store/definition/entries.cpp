@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "runtime/ascii.h"
+#include "zireru4/store/definition/character_patterns.h"
 #include "zireru4/store/definition/regular_expression.h"
 
 namespace Zireru4::Definition::Entry {

@@ -6,7 +6,6 @@
 #include <limits>
 #include <locale>
 #include <optional>
-#include <set>
 #include <stdexcept>
 #include <unordered_map>
 #include <utility>
@@ -17,18 +16,6 @@
 
 namespace Zireru4 {
 namespace {
-
-/// The bracket or brace expression with which the pattern begins; empty when there is none, or it does not
-/// close.
-std::string_view BracketsAtBeginning(std::string_view pattern) {
-    if (!pattern.starts_with('[') && !pattern.starts_with('{')) return {};
-    const char closing = pattern.front() == '[' ? ']' : '}';
-    for (std::size_t i = 1; i < pattern.size(); ++i) {
-        if (pattern[i] == closing) return pattern.substr(0, i + 1);
-        if (pattern[i] == '\\') ++i;
-    }
-    return {};
-}
 
 boost::regex Compile(std::string_view pattern) {
     boost::regex expression;
@@ -233,95 +220,14 @@ bool IsInvalidFreeText(std::string_view value) {
     return false;
 }
 
-namespace {
-
-/// The characters of a UTF-8 text, each once, in the order of their bytes.
-std::set<std::string_view> DistinctCharacters(std::string_view text) {
-    std::set<std::string_view> characters;
-    while (!text.empty()) {
-        std::size_t length = 1;
-        while (length < text.size() && (text[length] & 0xC0) == 0x80) ++length;
-        characters.insert(text.substr(0, length));
-        text.remove_prefix(length);
+std::string_view BracketsAtBeginning(std::string_view pattern) {
+    if (!pattern.starts_with('[') && !pattern.starts_with('{')) return {};
+    const char closing = pattern.front() == '[' ? ']' : '}';
+    for (std::size_t i = 1; i < pattern.size(); ++i) {
+        if (pattern[i] == closing) return pattern.substr(0, i + 1);
+        if (pattern[i] == '\\') ++i;
     }
-    return characters;
-}
-
-void AppendAlternative(std::string& alternatives, std::string_view next) {
-    if (next.empty()) return;
-    if (!alternatives.empty()) alternatives += '|';
-    alternatives += next;
-}
-
-/// Up to the next bracket or brace that is not escaped.
-std::string_view PlainBeginning(std::string_view pattern) {
-    std::size_t length = 0;
-    while (length < pattern.size() &&
-           std::string_view("[]{}").find(pattern[length]) == std::string_view::npos) {
-        length += pattern[length] == '\\' ? 2 : 1;
-    }
-    return pattern.substr(0, length);
-}
-
-/// The characters of a piece of pattern without brackets and braces, as one bracket expression.
-std::string BracketsOf(std::string_view plainText) {
-    std::string characters;
-    for (std::size_t i = 0; i < plainText.size(); ++i) {
-        const char c = plainText[i];
-        if (c == '\\') {
-            characters += plainText.substr(i++, 2);
-        } else if (c == '-' || c == '^') {
-            characters += {'\\', c};
-        } else if (std::string_view("|*()+?").find(c) == std::string_view::npos) {
-            characters += c;
-        }
-    }
-    return characters.empty() ? characters : '[' + characters + ']';
-}
-
-}  // namespace
-
-std::string JoinPatterns(const List<Text>& patterns) {
-    std::string joined;
-    for (const std::string_view pattern : std::set<std::string_view>(patterns.begin(), patterns.end())) {
-        joined.append(pattern).append(1, '|');
-    }
-    if (!joined.empty()) joined.pop_back();
-    return joined;
-}
-
-std::string IllegalCharactersText(std::string_view value, const List<Text>& characterPatterns) {
-    ErrorHandler::DefaultErrorHandler errors;
-    const std::string pattern = JoinPatterns(characterPatterns);
-    const auto isLegal = [&](char byte) {
-        return MtfRegularExpression::MatchCharacter(byte, pattern, errors);
-    };
-
-    std::string illegal;
-    for (const std::string_view character : DistinctCharacters(value)) {
-        if (std::all_of(character.begin(), character.end(), isLegal)) continue;
-        if (!illegal.empty()) illegal += ' ';
-        illegal += character == " " ? "[space]" : character;
-    }
-    return illegal;
-}
-
-std::string AdaptRegularExpression(std::string_view xsdPattern) {
-    if (xsdPattern.empty()) return ".";
-
-    std::string brackets, plainCharacters;
-    for (std::string_view rest = xsdPattern, piece; !rest.empty(); rest.remove_prefix(piece.size())) {
-        piece = PlainBeginning(rest);
-        if (!piece.empty()) {
-            AppendAlternative(plainCharacters, BracketsOf(piece));
-            continue;
-        }
-        piece = BracketsAtBeginning(rest);
-        if (piece.size() <= 2) return "";  // one without its partner, or without content
-        if (piece.front() == '[') AppendAlternative(brackets, piece);
-    }
-    AppendAlternative(brackets, plainCharacters);
-    return brackets;
+    return {};
 }
 
 }  // namespace Zireru4

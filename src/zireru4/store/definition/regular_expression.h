@@ -1,10 +1,8 @@
 #pragma once
 
-#include <string>
 #include <string_view>
 
 #include "runtime/error_handler.h"
-#include "zireru4/store/heap.h"
 
 namespace Zireru4 {
 
@@ -16,10 +14,12 @@ public:
     static bool MatchCharacter(char character, std::string_view pattern, ErrorHandler::IErrorHandler& errors);
 };
 
+/// True for a text that would end its field or its set: with a "/" at one of its ends, or with "//" other
+/// than in "://".
 bool IsInvalidFreeText(std::string_view value);
-std::string JoinPatterns(const List<Text>& patterns);
-std::string IllegalCharactersText(std::string_view value, const List<Text>& characterPatterns);
-/// The pattern for single characters that an XSD pattern can use.
-std::string AdaptRegularExpression(std::string_view xsdPattern);
+
+/// The bracket or brace expression with which the pattern begins; empty when there is none, or it does not
+/// close.
+std::string_view BracketsAtBeginning(std::string_view pattern);
 
 }  // namespace Zireru4
