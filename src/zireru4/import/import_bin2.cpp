@@ -7,6 +7,7 @@
 #include "runtime/files.h"
 #include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
+#include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
 #include "zireru4/store/schema_folder_update.h"
 #include "zireru4/store/store_files.h"
@@ -47,10 +48,12 @@ void CheckPrepared(const fs::path& source, const fs::path& schemaFolder,
     const auto* baseline = store->FindRoot<SchemaData>();
     if (!baseline) errors.Fatal(Here(), std::string(kRefusal) + " It holds no message standard.");
 
-    const std::string version(baseline->version), standard(baseline->standard);
-    const std::string key = std::string(baseline->organization) + "_" + version + "_" + standard;
-    if (IsTaken(schemaFolder, key)) {
-        errors.Fatal(Here(), std::string(kRefusal) + " The " + standard + "_" + version +
+    Dunex::Engine::SchemaReference identity;
+    identity.organization = baseline->organization.View();
+    identity.standard = baseline->standard.View();
+    identity.version = baseline->version.View();
+    if (IsTaken(schemaFolder, Storage::MakeStandardKey(identity))) {
+        errors.Fatal(Here(), std::string(kRefusal) + " The " + identity.standard + "_" + identity.version +
                                  " baseline is already imported. Please delete it before proceeding.");
     }
     for (const auto& message : baseline->messages) {

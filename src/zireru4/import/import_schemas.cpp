@@ -1,7 +1,6 @@
 #include "zireru4/import/import_schemas.h"
 
 #include <string>
-#include <utility>
 
 #include <boost/filesystem/operations.hpp>
 
@@ -15,6 +14,7 @@
 #include "zireru4/import/schema_files.h"
 #include "zireru4/import/schema_set.h"
 #include "zireru4/import/store_records.h"
+#include "zireru4/store/store_files.h"
 
 // An import builds new stores beside those that are in use, as ".tmp" files, and renames them to ".unc2" when
 // they are complete. SchemaManager::Commit puts them in the place of the old ones. So a faulty schema, a full
@@ -102,29 +102,25 @@ bool AreSame(const fs::path& left, const fs::path& right) {
 
 /// From these a later version of the engine builds the stores anew. The old ones are replaced when all new
 /// ones are there.
-void gzipBackup(const Storage::SchemaFiles& files, const fs::path& backup) {
-    const std::pair<fs::path, std::string> copies[] = {{files.fields, "fields.xsd"},
-                                                       {files.composites, "composites.xsd"},
-                                                       {files.sets, "sets.xsd"},
-                                                       {files.messages, "messages.xsd"}};
-    for (const auto& [file, name] : copies) GzipFile(file, backup / (name + ".gz.new"));
-    for (const auto& [file, name] : copies) {
+void gzipBackup(const fs::path& schemaFiles, const fs::path& backup) {
+    for (const std::string name : kSchemaFiles) {
+        GzipFile(FindFileIgnoringCase(schemaFiles, name), backup / (name + ".gz.new"));
+    }
+    for (const std::string name : kSchemaFiles) {
         fs::rename(backup / (name + ".gz.new"), backup / (name + ".gz"));
     }
-    for (const auto& [file, name] : copies) fs::remove(backup / name);
+    for (const char* name : kSchemaFiles) fs::remove(backup / name);
 }
 
 void KeepSchemas(const fs::path& schemaFiles, const fs::path& standardFolder,
                  ErrorHandler::IErrorHandler& errors) {
     // Earlier engines kept them as plain files.
     if (!AreSame(schemaFiles, standardFolder) && fs::exists(standardFolder / "messages.xsd")) {
-        for (const char* name : {"messages.xsd", "sets.xsd", "composites.xsd", "fields.xsd"}) {
-            fs::remove(standardFolder / name);
-        }
+        for (const char* name : kSchemaFiles) fs::remove(standardFolder / name);
     }
     const fs::path backup = standardFolder / "backup";
     CreateFolder(backup, errors);
-    gzipBackup(Storage::FindSchemaFiles(schemaFiles), backup);
+    gzipBackup(schemaFiles, backup);
 
     const fs::path variables = schemaFiles.parent_path() / Storage::kDefaultVariablesFile;
     if (AreSame(schemaFiles, backup) || !fs::exists(variables)) return;

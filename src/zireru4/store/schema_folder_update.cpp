@@ -51,9 +51,6 @@ std::vector<fs::path> FilesBelow(const fs::path& folder, const char* extension) 
 
 /// Puts the four schema files into a backup folder as plain files; false when it has none that can be read.
 bool UnpackBackup(const fs::path& backup) {
-    // The last one shows that the others are there.
-    constexpr const char* kSchemaFiles[] = {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"};
-
     if (!fs::exists(backup)) return false;
     for (const fs::path& old : ListFolders(backup)) {  // where earlier engines kept them
         if (!fs::exists(old / "messages.xsd")) continue;

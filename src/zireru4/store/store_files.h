@@ -13,6 +13,9 @@
 
 namespace Zireru4 {
 
+/// The schemas of a standard. Where they are kept, the last one shows that the others are there.
+inline constexpr const char* kSchemaFiles[] = {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"};
+
 /// Three times a failure is reported and tried again; the fourth goes to the caller.
 void RemoveWithRetry(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errorHandler,
                      const std::string& message);
