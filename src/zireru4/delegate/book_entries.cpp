@@ -47,7 +47,7 @@ int Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, const ch
         if (message->state == RecordState::Deleted) {
             errors_.Error(Here(), "Cannot create customisation for deleted template: " + id.mtfId +
                                       ", with identifier: " + id.zoroId);
-            return 1;
+            return Status::kNothingFound;
         }
         std::vector<Path> replaced;
         TemplateData& entry = ReplaceBookEntry(*baseline, *message, replaced);
@@ -59,7 +59,7 @@ int Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, const ch
         return 0;
     }
     errors_.Error(Here(), "Cannot find message: " + id.mtfId + ", with identifier: " + id.zoroId);
-    return 1;
+    return Status::kNothingFound;
 }
 
 bool Zireru4Delegate::ChangeTemplate(const TemplateId& id,
@@ -83,7 +83,7 @@ int Zireru4Delegate::SaveBookEntry(const TemplateId& id, const char* name, const
     if (isSaved) return 0;
     errors_.Error(Here(), "Cannot find template to save. Identifier: " + id.zoroId +
                               ", template no.: " + std::to_string(id.number));
-    return 1;
+    return Status::kNothingFound;
 }
 
 int Zireru4Delegate::UpdateMtfTemplateUsage(const TemplateId& id) {
@@ -94,7 +94,7 @@ int Zireru4Delegate::UpdateMtfTemplateUsage(const TemplateId& id) {
     if (isCounted) return 0;
     errors_.Error(Here(), "Cant find template to update, Zoro: " + id.zoroId +
                               ", Template no.: " + std::to_string(id.number));
-    return 1;
+    return Status::kNothingFound;
 }
 
 /// Who deletes a template that is not there has what they want.

@@ -74,7 +74,7 @@ int Zireru4Delegate::GetSetDef(const SetId& set, SET_DEFINITION_T*& definition) 
     });
     if (definition) return 0;
     errors_.Error(Here(), "Set not found in GetSetDef, Identifier: " + set.setId);
-    return 1;
+    return Status::kNothingFound;
 }
 
 int Zireru4Delegate::GetCmpFldDef(const FieldId& field, CMP_FLD_LIST_T*& elements) {
@@ -86,13 +86,13 @@ int Zireru4Delegate::GetCmpFldDef(const FieldId& field, CMP_FLD_LIST_T*& element
     });
     if (elements) return 0;
     errors_.Error(Here(), "Field not found in GetCmpFldDef, FfirnFudn: " + field.fieldKey);
-    return 1;
+    return Status::kNothingFound;
 }
 
 int Zireru4Delegate::GetMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& definition) {
     RefreshStores();
     const Definition::MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return 1;
+    if (!format) return Status::kNothingFound;
     definition = CreateMessageDefinition(*format).release();
     return 0;
 }
@@ -101,7 +101,7 @@ int Zireru4Delegate::GetDeepMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& 
                                    SET_DEFINITION_LIST_T*& sets) {
     RefreshStores();
     const Definition::MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return 1;
+    if (!format) return Status::kNothingFound;
     definition = CreateMessageDefinition(*format).release();
     sets = CreateSetDefinitionList(*format).release();
     return 0;

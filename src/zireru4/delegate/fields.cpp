@@ -73,7 +73,7 @@ int Zireru4Delegate::ValidateElmField(const MsgId* message, const FieldId* field
     ValidationErrors findings;
     CheckValue(*elemental, TextOf(value), setNumber, component, findings);
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return 1;
+    if (!format) return Status::kNothingFound;
     errors = CreateMsgErrorcodeList(*format, findings, true, false).release();
     return 0;
 }
@@ -81,14 +81,14 @@ int Zireru4Delegate::ValidateElmField(const MsgId* message, const FieldId* field
 int Zireru4Delegate::SplitField(const FieldId* field, const char* value, MTFSS_SPLITFIELD_A_T*& parts) {
     RefreshStores();
     if (!value) return 0;
-    if (!field) return 1;
+    if (!field) return Status::kNothingFound;
     const CompositeFieldFormat* composite = nullptr;
     const bool found = ForEachStandard(*field, [&](const Standard& standard) {
         composite = standard.FindCompositeFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
         return true;
     });
     if (!found) errors_.Error(Here(), "Baseline not found in SplitField, Classname: " + field->className);
-    if (!composite) return 1;
+    if (!composite) return Status::kNothingFound;
 
     Owned<MTFSS_SPLITFIELD_A_T> result(NewZeroed<MTFSS_SPLITFIELD_A_T>());
     ListBuilder<STRING_LIST_T> texts;

@@ -97,7 +97,7 @@ int Zireru4Delegate::ReformatMsg(const MsgId* message, RAW_T text, char form, RA
 int Zireru4Delegate::MsgGhost(const MsgId& message, const MtfNode* tree, GHOST_ITEM_T*& ghosts) {
     RefreshStores();
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return 1;
+    if (!format) return Status::kNothingFound;
     ghosts = ListGhosts(*format, tree);
     return 0;
 }
@@ -109,13 +109,13 @@ int Zireru4Delegate::BuildLongVers(const MsgId* message, RAW_T text, RAW_T&) {
         IdentifyMessage({text.buffer, text.length}, schemaManagers_, candidates);
         if (candidates.size() != 1) {
             errors_.Error(Here(), "Cant identify message uniquely.");
-            return 1;
+            return Status::kNothingFound;
         }
         message = &candidates.front();
     }
-    if (!LocateMessageFormat(message)) return 1;
+    if (!LocateMessageFormat(message)) return Status::kNothingFound;
     errors_.Error(Here(), "The long version of messages of standards is not built yet.");
-    return 1;
+    return Status::kNothingFound;
 }
 
 int Zireru4Delegate::GenerateErrorDesc(MSG_ERRORCODE_LIST_T*, const MESSAGE_DEFINITION_T*, OptionalText&, int,

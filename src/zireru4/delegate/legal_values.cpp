@@ -73,8 +73,8 @@ int Zireru4Delegate::GetLegalFieldValues(const FieldId& field, int, TEXT_LIST_T*
     return 0;
 }
 
-int Zireru4Delegate::GetRangeSpec(const FieldId& field, int, TEXT_LIST_T*& a, TEXT_LIST_T*& b,
-                                  TEXT_LIST_T*& c) {
+int Zireru4Delegate::GetRangeSpec(const FieldId& field, int, TEXT_LIST_T*& codes, TEXT_LIST_T*& items,
+                                  TEXT_LIST_T*& explanations) {
     RefreshStores();
     std::optional<std::string> explanation;
     bool unknownField = false;
@@ -84,18 +84,18 @@ int Zireru4Delegate::GetRangeSpec(const FieldId& field, int, TEXT_LIST_T*& a, TE
         if (format) explanation = CapitalizeWords(format->explanation, true, false);
         return unknownField;
     });
-    if (unknownField) return 1;
+    if (unknownField) return Status::kNothingFound;
     if (!found) errors_.Error(Here(), "Baseline not found in GetRangeSpec ZoroId: " + field.zoroId);
     if (!explanation) return 0;
-    a = OneText(nullptr);
-    b = OneText(NewText(*explanation));
-    c = OneText(NewText(*explanation));
+    codes = OneText(nullptr);
+    items = OneText(NewText(*explanation));
+    explanations = OneText(NewText(*explanation));
     return 0;
 }
 
 int Zireru4Delegate::LegalChars(const ClsDef*, const FieldId* field, unsigned, OptionalText& text, int&) {
     RefreshStores();
-    if (!field) return 1;
+    if (!field) return Status::kNothingFound;
     bool unknownField = false;
     ForEachStandard(*field, [&](const Standard& standard) {
         const FieldFormat* format = FindFieldFormat(standard, field->fieldKey);

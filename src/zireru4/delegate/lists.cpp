@@ -27,7 +27,7 @@ int Zireru4Delegate::GetAllZoroList(CatalogueList& catalogues) {
 int Zireru4Delegate::GetMtfList(const std::string& catalogueId, MTF_MESSAGE_LIST_T*& messages) {
     RefreshStores();
     SchemaManager* baseline = FindBaseline(catalogueId);
-    if (!baseline) return 1;
+    if (!baseline) return Status::kNothingFound;
     messages = CreateMtfMessageList(baseline->Root()).release();
     return 0;
 }

@@ -98,7 +98,7 @@ int Zireru4Delegate::DeleteZoro(const std::string& catalogueId) {
     RefreshStores();
     OpenStoresIfNone();
     SchemaManager* baseline = FindBaseline(catalogueId);
-    if (!baseline) return 1;
+    if (!baseline) return Status::kNothingFound;
 
     baseline->CommitUncommitted();  // an import that waits to be accepted goes, too
     SchemaManager::WriteScope scope(*baseline);

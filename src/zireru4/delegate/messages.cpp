@@ -133,7 +133,7 @@ int Zireru4Delegate::ValidateBuffer(const MsgId* message, int flags, int, int, R
 
     RefreshStores();
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return 1;
+    if (!format) return Status::kNothingFound;
 
     ValidationErrors findings;
     const ParseResult parsed = ParseMessage({text.buffer, text.length}, *format, findings);

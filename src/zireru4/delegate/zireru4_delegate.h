@@ -117,8 +117,8 @@ public:
 
     int GetLegalFieldValues(const FieldId& field, int templateNumber, TEXT_LIST_T*& codes,
                             TEXT_LIST_T*& items, TEXT_LIST_T*& explanations) override;
-    int GetRangeSpec(const FieldId& field, int templateNumber, TEXT_LIST_T*& a, TEXT_LIST_T*& b,
-                     TEXT_LIST_T*& c) override;
+    int GetRangeSpec(const FieldId& field, int templateNumber, TEXT_LIST_T*& codes, TEXT_LIST_T*& items,
+                     TEXT_LIST_T*& explanations) override;
     int LegalChars(const ClsDef* characters, const FieldId* field, unsigned mask, OptionalText& text,
                    int& unused) override;
     int GetLegalChars(const ClsDef* characters, const FieldId* field, unsigned mask, bool markers,
