@@ -2,6 +2,7 @@
 # of the same name below tests/.
 
 set(DUNEX_LAYERS "")
+set(DUNEX_LIBRARIES "")  # of all layers
 
 # dunex_layer(<name> FOLDER <below src/> [USES <layers>...] [TESTS_USE <layers>...] [LIBRARIES <libraries>...]
 #             [NEEDS_BACK_ENDS])
@@ -22,6 +23,7 @@ function(dunex_layer name)
     target_include_directories(dunex_${name} PUBLIC ${CMAKE_SOURCE_DIR}/include ${CMAKE_SOURCE_DIR}/src)
     target_link_libraries(dunex_${name} PUBLIC ${LAYER_USES} ${LAYER_LIBRARIES})
     set(DUNEX_LAYERS ${DUNEX_LAYERS} dunex_${name} PARENT_SCOPE)
+    set(DUNEX_LIBRARIES ${DUNEX_LIBRARIES} ${LAYER_LIBRARIES} PARENT_SCOPE)
 
     # A static library may call anything. Linked alone, a call into a layer that is not listed shows.
     if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND NOT LAYER_NEEDS_BACK_ENDS)
@@ -66,10 +68,7 @@ function(dunex_engine)
         PUBLIC $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}/include> $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}>
         PRIVATE ${CMAKE_SOURCE_DIR}/src)
     target_compile_features(dunexEngine INTERFACE cxx_std_17)
-    target_link_libraries(dunexEngine
-        PUBLIC Boost::headers Boost::filesystem
-        PRIVATE Boost::regex LibXml2::LibXml2 LibXslt::LibXslt ICU::uc ICU::i18n ZLIB::ZLIB Threads::Threads
-                gmpxx gmp xxhash ${CMAKE_DL_LIBS})
+    target_link_libraries(dunexEngine PUBLIC Boost::headers Boost::filesystem PRIVATE ${DUNEX_LIBRARIES})
     target_link_options(dunexEngine PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map)
     set_target_properties(dunexEngine PROPERTIES LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/exports.map)
     # libxml2 and settings plug-ins keep addresses of its functions: a host's dlclose must leave it loaded.
@@ -83,14 +82,12 @@ endfunction()
 # The settings plug-in and "configuration.txt", beside the engine.
 function(dunex_config_plugin)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/config_plugin/*.cpp)
-    if(sources)
-        add_library(DunexFileConfig MODULE ${sources})
-        target_include_directories(DunexFileConfig PRIVATE ${CMAKE_SOURCE_DIR}/include)
-        set_target_properties(DunexFileConfig PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/engine)
-        add_dependencies(dunexEngine DunexFileConfig)
-        configure_file(${CMAKE_SOURCE_DIR}/share/configuration.txt ${CMAKE_BINARY_DIR}/engine/configuration.txt COPYONLY)
-        dunex_tests(config_plugin FOLDER config_plugin USES dunex_runtime)
-    endif()
+    add_library(DunexFileConfig MODULE ${sources})
+    target_include_directories(DunexFileConfig PRIVATE ${CMAKE_SOURCE_DIR}/include)
+    set_target_properties(DunexFileConfig PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/engine)
+    add_dependencies(dunexEngine DunexFileConfig)
+    configure_file(${CMAKE_SOURCE_DIR}/share/configuration.txt ${CMAKE_BINARY_DIR}/engine/configuration.txt COPYONLY)
+    dunex_tests(config_plugin FOLDER config_plugin USES dunex_runtime)
 endfunction()
 
 # An example program of a host, run with a data folder of its own; the test looks for a line of its output.
