@@ -13,8 +13,7 @@ BackEnds CreateBackEnds() {
     Log_Init("Dunex Engine", GetConfigPath(config, ConfigKeys::kLogFile, "").c_str(),
              static_cast<unsigned>(GetConfigInt(config, ConfigKeys::kLogFileMaxSize, 5000000)),
              GetConfigInt(config, ConfigKeys::kLogFileMaxNumber, 5));
-    auto legacy = std::make_shared<LegacyDelegate>();
-    return {std::move(legacy), std::make_shared<Zireru4Delegate>()};
+    return {std::make_shared<LegacyDelegate>(), std::make_shared<Zireru4Delegate>()};
 }
 
 }  // namespace Dunex::Engine

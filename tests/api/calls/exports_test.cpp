@@ -23,7 +23,7 @@ namespace {
 struct Script {
     int status = 0;
     bool withResult = true;
-    std::string asked;      // the keys of the back-ends, each once
+    std::string asked;      // 'A' the back-end of legacy catalogues, 'B' that of standards, each once
     std::string operation;  // the last one that was asked for
 } script;
 
