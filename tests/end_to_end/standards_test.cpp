@@ -119,6 +119,25 @@ TEST_F(Standards, CountAsTheyWereImportedLast) {
     });
 }
 
+TEST_F(Standards, AreToldApartByVersionsWithSmallLetters) {
+    RunHost([&] {
+        Import(true);
+        StandardCopy next;
+        next.Replace("messages.xsd", "RARUVUZO:1.0:", "RARUVUZO:1.b:");
+        next.Replace("fields.xsd", "<DataCode>1.0<", "<DataCode>1.b<");
+        ImportMissionFile(nullptr, next.File().c_str(), true);
+
+        for (const std::string version : {"1.0", "1.b"}) {
+            std::string text = "MSGID/HUT REPORT/RARUVUZO/" + version + "//\n";
+            SchemaReference standard;
+            const MessageIdListHandle messages = IdentifyMsg(AsRaw(text), &standard);
+            ASSERT_TRUE(messages);
+            EXPECT_EQ(messages->id.zoroId, "urn:huts:mtf:RARUVUZO:" + version);
+            EXPECT_FALSE(messages->next);
+        }
+    });
+}
+
 TEST_F(Standards, SurviveTheImportOfBrokenSchemas) {
     RunHost([&] {
         Import(true);

@@ -8,6 +8,7 @@
 
 namespace Zireru4 {
 
+using Definition::FieldFormat;
 using Definition::MessageFormat;
 using Definition::SetFormatPosition;
 using Definition::Standard;
@@ -54,16 +55,18 @@ void StoreIdentificationLists(SchemaData& baseline, const Standard& standard) {
 }
 
 /// The fields that hold a text: by a rule of the message, or because it is in their list of values.
-std::vector<std::int32_t> FieldsWith(const std::string& text, const SetFormatPosition& position) {
+std::vector<std::int32_t> FieldsWith(std::string_view text, const SetFormatPosition& position) {
+    const std::string upperCase = Ascii::ToUpper(text);
     std::vector<std::int32_t> fields;
     for (const auto& [field, value] : position.assignedValues) {
-        if (Ascii::ToUpper(value) == text) {
+        if (Ascii::EqualIgnoringCase(value, text)) {
             fields.push_back(static_cast<std::int32_t>(field));
             continue;
         }
         for (const auto& place : position.setFormat->fieldPositions) {
             for (const auto& assigned : place->assignedFieldFormats) {
-                if (assigned->fieldFormat->ContainsIndividualValue(text)) {
+                const FieldFormat& format = *assigned->fieldFormat;
+                if (format.ContainsIndividualValue(text) || format.ContainsIndividualValue(upperCase)) {
                     fields.push_back(place->positionNumber);
                 }
             }
@@ -124,9 +127,8 @@ std::map<std::string, IdentificationLists> buildIdentificationLists(const Standa
         const SetFormatPosition* position = component->AsSetPosition();
         if (!position || position->setFormat->identifier.empty()) continue;
         IdentificationLists& set = lists[std::string(position->setFormat->identifier)];
-        set = {FieldsWith(Ascii::ToUpper(first.name), *position),
-               FieldsWith(Ascii::ToUpper(standard.name), *position),
-               FieldsWith(Ascii::ToUpper(standard.version), *position), FreeTextFields(*position)};
+        set = {FieldsWith(first.name, *position), FieldsWith(standard.name, *position),
+               FieldsWith(standard.version, *position), FreeTextFields(*position)};
         if (!set.messageName.empty()) break;
     }
 
