@@ -3,7 +3,7 @@
   <!-- A page for each use of a type of composites.xsd: one appinfo describes one use. -->
   <xsl:output method="html" indent="no" encoding="UTF-8"/>
   <xsl:key name="field" match="xsd:schema/xsd:simpleType" use="@name"/>
-  <xsl:key name="use" match="xsd:attribute[@name = 'ffirnFudn'][starts-with(../@base, 'c:')]"
+  <xsl:key name="use" match="xsd:attribute[@name = 'ffirnFudn'][not(starts-with(../@base, 'f:'))]"
            use="concat(number(substring-before(translate(@fixed, '/F', '-'), '-')), '-', number(substring-after(translate(@fixed, '/F', '-'), '-')))"/>
 
   <xsl:template match="/">
@@ -13,7 +13,10 @@
   <xsl:template match="xsd:appinfo">
     <xsl:variable name="numbers"
                   select="concat(number(*[local-name() = 'FieldFormatIndexReferenceNumber']), '-', number(*[local-name() = 'FudNumber']))"/>
-    <xsl:variable name="name" select="*[local-name() = 'FudName']"/>
+    <xsl:variable name="name">
+      <xsl:value-of select="*[local-name() = 'FudName']"/>
+      <xsl:if test="not(*[local-name() = 'FudName'])"><xsl:value-of select="substring-before(../../@name, 'Type')"/></xsl:if>
+    </xsl:variable>
     <split name="composites{$numbers}.html">
       <xsl:call-template name="head"><xsl:with-param name="title" select="$name"/></xsl:call-template>
       <body>
@@ -45,7 +48,11 @@
             <h2>Sets with this field</h2>
             <ul>
               <xsl:for-each select="$sets">
-                <li><a href="sets{@name}.html"><xsl:value-of select="xsd:annotation/xsd:appinfo/*[local-name() = 'SetFormatName']"/></a></li>
+                <xsl:variable name="set" select="xsd:annotation/xsd:appinfo/*[local-name() = 'SetFormatName']"/>
+                <li><a href="sets{@name}.html">
+                  <xsl:value-of select="$set"/>
+                  <xsl:if test="not($set)"><xsl:value-of select="substring-before(@name, 'Type')"/></xsl:if>
+                </a></li>
               </xsl:for-each>
             </ul>
           </xsl:if>

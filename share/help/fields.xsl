@@ -25,6 +25,7 @@
     <xsl:variable name="type" select="@name"/>
     <xsl:variable name="info" select="$description/xsd:annotation/xsd:appinfo/*"/>
     <xsl:variable name="restriction" select="$description/xsd:restriction"/>
+    <xsl:variable name="measured" select="$restriction[xsd:length or xsd:minLength/@value &gt; 0 and xsd:maxLength/@value &gt; 0]"/>
     <xsl:variable name="title">
       <xsl:value-of select="$info[local-name() = 'FudName']"/>
       <xsl:if test="not($info[local-name() = 'FudName'])"><xsl:value-of select="substring-before(@name, 'Type')"/></xsl:if>
@@ -38,8 +39,8 @@
         <table>
           <xsl:call-template name="row">
             <xsl:with-param name="name">Characters</xsl:with-param>
-            <xsl:with-param name="from" select="$info[local-name() = 'MinimumLength']"/>
-            <xsl:with-param name="to" select="$info[local-name() = 'MaximumLength']"/>
+            <xsl:with-param name="from" select="$measured/*[self::xsd:length or self::xsd:minLength]/@value | $info[not($measured)][local-name() = 'MinimumLength']"/>
+            <xsl:with-param name="to" select="$measured/*[self::xsd:length or self::xsd:maxLength]/@value | $info[not($measured)][local-name() = 'MaximumLength']"/>
           </xsl:call-template>
           <xsl:call-template name="row">
             <xsl:with-param name="name">Values</xsl:with-param>

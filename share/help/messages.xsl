@@ -98,9 +98,10 @@
 
   <xsl:template name="use">
     <xsl:variable name="category" select="xsd:annotation/xsd:appinfo/*[local-name() = 'OccurrenceCategory']"/>
+    <xsl:variable name="is-undescribed-set" select="not(xsd:annotation or xsd:complexType/xsd:sequence)"/>
     <xsl:choose>
       <xsl:when test="parent::xsd:choice"/>
-      <xsl:when test="$category = 'Mandatory'">required</xsl:when>
+      <xsl:when test="$category = 'Mandatory' or $is-undescribed-set and not(@minOccurs = 0)">required</xsl:when>
       <xsl:when test="$category = 'Conditional'">depends on the rules</xsl:when>
       <xsl:otherwise>optional</xsl:otherwise>
     </xsl:choose>

@@ -92,9 +92,9 @@
       <td><xsl:call-template name="field-name"/></td>
       <td>
         <xsl:choose>
+          <xsl:when test="$category = 'Mandatory' or not(@minOccurs = 0)">required</xsl:when>
           <xsl:when test="$category = 'Conditional'">depends on the rules</xsl:when>
-          <xsl:when test="$category = 'Optional' or @minOccurs = 0">optional</xsl:when>
-          <xsl:otherwise>required</xsl:otherwise>
+          <xsl:otherwise>optional</xsl:otherwise>
         </xsl:choose>
       </td>
       <td><xsl:apply-templates select=".//xsd:extension"/></td>
@@ -112,7 +112,7 @@
     <div>
       <xsl:if test="$descriptor"><code><xsl:value-of select="$descriptor"/>:</code><xsl:text> </xsl:text></xsl:if>
       <xsl:choose>
-        <xsl:when test="starts-with(@base, 'c:')">
+        <xsl:when test="not(starts-with(@base, 'f:'))">
           <a href="composites{$numbers}.html">
             <xsl:for-each select="document('composites.xsd')">
               <xsl:call-template name="format-name">

@@ -69,6 +69,22 @@ TEST(HelpPages, ShowATableWithItsColumnHeaders) {
     EXPECT_THAT(pages->at("setsWalkerListType.html"), HasSubstr("WALKERS\n/NAME/YEARS/MEAL\n"));
 }
 
+TEST(HelpPages, SayWhatTheDefinitionSays) {
+    StandardCopy copy;
+    copy.Replace("messages.xsd", R"(type="s:GreetingType" minOccurs="0")", R"(type="s:GreetingType")");
+    copy.Replace("sets.xsd", "xmlns:c=", "xmlns:k=");
+    copy.Replace("sets.xsd", "base=\"c:", "base=\"k:");
+    copy.Replace("fields.xsd", R"(base="xsd:string">)", R"(base="xsd:string"><xsd:length value="7"/>)");
+    AcceptedStandard standard(copy);
+    const auto pages = boost::make_shared<std::map<std::string, std::string>>();
+    const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT";
+    standard.BackEnd().GenerateHelp(folder.string(), AcceptedStandard::Message("HUT REPORT"), pages, "en");
+    EXPECT_THAT(pages->at("messagesHutReport.html"), HasSubstr("<code>GREETING</code></td><td>required"));
+    EXPECT_THAT(pages->at("setsHutType.html"), HasSubstr("composites50-1.html"));
+    EXPECT_THAT(pages->at("composites50-1.html"), HasSubstr("setsHutType.html"));
+    EXPECT_THAT(pages->at("fieldsHutNameType.html"), HasSubstr("<th>Characters</th><td>7</td>"));
+}
+
 TEST_F(HelpPagesTest, HaveNoNameForWhatNobodyKnows) {
     const MsgId unknown = AcceptedStandard::Message("X"), unknownStandard{"urn:nobody:mtf:X:1", "", "X"};
     const SetId setOfUnknown{unknown, "HUT"}, unknownSet{message_, "X"};
