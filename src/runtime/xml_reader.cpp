@@ -42,27 +42,6 @@ std::string TakeText(xmlChar* text) {
     return std::string(View(text));
 }
 
-xmlTextReaderPtr ReaderOfText(std::string_view text) {
-    if (text.size() > std::numeric_limits<int>::max()) return nullptr;
-    return xmlReaderForMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr, 0);
-}
-
-xmlTextReaderPtr ReaderOfFile(const boost::filesystem::path& file) {
-    boost::system::error_code error;
-    if (is_directory(file, error))
-        return nullptr;  // libxml2 would open it and complain to the host's terminal
-    return xmlReaderForFile(file.c_str(), nullptr, XML_PARSE_NOENT | XML_PARSE_NOBLANKS | XML_PARSE_NOCDATA);
-}
-
-const xmlNode* TextNode(xmlTextReaderPtr reader) {
-    const xmlNode* const node = xmlTextReaderCurrentNode(reader);
-    return node && node->type == XML_TEXT_NODE ? node : nullptr;
-}
-
-bool IsBlank(const xmlNode& text) {
-    return View(text.content).find_first_not_of(" \t\n") == std::string_view::npos;
-}
-
 /// While one lives, libxml2 does not complain to the host's terminal. It does so about broken encodings,
 /// which it does not report to the reader.
 class NoComplaints {
@@ -78,6 +57,28 @@ private:
     xmlGenericErrorFunc& function_ = xmlGenericError;  // that of this thread
     const xmlGenericErrorFunc ofHost_ = std::exchange(function_, Ignore);
 };
+
+xmlTextReaderPtr ReaderOfText(std::string_view text) {
+    if (text.size() > std::numeric_limits<int>::max()) return nullptr;
+    const NoComplaints quiet;
+    return xmlReaderForMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr, 0);
+}
+
+xmlTextReaderPtr ReaderOfFile(const boost::filesystem::path& file) {
+    boost::system::error_code error;
+    if (is_directory(file, error)) return nullptr;  // libxml2 would open it
+    const NoComplaints quiet;
+    return xmlReaderForFile(file.c_str(), nullptr, XML_PARSE_NOENT | XML_PARSE_NOBLANKS | XML_PARSE_NOCDATA);
+}
+
+const xmlNode* TextNode(xmlTextReaderPtr reader) {
+    const xmlNode* const node = xmlTextReaderCurrentNode(reader);
+    return node && node->type == XML_TEXT_NODE ? node : nullptr;
+}
+
+bool IsBlank(const xmlNode& text) {
+    return View(text.content).find_first_not_of(" \t\n") == std::string_view::npos;
+}
 
 /// Comments, and white space unless xml:space preserves it: only elements know that setting.
 bool IsPassedOver(xmlTextReaderPtr reader) {

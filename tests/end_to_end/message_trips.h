@@ -86,13 +86,15 @@ public:
 
 private:
     /// - A marker in a value is written as it is, and ends the field or the set when it is read.
+    /// - A word before a colon is taken for a descriptor, and goes when the field has no such format.
     /// - The first word of an unrecognised line gets a field marker behind it, which may make it a set.
     static bool MayChangeWhenWritten(const MessageReading& reading) {
         const char* const marker = reading.form == 'x' ? "/" : "//";
         return HasAny(reading.tree.get(), [&](const Dunex::Engine::MtfNode& node) {
             if (node.GetProd() == 995) return true;
-            return node.GetKind() >= Dunex::Engine::MtfNodeKind::CompositeValue &&
-                   Dunex::Engine::GetMtfNodeValue(&node).find(marker) != std::string::npos;
+            if (node.GetKind() < Dunex::Engine::MtfNodeKind::CompositeValue) return false;
+            const std::string value = Dunex::Engine::GetMtfNodeValue(&node);
+            return value.find(marker) != value.npos || (reading.errors && value.find(':') != value.npos);
         });
     }
 

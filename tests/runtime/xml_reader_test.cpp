@@ -8,6 +8,8 @@
 #include "runtime/temporary_directory.h"
 #include "runtime/xml_writer.h"
 
+using namespace std::string_literals;
+
 namespace {
 
 /// What a reader delivers: <a> start, <a/> empty element, </a> end, 'text', and the type of other nodes.
@@ -84,10 +86,13 @@ TEST(XmlReader, TellsDamagedDocumentsFromFinishedOnes) {
     EXPECT_EQ(damaged.SkipText(), 0);
 
     testing::internal::CaptureStderr();
-    XmlReader undecodable("<?xml version='1.0' encoding='EUC-JP'?><a>\xFF</a>");
-    while (undecodable.Read()) {
+    for (const std::string& text : {"<?xml version='1.0' encoding='EUC-JP'?><a>\xFF</a>"s, "\xFE\xFF\0<\xD8"s,
+                                    "<\0\0\0\xFF\xFF\xFF\xFF"s, "\0\0\0<\0\0\0\0"s, "<\0?\0\0\xD8\0\0"s}) {
+        XmlReader undecodable(text);
+        while (undecodable.Read()) {
+        }
+        EXPECT_FALSE(undecodable.IsOpen());
     }
-    EXPECT_FALSE(undecodable.IsOpen());
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "the terminal is the host's";
 
     for (const char* file : {"/no/such/file.xml", "/tmp"}) {
