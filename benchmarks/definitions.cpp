@@ -1,4 +1,4 @@
-// What it costs to look a definition up, and to build the automaton of a message.
+// What it costs to find a message and a definition, and to build the automaton of a message.
 
 #include <map>
 #include <string>
@@ -7,12 +7,25 @@
 #include <benchmark/benchmark.h>
 
 #include "compare.h"
+#include "runtime/mtf_namespace.h"
+#include "zireru4/accepted_standard.h"
 #include "zireru4/store/definition/definition_builder.h"
 #include "zireru4/store/definition/message_automata.h"
 
 using namespace Zireru4::Definition;
 
 namespace {
+
+/// Every operation on a message begins with it. Against splitting a namespace: at most 1.
+void FindMessage(benchmark::State& state) {
+    AcceptedStandard standard;
+    const Dunex::Engine::MsgId message = AcceptedStandard::Message("HUT REPORT");
+    MtfNamespace parts;
+    Compare(
+        state, 1000, [&] { return standard.BackEnd().LocateMessageFormat(message); },
+        [&] { return ParseMtfNamespace(message.zoroId, parts); });
+}
+BENCHMARK(FindMessage);
 
 /// By name among 2,000, against the same look-up in a map of the process.
 void FindFormat(benchmark::State& state) {

@@ -112,6 +112,9 @@ public:
     int GetMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& definition) override;
     int GetDeepMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& definition,
                       SET_DEFINITION_LIST_T*& sets) override;
+    /// The definition of a message, out of its standard store, which is opened on first use. Null, with a
+    /// line in the log, when nobody knows the message or its import is not accepted yet.
+    const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId& id);
 
     // ---- Legal values and characters (legal_values.cpp)
 
@@ -150,9 +153,6 @@ private:
     /// `place` is that of the baseline in the list, or its end for a new one.
     bool Import(const Zireru4::SchemaImport& importer, const Path& folder, std::size_t place, bool commit);
 
-    /// The definition of a message, out of its standard store, which is opened on first use. Null, with a
-    /// line in the log, when nobody knows the message or its import is not accepted yet.
-    const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId& id);
     const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId* id) {
         return id ? LocateMessageFormat(*id) : nullptr;
     }
