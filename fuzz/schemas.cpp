@@ -4,6 +4,7 @@
 #include "fuzz/installed_standards.h"
 #include "own_settings.h"
 #include "runtime/files.h"
+#include "zireru4/store/store_files.h"
 
 /// Any schema set may be imported. The first letter of the input names the file of a small standard that the
 /// rest replaces.
@@ -13,7 +14,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     LoadOwnSettings();
     static const TemporaryDirectory folder;
     const boost::filesystem::path standard = DUNEX_SOURCE_DIR "/tests/zireru4/import/small_standard";
-    for (const std::string name : {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"}) {
+    for (const std::string name : Zireru4::kSchemaFiles) {
         const bool isMeant = input.front() == name.front();
         WriteWholeFile(folder.GetPath() / name,
                        isMeant ? input.substr(1) : ReadFileContents(standard / name));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdlib>
 #include <string>
 
 #include <dunex/internal_exception.h>
@@ -23,6 +24,7 @@ public:
     [[noreturn]] void FatalAt(const std::string& file, const std::string& revision, int line,
                               const std::string& message) {
         Fatal({file.c_str(), revision.c_str(), line}, message);
+        std::abort();  // never reached, but g++ does not know that of a virtual function
     }
 
 protected:

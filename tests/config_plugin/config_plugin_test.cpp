@@ -13,12 +13,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "full_disk.h"
 #include "own_settings.h"
 #include "runtime/config_impl.h"
 #include "runtime/log.h"
 #include "runtime/platform/dynamic_library.h"
 #include "runtime/temporary_directory.h"
-#include "zireru4/store/full_disk.h"
 
 // The file-backed settings as the engine sees them. An object of ConfigImpl stands for a process: it has its
 // own cache and its own view of the files.

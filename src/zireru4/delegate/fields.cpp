@@ -37,8 +37,7 @@ void CheckValue(const ElementalFieldFormat& format, std::string_view value, int 
 
 /// A text for each element; those that the value is too short for are empty.
 std::vector<std::string> SplitValue(const CompositeFieldFormat& format, std::string_view value) {
-    std::vector<std::string> parts;
-    if (format.Split(value, parts, true) != ValueResult::Valid) format.Split(value, parts, false);
+    std::vector<std::string> parts = format.SplitAnyValue(value);
     parts.resize(format.elements.size());
     return parts;
 }

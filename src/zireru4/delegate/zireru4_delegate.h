@@ -115,6 +115,9 @@ public:
     /// The definition of a message, out of its standard store, which is opened on first use. Null, with a
     /// line in the log, when nobody knows the message or its import is not accepted yet.
     const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId& id);
+    const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId* id) {
+        return id ? LocateMessageFormat(*id) : nullptr;
+    }
 
     // ---- Legal values and characters (legal_values.cpp)
 
@@ -153,9 +156,6 @@ private:
     /// `place` is that of the baseline in the list, or its end for a new one.
     bool Import(const Zireru4::SchemaImport& importer, const Path& folder, std::size_t place, bool commit);
 
-    const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId* id) {
-        return id ? LocateMessageFormat(*id) : nullptr;
-    }
     /// The standard that holds the message: the same search without its report.
     Zireru4::StandardManager* OpenStandardOf(const MsgId& id);
     /// Calls visit(standard) for the standards of the catalogue that hold the message, until it answers true.

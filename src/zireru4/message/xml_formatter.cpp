@@ -271,8 +271,7 @@ void XmlFormatter::WriteValue(const AssignedFieldFormat& format, const FieldForm
 }
 
 void XmlFormatter::WriteComponents(const CompositeFieldFormat& format, std::string_view value) {
-    std::vector<std::string> parts;
-    if (format.Split(value, parts, true) != Definition::ValueResult::Valid) format.Split(value, parts, false);
+    const std::vector<std::string> parts = format.SplitAnyValue(value);
     for (std::size_t i = 0; i < parts.size() && i < format.elements.size(); ++i) {
         writer_->StartElement(std::string(format.elementNames[i]));
         if (format.elements[i]->blankSpace) writer_->WriteAttribute("xml:space", "preserve");

@@ -90,7 +90,7 @@ TEST(Ghosts, LeaveOutTheOtherChoices) {
 TEST(Ghosts, OfATreeThatIsNoSuchMessageAreListedAllTheSame) {
     const SampleMessage sample;
     for (const std::string_view message :
-         {"11; 1", "500 1", "500{3} 2 1{3} 9{} 996{}", "2{2{2{}}} 3 3 995 5"}) {
+         {"11; 1", "500; 1", "500(3); 2; 1(3); 9(); 996()", "2(2(2())); 3; 3; 995; 5"}) {
         EXPECT_NO_THROW(Ghosts(sample.format, message)) << message;
     }
 }

@@ -37,8 +37,10 @@ private:
             if (Take('(')) {
                 Node* const segment = parent.AddChild(Dunex::Engine::CreateSegmentNode(number));
                 Locate(segment, start, 1);
-                if (!Take(')')) ReadNodes(*segment);
-                Take(')');
+                if (!Take(')')) {
+                    ReadNodes(*segment);
+                    Take(')');
+                }
             } else {
                 ReadSet(*parent.AddChild(Dunex::Engine::CreateSetNode(number)), start);
             }

@@ -7,9 +7,9 @@
 
 #include <dunex/internal_exception.h>
 
+#include "full_disk.h"
 #include "runtime/files.h"
 #include "runtime/temporary_directory.h"
-#include "zireru4/store/full_disk.h"
 #include "zireru4/store/records.h"
 
 using namespace Zireru4;

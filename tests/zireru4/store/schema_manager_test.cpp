@@ -7,9 +7,9 @@
 
 #include <dunex/exception.h>
 
+#include "full_disk.h"
 #include "process.h"
 #include "zireru4/store/baseline_fixture.h"
-#include "zireru4/store/full_disk.h"
 
 using namespace Zireru4;
 namespace fs = boost::filesystem;

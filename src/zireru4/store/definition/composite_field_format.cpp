@@ -157,6 +157,12 @@ ValueResult CompositeFieldFormat::Split(std::string_view value, std::vector<std:
     return ValueResult::Valid;
 }
 
+std::vector<std::string> CompositeFieldFormat::SplitAnyValue(std::string_view value) const {
+    std::vector<std::string> parts;
+    if (Split(value, parts, true) != ValueResult::Valid) Split(value, parts, false);
+    return parts;
+}
+
 const ElementalFieldFormat* CompositeFieldFormat::FindElement(int number) const {
     const std::size_t index = static_cast<std::size_t>(number) - 1;
     return index < elements.size() ? elements[index].get() : nullptr;

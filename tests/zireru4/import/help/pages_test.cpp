@@ -3,10 +3,10 @@
 #include <boost/filesystem/operations.hpp>
 #include <gmock/gmock.h>
 
+#include "full_disk.h"
 #include "runtime/files.h"
 #include "runtime/log_file.h"
 #include "runtime/temporary_directory.h"
-#include "zireru4/store/full_disk.h"
 
 namespace Zireru4 {
 namespace {
