@@ -1,0 +1,38 @@
+#include "shared/message_view/definition_index.h"
+
+#include <algorithm>
+
+namespace Shared {
+
+const IndexedSet* DefinitionIndex::FindSet(int number) const {
+    if (number >= 1 && number <= RowCount())
+        return &sets[static_cast<std::size_t>(number + kSpecialSets - 1)];
+    const int special = number - kFirstSpecialSet;
+    if (special < 0 || special >= std::min(kSpecialSets, static_cast<int>(sets.size()))) return nullptr;
+    return &sets[static_cast<std::size_t>(special)];
+}
+
+const IndexedSet* DefinitionIndex::FindSet(std::string_view sfi,
+                                           std::optional<std::string_view> ofClass) const {
+    const auto found = std::ranges::find_if(sets, [&](const IndexedSet& set) {
+        return set.sfi == sfi && (!ofClass || sfi == "UNRECOG" || set.className == *ofClass);
+    });
+    return found == sets.end() ? nullptr : &*found;
+}
+
+std::optional<std::string_view>
+DefinitionIndex::ForcedValue(const IndexedSet& set, const FieldAlternative& field, int setNumber) const {
+    const auto valueOf = [](const DefaultValue& found) {
+        return found.operatorCode == '!' ? std::optional(found.value) : std::nullopt;
+    };
+    for (const DefaultValue& known : defaults) {
+        if (known.setNumber == setNumber && known.position == field.position) return valueOf(known);
+    }
+    if (!set.definition) return std::nullopt;
+    for (const DefaultValue& known : set.definition->defaults) {
+        if (known.position == field.position) return valueOf(known);
+    }
+    return std::nullopt;
+}
+
+}  // namespace Shared

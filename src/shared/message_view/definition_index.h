@@ -1,0 +1,101 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include <dunex/plain_types.h>
+
+/// What a message consists of, as both back-ends tell it to code that serves them alike.
+///
+/// These are plain structs that a test can write down. Their texts belong to the definition that they were
+/// made from, and last as long as it does.
+namespace Shared {
+
+/// An elemental field of a composite one.
+struct ComponentNames {
+    std::string_view fieldId = {}, className = {}, name = {}, label = {};
+};
+
+/// A field that may stand at a position of a set.
+struct FieldAlternative {
+    std::string_view fieldId = {}, className = {}, name = {}, descriptor = {}, label = {}, mfsLabel = {},
+                     noDataMarker = {};
+    char kind = 'E';             ///< 'E' elemental, 'C' composite, 'F' free text, 'T' with a template
+    char occurrence = 'O';       ///< 'M' mandatory, 'R' with a value, else it may be missing
+    char justification = 0;      ///< 'L' or 'R', in columns
+    char legalValuesType = 'N';  ///< 'V' values, 'R' ranges, 'B' both, 'N' none
+    int position = 0;            ///< from 1. Alternatives of one position follow each other
+    int group = 0;               ///< 0: the field does not repeat
+    int minimumLength = 0, maximumLength = 0;  ///< in characters
+    std::uint32_t characterMask = 0;           ///< of CLASS_CHARACTERS_T
+    /// Of a composite field; for a template as many as it has elements.
+    std::vector<ComponentNames> components = {};
+};
+
+struct PositionName {
+    int position = 0;
+    std::string_view name = {}, label = {};
+};
+
+/// What a message, class or set says about the value of a field.
+struct DefaultValue {
+    int setNumber = 0, position = 0;
+    char operatorCode = 0;  ///< '!' forces the value
+    std::string_view value = {};
+};
+
+struct SetDefinition {
+    std::string_view sfi = {}, className = {}, name = {}, columnHeader = {};
+    char type = 'L';  ///< 'L' linear, 'F' free text, 'C' columnar, 'S' SCODAF
+    int positionCount = 0, firstRepeated = 0, lastRepeated = 0;
+    std::vector<FieldAlternative> alternatives = {};
+    std::vector<PositionName> positions = {};
+    std::vector<DefaultValue> defaults = {};  ///< without set number
+};
+
+/// A row of a message's set sequence, or one of its special sets.
+struct IndexedSet {
+    std::string_view sfi = {}, className = {}, name = {};
+    std::string_view label = {};  ///< the XML name, where the definition brings one
+    char occurrence = 'O';
+    bool segmentStart = false, segmentEnd = false;
+    bool initial = false;  ///< opens a segment, or a choice in it
+    bool repeatable = false;
+    int position = 0;       ///< number of the row; 0 for special sets
+    int setNumber = 0;      ///< counts sets only; 995 to 998 for special sets
+    int parentSegment = 0;  ///< row of the enclosing "(START)"; 0 at the top
+    int segmentLink = 0;  ///< of a "(START)" the row of its "(END)"; of a repeatable set its own row; else 0
+    int sequenceGroupStart = 0;  ///< first row of the sets of free order that this one belongs to; else 0
+    const SetDefinition* definition = nullptr;  ///< null for bounds, and when the catalogue cannot tell
+};
+
+/// The first of the numbers 995 to 998 under which special sets are known: unrecognised lines, then
+/// information on a set, on a group of sets and on the message.
+inline constexpr int kFirstSpecialSet = 995;
+inline constexpr int kSpecialSets = 4;
+
+/// What a message consists of, laid out for work on one message.
+struct DefinitionIndex {
+    /// The set with the number of a row, or with 995 to 998; null otherwise.
+    const IndexedSet* FindSet(int number) const;
+    /// The first set with the identifier, special sets included. Without a class any will do, as for
+    /// "UNRECOG".
+    const IndexedSet* FindSet(std::string_view sfi, std::optional<std::string_view> ofClass) const;
+    /// The value that the definition forces on a field of a set. The first default that names the field
+    /// decides, those of class and message, which go by `setNumber`, before those of the set.
+    std::optional<std::string_view> ForcedValue(const IndexedSet& set, const FieldAlternative& field,
+                                                int setNumber) const;
+
+    int RowCount() const { return static_cast<int>(sets.size()) - kSpecialSets; }
+
+    std::string_view catalogueId = {}, className = {}, messageId = {}, messageName = {};
+    CLASS_DEFINITION_T classDefinition{};
+    int remarksPosition = 0;  ///< where a set for information on the message may stand; 0 for none
+    bool binary = false;
+    std::vector<IndexedSet> sets = {};        ///< the four special ones, then the rows: row n is sets[n + 3]
+    std::vector<DefaultValue> defaults = {};  ///< those of the class, then those of the message
+};
+
+}  // namespace Shared
