@@ -8,12 +8,6 @@ using boost::tribool;
 using Dunex::Engine::MtfNode;
 
 namespace Zireru4::SN {
-namespace {
-
-/// Enough to compare each of 2000 sets with each other.
-constexpr std::size_t kMostReadings = 10'000'000;
-
-}  // namespace
 
 Evaluator::Evaluator(const PreparedRule& rule, Message::Message& message) : rule_(rule), message_(message) {
     quantors_.reserve(rule.Quantors().size());
@@ -74,7 +68,7 @@ void Evaluator::MoveToLast(std::size_t quantor) {
 /// A letter runs over as many occurrences as each of its places has.
 std::size_t Evaluator::SmallestCount(std::size_t quantor) {
     const auto& ranges = rule_.Quantors()[quantor].ranges;
-    NoteReadings(ranges.size());
+    work_.Count(ranges.size());
     std::size_t smallest = std::numeric_limits<int>::max();
     for (const QuantorRange& range : ranges) {
         const auto path = std::span(rule_.RangePath(range.path)).first(range.length);
@@ -83,16 +77,11 @@ std::size_t Evaluator::SmallestCount(std::size_t quantor) {
     return smallest;
 }
 
-void Evaluator::NoteReadings(std::size_t count) {
-    readings_ += count;
-    if (readings_ > kMostReadings) throw TakesTooLong();
-}
-
 // ---- Expressions
 
 tribool Evaluator::OwnValue(std::size_t number) {
     const RuleNode& node = rule_.Nodes()[number];
-    NoteReadings(1 + node.operands.size());
+    work_.Count(1 + node.operands.size());
     switch (node.kind) {
     case RuleNode::Kind::Rule:
         return RuleValue(number);

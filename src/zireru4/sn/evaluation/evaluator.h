@@ -9,6 +9,7 @@
 #include <boost/container/small_vector.hpp>
 #include <boost/logic/tribool.hpp>
 
+#include "runtime/work_limit.h"
 #include "zireru4/sn/evaluation/message_view.h"
 #include "zireru4/sn/evaluation/prepared_rule.h"
 
@@ -21,9 +22,6 @@
 // false. The places in the message are found by message_view.h, which keeps them for all rules.
 
 namespace Zireru4::SN {
-
-/// A rule has so many loops inside each other that judging it would keep the host waiting.
-struct TakesTooLong {};
 
 /// Judges one message by one rule, once. The answer is undecided when the message lacks what the rule speaks
 /// of.
@@ -44,7 +42,6 @@ private:
     boost::tribool Value(std::size_t node, std::size_t loop = 0);
     void MoveToLast(std::size_t quantor);
     std::size_t SmallestCount(std::size_t quantor);
-    void NoteReadings(std::size_t count);
 
     boost::tribool OwnValue(std::size_t node);
     boost::tribool RuleValue(std::size_t node);
@@ -65,7 +62,7 @@ private:
     const PreparedRule& rule_;
     Message::Message& message_;
     boost::container::small_vector<Quantor, 16> quantors_;
-    std::size_t readings_ = 0;  ///< of places in the message, so far
+    WorkLimit work_;
 };
 
 }  // namespace Zireru4::SN

@@ -1,4 +1,4 @@
-#include "legacy/text/positional_format.h"
+#include "runtime/positional_format.h"
 
 #include <algorithm>
 #include <charconv>
