@@ -1,0 +1,67 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// Range specifications say which values are legal:
+///
+///     ZZZ                                            this value
+///     (001 THROUGH 999)                              numbers
+///     (A, C, THROUGH Y)                              every second letter
+///     (AA THROUGH ZZ) (OMIT I, O)                    without some letters
+///     (0.0 THROUGH 99.9) [1 TO 2 DECIMAL PLACES]
+///
+/// What stands between "%" and the end of a line is a remark. Leading zeros count: "007" lies within 1 to
+/// 250, "42" does not lie within 001 to 999.
+namespace Legacy {
+
+/// A range text, read once for any number of values.
+struct RangeSpecification {
+    enum class Kind { Anything, Value, Range, Wrong };
+    struct DecimalPlaces {
+        int fewest = 0, most = 0;
+    };
+
+    /// Whether both bounds are numbers and nothing is omitted.
+    bool IsNumeric() const;
+
+    Kind kind = Kind::Anything;
+    std::string start;  ///< the lower bound, or the only value
+    std::string next;   ///< the value behind the start, which says the step; perhaps none
+    std::string finish;
+    std::vector<std::string> omitted;  ///< characters, and whole values
+    std::vector<DecimalPlaces>
+        decimalPlaces;  ///< a value fits when it fits one of them. None: as many as the bounds
+};
+
+RangeSpecification ParseRange(std::string_view text);
+
+enum class RangeFinding {
+    Legal = 0,
+    IllegalValue = 1,
+    DifferentLength = 4,
+    OmittedCharacter = 6,
+    CharacterOutOfRange = 7,
+    OutOfRange = 8,
+    NotANumber = 10,
+    NumberOutOfRange = 11,
+    IllegalDecimalPlaces = 12,
+    SyntaxError = 13,  ///< of the specification, not of the value
+};
+
+struct RangeResult {
+    RangeFinding finding = RangeFinding::Legal;
+    char omitted = 0;  ///< of `OmittedCharacter`
+    int position = 0;  ///< of `CharacterOutOfRange`, from 1
+
+    /// The result in words.
+    std::string Text() const;
+    bool operator==(const RangeResult&) const = default;
+};
+
+/// A specification may contradict itself in a way that shows only with a value: `SyntaxError` comes from here
+/// too.
+RangeResult CheckRange(const RangeSpecification& range, std::string_view value, char decimalPoint);
+
+}  // namespace Legacy
