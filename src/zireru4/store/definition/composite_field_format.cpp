@@ -1,8 +1,7 @@
 #include <algorithm>
 #include <limits>
 
-#include <boost/container/small_vector.hpp>
-
+#include "shared/splitting/strict_split.h"
 #include "zireru4/store/definition/field_format.h"
 #include "zireru4/store/definition/standard.h"
 
@@ -36,65 +35,40 @@ std::size_t LongestPart(const ElementalFieldFormat& element, std::size_t length,
     return std::min<std::uint64_t>(element.maximumLength, share);
 }
 
-/// Cuts a value so that every part is valid for its element. The first elements take the shortest parts that
-/// leave a way for the others.
+/// The elements of a composite for Shared::StrictSplit.
+struct ElementsOfValue {
+    static constexpr std::size_t kStates = 1;
+
+    std::size_t Count() const { return elements.size(); }
+    const ElementalFieldFormat& At(std::size_t index) const { return *elements[index]; }
+    bool Fits(const ElementalFieldFormat& element, std::size_t begin, std::size_t length,
+              std::size_t&) const {
+        return element.IsValid(value.substr(begin, length));
+    }
+
+    const List<Ref<ElementalFieldFormat>>& elements;
+    std::string_view value;
+};
+
+/// Cuts a value so that every part is valid for its element.
 class StrictSplit {
 public:
     StrictSplit(const CompositeFieldFormat& format, std::string_view value)
-        : elements_(format.elements), value_(value), ends_(format.elements.size()),
-          isFound_(!elements_.empty() && Place(0, 0, Lengths(format))) {}
+        : value_(value), count_(format.elements.size()), split_({format.elements, value}, value.size()) {}
 
-    bool IsFound() const { return isFound_; }
+    bool IsFound() const { return split_.IsFound(); }
 
     /// One for each element. An empty text for the last one is no part.
-    std::size_t CountParts() const {
-        return Part(elements_.size() - 1).empty() ? elements_.size() - 1 : elements_.size();
-    }
+    std::size_t CountParts() const { return Part(count_ - 1).empty() ? count_ - 1 : count_; }
 
     std::string_view Part(std::size_t index) const {
-        const std::size_t begin = index == 0 ? 0 : ends_[index - 1];
-        return value_.substr(begin, ends_[index] - begin);
+        return value_.substr(split_.Begin(index), split_.End(index) - split_.Begin(index));
     }
 
 private:
-    /// Finds parts for the elements from `index` on in the value from `begin` on.
-    bool Place(std::size_t index, std::size_t begin, Lengths others) {
-        const ElementalFieldFormat& element = *elements_[index];
-        const std::string_view rest = value_.substr(begin);
-        if (index + 1 == elements_.size()) {
-            ends_[index] = value_.size();
-            return element.IsValid(rest);
-        }
-
-        others.Remove(element);
-        const std::uint64_t surplus = rest.size() > others.maximum ? rest.size() - others.maximum : 0;
-        const std::size_t longest = LongestPart(element, rest.size(), others);
-        for (std::size_t length = std::max<std::uint64_t>(element.minimumLength, surplus); length <= longest;
-             ++length) {
-            ends_[index] = begin + length;
-            if (!HasFailed(index + 1, ends_[index]) && element.IsValid(rest.substr(0, length)) &&
-                Place(index + 1, ends_[index], others)) {
-                return true;
-            }
-        }
-        if (index > 0) RememberFailure(index, begin);
-        return false;
-    }
-
-    // Without this memory the time would multiply with every element of variable length.
-    bool HasFailed(std::size_t index, std::size_t begin) const {
-        return !failures_.empty() && failures_[index * (value_.size() + 1) + begin];
-    }
-    void RememberFailure(std::size_t index, std::size_t begin) {
-        failures_.resize(elements_.size() * (value_.size() + 1));
-        failures_[index * (value_.size() + 1) + begin] = true;
-    }
-
-    const List<Ref<ElementalFieldFormat>>& elements_;
     std::string_view value_;
-    boost::container::small_vector<std::size_t, 16> ends_;
-    std::vector<bool> failures_;
-    bool isFound_;  ///< last, because finding fills the others
+    std::size_t count_;
+    Shared::StrictSplit<ElementsOfValue> split_;
 };
 
 /// Each element takes as much as it can hold, the last one whatever is left.

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Binary messages are a row of bits without regard to bytes. The first bit of a byte is its lowest one, and
+// so is that of a number. Characters have seven bits.
+
+namespace Legacy {
+
+/// Reads bits. Where the data end too early an operation answers nothing; what it could still read is used
+/// up.
+class BitReader {
+public:
+    explicit BitReader(std::string_view data) : data_(data) {}
+
+    std::optional<bool> ReadBit();
+    /// A number of 0 to 32 bits.
+    std::optional<std::uint32_t> ReadBits(int count);
+    /// Bits as "0" and "1".
+    std::optional<std::string> ReadBitText(int count);
+    /// Exactly so many characters; the text ends before the first one of value 0.
+    std::optional<std::string> ReadChars7(int count);
+    /// At most so many characters. One of value 127 ends the text and does not belong to it.
+    std::optional<std::string> ReadString7(int mostCount);
+
+    /// Goes on to the next whole byte, if it is inside of one.
+    void AlignToByte() { position_ = (position_ + 7) / 8 * 8; }
+    std::size_t BitPosition() const { return position_; }
+    bool AtEnd() const { return position_ >= data_.size() * 8; }
+
+private:
+    std::string_view data_;
+    std::size_t position_ = 0;  ///< in bits
+};
+
+/// Writes what BitReader reads. Unused bits of the last byte are 0.
+class BitWriter {
+public:
+    void WriteBit(bool bit);
+    void WriteBits(std::uint32_t value, int count);
+    /// Every character but "0" is a bit that is set. Cut, or filled up with 0.
+    void WriteBitText(std::string_view bits, int count);
+    /// Cut, or filled up with characters of value 0.
+    void WriteChars7(std::string_view text, int count);
+    /// Cut, or ended by a character of value 127.
+    void WriteString7(std::string_view text, int mostCount);
+
+    void AlignToByte() { position_ = (position_ + 7) / 8 * 8; }
+    std::size_t BitPosition() const { return position_; }
+    const std::string& Bytes() const { return bytes_; }
+
+private:
+    std::string bytes_;
+    std::size_t position_ = 0;  ///< in bits
+};
+
+}  // namespace Legacy

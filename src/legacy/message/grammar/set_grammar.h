@@ -1,0 +1,51 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "shared/message_view/definition_index.h"
+
+namespace Legacy {
+
+class Catalogue;
+namespace Model {
+struct Field;
+struct Set;
+}  // namespace Model
+
+/// What may follow what in a set. Its entries are the field alternatives of the definition, from 1 on; 0 is
+/// the beginning of the set and, behind an entry, its end.
+///
+/// One serves all messages of a catalogue: catalogue.Get<SetGrammar>(set).
+class SetGrammar {
+public:
+    SetGrammar(const Catalogue& catalogue, const Model::Set& set);
+    /// Of a set that no catalogue has, such as "UNRECOG", or that a test writes down. It refers to
+    /// `definition`.
+    explicit SetGrammar(const Shared::SetDefinition& definition);
+
+    const Shared::SetDefinition& Definition() const { return definition_; }
+    int EntryCount() const { return static_cast<int>(definition_.alternatives.size()); }
+    const Shared::FieldAlternative& Entry(int entry) const {
+        return definition_.alternatives[static_cast<std::size_t>(entry) - 1];
+    }
+    /// What the catalogue says of the field of an entry; null without a catalogue, or when that lacks the
+    /// field.
+    const Model::Field* FieldOf(int entry) const;
+    /// The letter of the entry, or that of the one before it when it has none that counts.
+    char Occurrence(int entry) const;
+
+    /// The entry `next` may come directly behind `entry`. For 0 and 0 the set may be empty.
+    bool MayFollow(int entry, int next) const;
+    bool MayEndBehind(int entry) const { return MayFollow(entry, 0); }
+
+    /// The column heads of a columnar set, with the blanks that make their widths.
+    const std::vector<std::string_view>& ColumnHeads() const { return columnHeads_; }
+
+private:
+    const Shared::SetDefinition& definition_;
+    const Model::Set* set_ = nullptr;
+    std::vector<std::string_view> columnHeads_;
+};
+
+}  // namespace Legacy

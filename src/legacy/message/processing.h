@@ -1,0 +1,117 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <dunex/identifiers.h>
+#include <dunex/plain_types.h>
+
+#include "api/tree/owned_tree.h"
+#include "legacy/message/grammar/message_grammar.h"
+
+struct Finding;
+
+// What the operations of the back-end ask about messages. The answers stand in the folders that the headings
+// name.
+//
+// A status is 0, a negative failure, or one of these:
+//     20001  faulty: there are errors and no tree      20010  sets are missing or out of order
+//     20003  readable, with errors in fields           20004  a required value is missing from the tree
+//     20005  not identified                            20006  more than one message fits
+
+namespace Legacy {
+
+/// A message of an open catalogue. Operations within others pass it on, so that a catalogue is opened once.
+struct OpenMessage {
+    const Catalogue& catalogue;
+    const Model::Message& stored;
+    const MessageGrammar& grammar;  ///< with the index and the class
+};
+
+// ---- text/
+
+struct ParseOptions {
+    int firstSet = 0, lastSet = 0;  ///< rows of the definition; 0 and 0 for all
+    bool keepUnrecognised = false;  ///< lines that no set of the message fits become sets, too
+    bool buildComponents = false;   ///< a node for each component of a composite field
+    bool reportWarnings = false;    ///< also findings that do not keep the message from being read
+};
+
+/// Reads a text. The tree stays empty when the status is 20001.
+int ParseText(const OpenMessage& message, std::string_view text, const ParseOptions& options,
+              std::vector<Finding>& found, Dunex::Engine::OwnedTree& tree);
+
+struct ValidateOptions {
+    int firstSet = 0, lastSet = 0;
+    bool keepUnrecognised = false;
+    bool sequence = false;     ///< of the sets
+    bool values = false;       ///< fields, and values that the catalogue forces
+    bool rules = false;        ///< everything
+    bool stopAtFirst = false;  ///< behind the first stage that finds errors
+};
+
+/// Finds what is wrong with a text, nothing left out. The status says only whether that could be done.
+int ValidateText(const OpenMessage& message, std::string_view text, const ValidateOptions& options,
+                 std::vector<Finding>& found);
+
+// ---- check/
+
+/// The status that findings add up to. Those that it does not keep are taken out.
+int GradeFindings(std::vector<Finding>& found, bool keepCompositeValues, bool reportWarnings);
+
+/// Finds what is wrong with a tree, by the options of ValidateMsg. The tree may be the content of the segment
+/// that the row `segmentStart` opens.
+int ValidateTree(const OpenMessage& message, const Dunex::Engine::MtfNode* tree, int options,
+                 int segmentStart, int firstSet, int lastSet, std::vector<Finding>& found);
+
+// ---- write/
+
+struct WriteOptions {
+    bool leaveOutEmpty = false;  ///< segments and sets that have no value
+    bool complete = false;       ///< required values that are missing are treated like others: no 20004
+};
+
+/// Writes a tree as text; 20004 when a required value is missing.
+int FormatText(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree, const WriteOptions& options,
+               std::string& text);
+/// Whether that text would have more lines than this.
+bool HasMoreLines(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree, int lines);
+
+/// The tree with the numbers of the definition.
+int FormatParseRepresentation(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree,
+                              std::string& text);
+
+/// What could be inserted into a tree, or into an empty message for null. Release it with F_GHOST_ITEM_T.
+GHOST_ITEM_T* ListGhosts(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree);
+
+// ---- xml/
+
+/// True when the text begins as an XML document does.
+bool IsXml(std::string_view text);
+
+int ParseXml(const OpenMessage& message, std::string_view text, bool buildComponents,
+             Dunex::Engine::OwnedTree& tree);
+/// By the options of FormatMsg.
+int FormatXml(const OpenMessage& message, const Dunex::Engine::MtfNode* tree, int options, std::string& xml);
+
+// ---- binary/
+
+int ParseBinary(const OpenMessage& message, std::string_view data, std::vector<Finding>& found,
+                Dunex::Engine::OwnedTree& tree);
+int FormatBinary(const OpenMessage& message, const Dunex::Engine::MtfNode* tree, std::string& data);
+
+// ---- identify/
+
+/// The messages of all catalogues that the text may be, in any form: 0, 20005 or 20006.
+int IdentifyMessage(std::string_view text, std::vector<Dunex::Engine::MsgId>& candidates);
+
+struct ExtractedParts {
+    std::string_view before, content, after;
+};
+
+/// Finds a message in a longer text: 0, or 105 when there is none. Without an id any text message is none.
+int ExtractMessage(std::string_view text, const Dunex::Engine::MsgId* message, bool binary,
+                   ExtractedParts& parts);
+
+}  // namespace Legacy

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <vector>
+
+#include <dunex/mtf_node.h>
+
+#include "legacy/rules/acn/range.h"
+#include "legacy/rules/sn/message.h"
+#include "shared/message_view/definition_index.h"
+
+struct Finding;
+
+// All that the processing of messages uses of the two rule languages.
+
+namespace Legacy {
+
+class Catalogue;
+namespace Model {
+struct Message;
+}
+
+/// The rules of a message and its class, read once: catalogue.Get<MessageRules>(message).
+struct MessageRules {
+    MessageRules(const Catalogue& catalogue, const Model::Message& message);
+
+    bool hasSn = false, hasAcn = false;  ///< there are rules of that language
+};
+
+/// What the rules of one language say of a message.
+struct Verdict {
+    int status = 0;       ///< negative when they could not be judged
+    bool gaveUp = false;  ///< a rule has met its work limit
+};
+
+SN_MESSAGE_T Build_Sn_Message(const Shared::DefinitionIndex& index, const MessageRules& rules,
+                              const Dunex::Engine::MtfNode* tree);
+
+/// Appends a finding for each place where the message breaks a rule.
+Verdict sn_validate(const Shared::DefinitionIndex& index, const MessageRules& rules,
+                    const SN_MESSAGE_T& message, std::vector<Finding>& found);
+Verdict ACNValidate(const Shared::DefinitionIndex& index, const MessageRules& rules,
+                    const Dunex::Engine::MtfNode* tree, const ACNRange& range, std::vector<Finding>& found);
+
+}  // namespace Legacy

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "shared/message_view/definition_index.h"
+
+namespace Shared {
+
+/// A text of a definition as the name of an XML element: "DTG/TIME" is dtg_time, "1ST LINE" is _1st_line.
+std::string MakeXmlName(std::string_view text);
+
+/// True when an XML name is that of a text, looking at no more than `limit` characters of both.
+bool XmlNameMatchesText(std::string_view name, std::string_view text, std::size_t limit);
+
+/// The names of a message's sets and fields in XML, worked out once for each message.
+///
+/// What the index has labels for keeps them. Other things are named after their texts; equal names of one
+/// scope are numbered from _1 on.
+class XmlNames {
+public:
+    /// Refers to `index`.
+    explicit XmlNames(const DefinitionIndex& index);
+
+    /// Of a set, or of the segment that a "(START)" row opens.
+    std::string_view Of(const IndexedSet& set) const;
+
+    /// The element of a field position.
+    std::string_view OfPosition(const IndexedSet& set, int position) const;
+    /// The element of an alternative inside that of its position; empty when the position has only this one.
+    std::string_view OfAlternative(const IndexedSet& set, int alternative) const;
+    /// The element of a component, from 1, of a composite field; empty when it has no such component.
+    std::string_view OfComponent(const IndexedSet& set, int alternative, int component) const;
+
+private:
+    /// What the elements inside a set are called.
+    struct SetNames {
+        std::vector<std::string> positions, alternatives;  ///< by their numbers less one
+        std::vector<std::vector<std::string>> components;  ///< by alternative
+    };
+
+    const DefinitionIndex& index_;
+    std::vector<std::string> sets_;                                 ///< in the order of the index
+    std::unordered_map<const SetDefinition*, SetNames> insideSet_;  ///< sets of one definition share them
+};
+
+}  // namespace Shared

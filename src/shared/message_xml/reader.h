@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string_view>
+
+#include "api/tree/owned_tree.h"
+#include "shared/message_view/message_view.h"
+#include "shared/message_xml/names.h"
+
+namespace Shared {
+
+struct XmlReadOptions {
+    /// Composite fields become nodes with components. The view then needs its function that cuts values.
+    bool buildComponents = false;
+};
+
+/// Reads a document whose root element holds what WriteXmlBody writes. Answers 0 with the tree, 27 for a
+/// document that is not well formed, and -20019 for an element that the definition does not have there; the
+/// log says which.
+///
+/// The view has an index and names.
+int ReadXmlMessage(const MessageView& message, std::string_view document, const XmlReadOptions& options,
+                   Dunex::Engine::OwnedTree& tree);
+
+}  // namespace Shared

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+
+#include <dunex/mtf_node.h>
+#include <dunex/plain_types.h>
+
+#include "shared/message_view/message_view.h"
+#include "shared/message_xml/names.h"
+
+namespace Shared {
+
+struct XmlWriteOptions {
+    bool lineBreaks = false;
+    bool identifiers = false;  ///< the attribute `zoltid` with the place of each node in the tree
+    bool allFields = false;    ///< also empty optional ones
+
+    // Of templates alone.
+    bool keepAlternatives = false;   ///< an empty field still says which alternative it is
+    bool compositesAsValue = false;  ///< composite values are not cut
+};
+
+/// Appends the elements of a tree, without declaration and root element. `ghosts` are what could be inserted,
+/// or null. Answers 0, or -20014 for a tree with nodes that have no place in a document; what was written is
+/// void then.
+///
+/// The view has an index and names.
+int WriteXmlBody(const MessageView& message, const Dunex::Engine::MtfNode* tree, const GHOST_ITEM_T* ghosts,
+                 const XmlWriteOptions& options, std::string& xml);
+
+/// A text as the content of an element, or, with quotes escaped too, as an attribute.
+std::string EscapeXml(std::string_view text, bool isAttribute = false);
+
+}  // namespace Shared
