@@ -1,0 +1,156 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// SN rules: what must hold between the sets and fields of a legacy message.
+///
+///     (5)F2 M ([4]@)          field 2 of set 5 is mandatory if set 4 occurs
+///     (3S)(4)F1,T = "AB"      each field 1 of set 4, in the segment that begins with set 3, reads AB
+///
+/// A rule never changes once it is read: it is judged again and again.
+namespace Legacy {
+
+/// Which occurrence of an item is meant: what stands behind the item, after a comma.
+enum class SnSubscriptKind {
+    Last,      ///< ",L"
+    Previous,  ///< ",P"
+    Some,      ///< ",N"
+    This,      ///< ",T"
+    Number,    ///< ",3"
+    A,  ///< a letter: the first item with it picks an occurrence, later ones mean the corresponding one
+    B,
+    C,
+    Zero,  ///< ",0": no occurrence
+    None,  ///< nothing is written
+};
+
+struct SnSubscript {
+    SnSubscriptKind kind = SnSubscriptKind::None;
+    int value = 0;  ///< of ",3"
+
+    explicit operator bool() const { return kind != SnSubscriptKind::None; }
+    bool IsLetter() const { return kind >= SnSubscriptKind::A && kind <= SnSubscriptKind::C; }
+    friend bool operator==(const SnSubscript&, const SnSubscript&) = default;
+};
+
+enum class SnComparison {
+    Assigned,  ///< "A"
+    Equal,
+    Unequal,
+    Greater,
+    Less,
+    CountEqual,  ///< "@=" and the next three compare how often the left operand occurs
+    CountUnequal,
+    CountGreater,
+    CountLess,
+    Shorter,  ///< "?<"
+    None,
+};
+
+inline bool ComparesCounts(SnComparison comparison) {
+    return comparison >= SnComparison::CountEqual && comparison <= SnComparison::CountLess;
+}
+
+/// What stands between an operand or condition and the next one of its list. "&" goes before "/".
+enum class SnConnector { And, Or, None };
+
+/// A step of the path to a set: "(3S)".
+struct SN_SEGMENT_REF_T {
+    int set = 0;               ///< the first set of the segment
+    bool alternative = false;  ///< "I" in place of "S": only occurrences that begin with this very set
+    SnSubscript subscript = {};
+
+    friend bool operator==(const SN_SEGMENT_REF_T&, const SN_SEGMENT_REF_T&) = default;
+};
+
+enum class SnOperandKind {
+    Number,
+    Literal,    ///< "AB"
+    Wildcards,  ///< "AB"*
+    FieldId,    ///< FF12-3: a field with these two numbers
+    Remaining,  ///< R, R+2: the room that is left on the line
+    Item,       ///< a segment, set, field group or field of the message
+};
+
+struct SN_OPERAND_T {
+    SnOperandKind kind = SnOperandKind::Item;
+
+    std::string text = {};          ///< of literals, as written with quotes and stars
+    int value = 0;                  ///< of a number
+    int firstId = 0, secondId = 0;  ///< of a field id
+    int offset = 0;                 ///< to the remaining room
+
+    // The path to an item, from the outside in. 0 and false: there is no such step.
+    std::vector<SN_SEGMENT_REF_T> segments = {};
+    int set = 0;
+    SnSubscript setSubscript = {};
+    bool fieldGroup = false;
+    SnSubscript groupSubscript = {};
+    int field = 0;
+    SnSubscript fieldSubscript = {};
+
+    friend bool operator==(const SN_OPERAND_T&, const SN_OPERAND_T&) = default;
+};
+
+struct SN_LISTED_OPERAND_T {
+    SN_OPERAND_T operand = {};
+    SnConnector connector = SnConnector::None;
+
+    friend bool operator==(const SN_LISTED_OPERAND_T&, const SN_LISTED_OPERAND_T&) = default;
+};
+using SN_OPERAND_LIST_T = std::vector<SN_LISTED_OPERAND_T>;
+
+enum class SnDemand {
+    MandatoryOrProhibited,  ///< "QP": mandatory if the condition holds, otherwise prohibited
+    Mandatory,
+    Prohibited,
+    Comparison,
+};
+
+struct SN_STATEMENT_T {
+    SN_OPERAND_T operand = {};
+    SnDemand demand = SnDemand::Mandatory;
+    SnComparison comparison = SnComparison::None;
+    /// What the operand is compared with. There is always one: an item without any step if nothing is
+    /// compared.
+    SN_OPERAND_LIST_T operands = {{}};
+
+    friend bool operator==(const SN_STATEMENT_T&, const SN_STATEMENT_T&) = default;
+};
+
+enum class SnTest { Absent, Occurs, Comparison };
+
+/// A condition in its parentheses, or a group of them.
+struct SN_CONDITION_T {
+    SN_OPERAND_T operand = {};
+    SnTest test = SnTest::Comparison;
+    SnComparison comparison = SnComparison::None;
+    SN_OPERAND_LIST_T operands = {};            ///< of a comparison
+    SnConnector connector = SnConnector::None;  ///< to the next condition of the same group
+    std::vector<SN_CONDITION_T> members = {};   ///< of a group; it has nothing else but a connector
+
+    bool IsGroup() const { return !members.empty(); }
+    friend bool operator==(const SN_CONDITION_T&, const SN_CONDITION_T&) = default;
+};
+
+struct SN_RULE_T {
+    SN_STATEMENT_T statement = {};
+    std::optional<SN_CONDITION_T> condition = {};
+
+    friend bool operator==(const SN_RULE_T&, const SN_RULE_T&) = default;
+};
+
+struct SnParseResult {
+    std::vector<SN_RULE_T> rules;
+    int counter = 0;  ///< lines with a rule, and one for each step over a syntax error
+    int result =
+        0;  ///< 1: the text ended within a rule or right behind one. 2: conditions were nested too deep
+};
+
+/// Reads a text with one rule in each line. A faulty line is logged and skipped; all other rules hold.
+SnParseResult snvalparse(std::string_view text, std::string_view messageId);
+
+}  // namespace Legacy
