@@ -90,6 +90,19 @@ function(dunex_config_plugin)
     dunex_tests(config_plugin FOLDER config_plugin USES dunex_runtime)
 endfunction()
 
+# The sample catalogue as records, with the writer of mission files, for tests that name it in TESTS_USE. The program
+# writes it to a folder: write_sample_catalogue FOLDER [text|binary [VERSION]].
+function(dunex_sample_catalogue)
+    add_library(dunex_sample_catalogue STATIC EXCLUDE_FROM_ALL
+        ${CMAKE_SOURCE_DIR}/examples/catalogue/sample_catalogue.cpp ${CMAKE_SOURCE_DIR}/tests/support/mission_writer.cpp)
+    target_include_directories(dunex_sample_catalogue PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/tests)
+    target_link_libraries(dunex_sample_catalogue PUBLIC dunex_catalogue_mission)
+    if(BUILD_TESTING)
+        add_executable(write_sample_catalogue ${CMAKE_SOURCE_DIR}/examples/catalogue/write_sample_catalogue.cpp)
+        target_link_libraries(write_sample_catalogue PRIVATE dunex_sample_catalogue)
+    endif()
+endfunction()
+
 # An example program of a host, run with a data folder of its own; the test looks for a line of its output.
 function(dunex_example name line)
     if(BUILD_TESTING)
