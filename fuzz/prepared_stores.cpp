@@ -32,7 +32,7 @@ public:
     /// check sum is right.
     std::string WithTexts(const std::string& lines) const {
         WriteWholeFile(file_, content_);
-        const auto store = MappedStore::Open(file_, MappedStore::Access::Write);
+        const auto store = MappedStore::Open<SchemaData>(file_, MappedStore::Access::Write);
         SchemaData& baseline = *store->FindRoot<SchemaData>();
         MessageData& message = *baseline.messages.front();
         TemplateData& record = *message.templates.front();

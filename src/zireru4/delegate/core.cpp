@@ -21,8 +21,8 @@ namespace {
 Delegate::Path AcceptedFolder(const SchemaManager& baseline, const std::string& message) {
     if (!baseline.IsUncommitted()) return baseline.FindStandardFolder(message);
 
-    const auto store =
-        MappedStore::Open(baseline.BaselineFolder() / "schemadata.bin2", MappedStore::Access::Read);
+    const auto store = MappedStore::Open<SchemaData>(baseline.BaselineFolder() / "schemadata.bin2",
+                                                     MappedStore::Access::Read);
     const auto* accepted = store ? store->FindRoot<SchemaData>() : nullptr;
     if (!accepted) return {};
     const auto record = std::find_if(accepted->messages.begin(), accepted->messages.end(),

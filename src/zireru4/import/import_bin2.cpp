@@ -9,6 +9,7 @@
 #include "runtime/source_location.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
+#include "zireru4/store/definition/standard.h"
 #include "zireru4/store/schema_folder_update.h"
 #include "zireru4/store/store_files.h"
 
@@ -23,12 +24,13 @@ namespace {
 constexpr char kRefusal[] = "Cannot import .bin2 file.";
 
 /// Looks without a lock and creates nothing: the folder may lie on a medium that cannot be written.
+template <class Root>
 std::unique_ptr<MappedStore> OpenPrepared(const fs::path& file, ErrorHandler::IErrorHandler& errors) {
     if (!fs::exists(file)) {
         errors.Fatal(Here(),
                      std::string(kRefusal) + " The " + file.filename().string() + " file is missing.");
     }
-    std::unique_ptr<MappedStore> store = MappedStore::Open(file, MappedStore::Access::Read);
+    std::unique_ptr<MappedStore> store = MappedStore::Open<Root>(file, MappedStore::Access::Read);
     if (!store || store->DataVersion() != kDataVersion) {
         errors.Fatal(Here(), std::string(kRefusal) + " The file was created with another version of Dunex.");
     }
@@ -44,7 +46,7 @@ bool IsTaken(const fs::path& schemaFolder, const std::string& name) {
 
 void CheckPrepared(const fs::path& source, const fs::path& schemaFolder,
                    ErrorHandler::IErrorHandler& errors) {
-    const auto store = OpenPrepared(source / "schemadata.bin2", errors);
+    const auto store = OpenPrepared<SchemaData>(source / "schemadata.bin2", errors);
     const auto* baseline = store->FindRoot<SchemaData>();
     if (!baseline) errors.Fatal(Here(), std::string(kRefusal) + " It holds no message standard.");
 
@@ -57,7 +59,8 @@ void CheckPrepared(const fs::path& source, const fs::path& schemaFolder,
                                  " baseline is already imported. Please delete it before proceeding.");
     }
     for (const auto& message : baseline->messages) {
-        OpenPrepared(SchemaManager::StandardFolder(source, *message) / "standard.bin2", errors);
+        OpenPrepared<Definition::Standard>(SchemaManager::StandardFolder(source, *message) / "standard.bin2",
+                                           errors);
     }
 }
 

@@ -8,6 +8,7 @@
 #include "runtime/ascii.h"
 #include "runtime/mtf_namespace.h"
 #include "runtime/xml_reader.h"
+#include "store/derived.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/text_tokenizer.h"
 #include "zireru4/message/xml_parser.h"
@@ -93,7 +94,7 @@ bool IdentifyXmlMessage(std::string_view text, const OpenStores& baselines, std:
     const std::string uri = reader.GetNamespaceUri();
     for (const auto& store : baselines) {
         if (!IsNamespaceOf(store->Root(), uri)) continue;
-        Append(store->Get<MessageNames>().FindByXmlName(reader.GetLocalName()), candidates);
+        Append(DerivedFrom<MessageNames>(store->Root()).FindByXmlName(reader.GetLocalName()), candidates);
     }
     return true;
 }
@@ -198,7 +199,7 @@ void IdentifyMtfMessage(std::string_view text, const OpenStores& baselines, std:
                              marks.versions.count(Ascii::ToUpper(baseline.version)) != 0;
         if (!isExact && (hasExactMatch || marks.isBroken)) continue;
 
-        const std::vector<MsgId> found = store->Get<MessageNames>().Find(marks.names);
+        const std::vector<MsgId> found = DerivedFrom<MessageNames>(store->Root()).Find(marks.names);
         if (isExact && !hasExactMatch && !found.empty()) {
             candidates.clear();
             hasExactMatch = true;

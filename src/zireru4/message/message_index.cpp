@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "runtime/platform/numeric_locale.h"
-#include "zireru4/store/definition/automaton_cache.h"
+#include "store/derived.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {
@@ -64,7 +64,7 @@ template <class Map, class Key> typename Map::mapped_type Find(const Map& map, c
 }  // namespace
 
 const MessageIndex& MessageIndex::Of(const Definition::MessageFormat& format) {
-    const auto& index = Definition::AutomatonCache::Instance().Get<MessageIndex>(format);
+    const auto& index = DerivedFrom<MessageIndex>(format);
     index.nodeStates_.LimitMemory();
     index.setStates_.LimitMemory();
     return index;

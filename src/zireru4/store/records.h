@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "zireru4/store/heap.h"
+#include "zireru4/store/stored.h"
 
 namespace Zireru4 {
 
@@ -50,6 +50,7 @@ struct IdentifyingFields {
 /// The root of a schema data store: one imported baseline.
 struct SchemaData {
     static constexpr char kStoredAs[] = "SchemaData";
+    static constexpr std::uint32_t kLayout = 1;
 
     explicit SchemaData(Heap* heap);
 
@@ -65,5 +66,10 @@ struct SchemaData {
     List<Ref<MessageData>> messages;
     TextMap<IdentifyingFields> identifyingFields;  ///< by set identifier
 };
+
+// Stops whoever forgets the layout number. Other machines have other sizes, and stores of their own.
+static_assert(sizeof(void*) != 8 ||
+                  kTotalSize<SchemaData, MessageData, TemplateData, IdentifyingFields> == 792,
+              "A struct has changed that lies with SchemaData: raise kLayout, then put the new sum here.");
 
 }  // namespace Zireru4

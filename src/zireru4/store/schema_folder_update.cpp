@@ -105,7 +105,7 @@ bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
 bool SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
     if (fs::exists(OutdatedStoreIn(folder))) return Reimport(folder);
 
-    const auto store = MappedStore::Open(StoreIn(folder), MappedStore::Access::Read);
+    const auto store = MappedStore::Open<SchemaData>(StoreIn(folder), MappedStore::Access::Read);
     const SchemaData* baseline = FindBaseline(store.get());
     if (!baseline) {
         const std::string version = store ? store->DataVersion() : "";
@@ -181,7 +181,7 @@ bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
     const std::vector<fs::path> folders = ListFolders(schemaFolder);
     return std::any_of(folders.begin(), folders.end(), [](const fs::path& folder) {
         if (!HasStore(folder)) return false;
-        const auto store = MappedStore::Open(StoreIn(folder), MappedStore::Access::Read);
+        const auto store = MappedStore::Open<SchemaData>(StoreIn(folder), MappedStore::Access::Read);
         return fs::exists(OutdatedStoreIn(folder)) || !FindBaseline(store.get());
     });
 }
@@ -192,7 +192,7 @@ void RemoveBaselineFolderIfUnlocked(const fs::path& baselineFolder) {
     if (!alone || fs::exists(OutdatedStoreIn(baselineFolder))) return;
 
     if (fs::exists(StoreIn(baselineFolder))) {
-        const auto store = MappedStore::Open(StoreIn(baselineFolder), MappedStore::Access::Read);
+        const auto store = MappedStore::Open<SchemaData>(StoreIn(baselineFolder), MappedStore::Access::Read);
         const auto* baseline = store ? store->FindRoot<SchemaData>() : nullptr;
         if (!baseline || (baseline->committed && baseline->kind != RecordState::Deleted)) return;
     }

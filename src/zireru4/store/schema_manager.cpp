@@ -20,9 +20,9 @@ constexpr std::size_t kNewStoreSize = 10'000'000;
 
 /// Finished files are read, whoever else has them open; those of the other stages belong to their writer.
 std::unique_ptr<MappedStore> OpenStore(const fs::path& file) {
-    if (!fs::exists(file)) return MappedStore::Create(file, kNewStoreSize);
-    return MappedStore::Open(file, file.extension() == ".tmp" ? MappedStore::Access::Write
-                                                              : MappedStore::Access::Read);
+    if (!fs::exists(file)) return MappedStore::Create<SchemaData>(file, kNewStoreSize);
+    return MappedStore::Open<SchemaData>(file, file.extension() == ".tmp" ? MappedStore::Access::Write
+                                                                          : MappedStore::Access::Read);
 }
 
 [[noreturn]] void ThrowUnreadable(const fs::path& file) {
@@ -44,6 +44,7 @@ SchemaManager::~SchemaManager() {
 
 SchemaData& SchemaManager::Root() {
     if (!store_) ThrowUnreadable(path_);
+    if (store_->IsWritable()) store_->ForgetDerived();
     if (auto* root = store_->FindRoot<SchemaData>()) return *root;
     if (!store_->IsWritable()) ThrowUnreadable(path_);
     return store_->MakeRoot<SchemaData>();
@@ -106,7 +107,7 @@ bool SchemaManager::Refresh() {
     if (store_ && !store_->IsReplaced()) return false;
     // Another process may have accepted the import.
     const fs::path file = IsUncommitted() && !fs::exists(path_) ? CommittedFile() : path_;
-    std::unique_ptr<MappedStore> store = MappedStore::Open(file, MappedStore::Access::Read);
+    std::unique_ptr<MappedStore> store = MappedStore::Open<SchemaData>(file, MappedStore::Access::Read);
     if (!store) return false;
     store_ = std::move(store);
     path_ = file;
@@ -147,7 +148,8 @@ void SchemaManager::CommitStandards() {
 bool SchemaManager::CommitUncommitted() {
     if (!IsUncommitted()) return false;
     const BaselineUpdate update(path_);
-    std::unique_ptr<MappedStore> store = MappedStore::Open(CommittedFile(), MappedStore::Access::Read);
+    std::unique_ptr<MappedStore> store =
+        MappedStore::Open<SchemaData>(CommittedFile(), MappedStore::Access::Read);
     const auto* root = store ? store->FindRoot<SchemaData>() : nullptr;
     if (!root || !root->committed || !HasAllStandards(*root)) return false;
 
@@ -187,20 +189,12 @@ SchemaManager::WriteScope::WriteScope(SchemaManager& manager) : update_(manager.
         throw ZOLT::Exception(Here(), "The store is being changed already: " + manager.path_.string());
     }
     target_ = manager.path_;
-    original_ = std::exchange(manager.store_, manager.store_->Copy(target_.string() + ".new"));
-}
-
-SchemaManager::WriteScope::~WriteScope() {
-    if (!original_) return;
-    boost::system::error_code ignored;
-    fs::remove(manager_.store_->File(), ignored);
-    manager_.store_ = std::move(original_);
+    change_.emplace(manager.store_);
 }
 
 void SchemaManager::WriteScope::Commit() {
-    manager_.store_->Publish(target_);
+    change_->Commit(target_);
     manager_.path_ = target_;
-    original_.reset();
 }
 
 }  // namespace Zireru4

@@ -9,8 +9,9 @@
 #include <boost/filesystem/path.hpp>
 
 #include "runtime/error_handler.h"
+#include "store/mapped_store.h"
+#include "store/store_change.h"
 #include "zireru4/store/baseline_lock.h"
-#include "zireru4/store/mapped_store.h"
 #include "zireru4/store/records.h"
 
 namespace Zireru4 {
@@ -23,15 +24,9 @@ public:
     SchemaManager(ErrorHandler::IErrorHandler& errorHandler, const boost::filesystem::path& storeFile);
     ~SchemaManager();
 
-    /// A new store gets its root, and the engine's version, here. Throws when the file cannot be read.
+    /// A new store gets its root, and the engine's version, here. Throws when the file cannot be read. What
+    /// was derived from a store that is open for writing is void after this call.
     SchemaData& Root();
-    /// An Index(Root()), made on first use, and again when the store has changed. There is one type of it.
-    template <class Index> const Index& Get() {
-        const SchemaData& root = Root();
-        std::shared_ptr<const void>& index = store_->Index();
-        if (!index || store_->IsWritable()) index = std::make_shared<const Index>(root);
-        return *static_cast<const Index*>(index.get());
-    }
     std::string DataVersion() const;  ///< "" when there is none that this engine can read
     const boost::filesystem::path& Path() const { return path_; }
     boost::filesystem::path BaselineFolder() const { return path_.parent_path(); }
@@ -79,7 +74,6 @@ public:
     explicit WriteScope(SchemaManager& manager);  ///< waits like the constructor of SchemaManager
     WriteScope(const WriteScope&) = delete;
     WriteScope& operator=(const WriteScope&) = delete;
-    ~WriteScope();
     void Commit();  ///< ends the writing; records keep their addresses
 
 private:
@@ -88,7 +82,7 @@ private:
     BaselineUpdate update_;
     SchemaManager& manager_;
     boost::filesystem::path target_;
-    std::unique_ptr<MappedStore> original_;  ///< until Commit
+    std::optional<StoreChange> change_;
 };
 
 using OpenStores = std::vector<std::unique_ptr<SchemaManager>>;

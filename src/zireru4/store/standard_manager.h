@@ -5,8 +5,8 @@
 
 #include <boost/filesystem/path.hpp>
 
+#include "store/mapped_store.h"
 #include "zireru4/store/definition/standard.h"
-#include "zireru4/store/mapped_store.h"
 
 namespace Zireru4 {
 
@@ -17,9 +17,6 @@ public:
     static std::unique_ptr<StandardManager> Create(const boost::filesystem::path& file);
     /// A committed store, for reading; null when there is none that this engine can read.
     static std::unique_ptr<StandardManager> Open(const boost::filesystem::path& file);
-    StandardManager(const StandardManager&) = delete;
-    StandardManager& operator=(const StandardManager&) = delete;
-    ~StandardManager();  ///< forgets the automata of its message formats
 
     Definition::Standard& Root() { return root_; }
     const boost::filesystem::path& Path() const { return store_->File(); }

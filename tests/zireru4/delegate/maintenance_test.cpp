@@ -33,8 +33,8 @@ TEST(Baselines, AreAcceptedWithWhatTheHostHasDecidedAndDeletedOnce) {
 
     const fs::path folder = schemas.Path() / "huts_1.0_RARUVUZO";
     {
-        const auto store =
-            Zireru4::MappedStore::Open(folder / "schemadata.bin2", Zireru4::MappedStore::Access::Read);
+        const auto store = Zireru4::MappedStore::Open<Zireru4::SchemaData>(
+            folder / "schemadata.bin2", Zireru4::MappedStore::Access::Read);
         ASSERT_TRUE(store);
         const auto& baseline = *store->FindRoot<Zireru4::SchemaData>();
         EXPECT_TRUE(baseline.committed);

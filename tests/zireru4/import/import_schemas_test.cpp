@@ -207,7 +207,7 @@ TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
     store.reset();
 
     const fs::path file = baseline_ / "schemadata.bin2";
-    const auto older = MappedStore::Open(file, MappedStore::Access::Read)->Copy(baseline_ / "older");
+    const auto older = MappedStore::Open<SchemaData>(file, MappedStore::Access::Read)->Copy(baseline_ / "older");
     *older->Buffer().find<Text>("dataversion").first = "ZOLT Dunex Version 5.6";
     older->Publish(file);
 

@@ -6,7 +6,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include "zireru4/store/heap_fixture.h"
+#include "store/heap_fixture.h"
 
 using namespace Zireru4;
 

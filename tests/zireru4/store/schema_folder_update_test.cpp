@@ -32,7 +32,8 @@ protected:
     /// What an older engine leaves behind.
     void MakeOutdated(const fs::path& baseline) {
         const fs::path file = baseline / "schemadata.bin2";
-        const auto store = MappedStore::Open(file, MappedStore::Access::Read)->Copy(baseline / "older");
+        const auto store =
+            MappedStore::Open<SchemaData>(file, MappedStore::Access::Read)->Copy(baseline / "older");
         *store->Buffer().find<Text>("dataversion").first = "ZOLT Dunex Version 5.6";
         store->Publish(file);
     }
@@ -63,6 +64,7 @@ protected:
 /// What another kind of store holds.
 struct OtherRoot : Text {
     static constexpr char kStoredAs[] = "ROOT";
+    static constexpr std::uint32_t kLayout = 1;
     using Text::Text;
 };
 
@@ -182,7 +184,7 @@ TEST_F(SchemaFolderUpdateTest, AnythingElseThanASoundStoreIsImportedAgain) {
         WriteWholeFile(store_, content);
         EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
     }
-    MappedStore::Create(store_, 100'000)->MakeRoot<OtherRoot>();
+    MappedStore::Create<OtherRoot>(store_, 100'000)->MakeRoot<OtherRoot>();
     EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
     stores_.clear();
     fs::rename(store_, baseline_ / "schemadata.bin");

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "zireru4/store/heap.h"
+#include "zireru4/store/stored.h"
 
 // Which characters a field may hold. Standards do not say so; it follows from the patterns for whole values:
 // "[A-Z]{2}-[0-9]" gives "[A-Z]|[0-9]|[\-]", which matches each of these characters alone.

@@ -6,7 +6,7 @@
 
 #include <gmpxx.h>
 
-#include "zireru4/store/heap.h"
+#include "zireru4/store/stored.h"
 
 namespace Zireru4::Definition {
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "zireru4/store/definition/entries.h"
-#include "zireru4/store/heap.h"
+#include "zireru4/store/stored.h"
 
 namespace Zireru4::Definition {
 

@@ -4,8 +4,9 @@
 #include <string>
 
 #include "runtime/source_location.h"
+#include "store/derived.h"
 #include "zireru4/sn/syntax/assignment.h"
-#include "zireru4/store/definition/automaton_cache.h"
+#include "zireru4/store/definition/message_automata.h"
 #include "zireru4/store/definition/place_numbers.h"
 
 namespace Zireru4::Definition {
@@ -166,7 +167,7 @@ int MessageFormat::GetLastSetSequenceNumber() const {
 }
 
 const MessageAutomata& MessageFormat::GetAutomaton() const {
-    return AutomatonCache::Instance().Get(*this);
+    return DerivedFrom<MessageAutomata>(*this);
 }
 
 }  // namespace Zireru4::Definition

@@ -6,7 +6,7 @@
 
 #include "runtime/error_handler.h"
 #include "zireru4/store/definition/segment_structure.h"
-#include "zireru4/store/heap.h"
+#include "zireru4/store/stored.h"
 
 namespace Zireru4::Definition {
 

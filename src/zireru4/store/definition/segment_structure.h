@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "zireru4/store/definition/set_format.h"
-#include "zireru4/store/heap.h"
+#include "zireru4/store/stored.h"
 
 namespace Zireru4::Definition {
 

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "zireru4/store/definition/field_format.h"
-#include "zireru4/store/heap.h"
+#include "zireru4/store/stored.h"
 
 namespace Zireru4::Definition {
 

@@ -1,10 +1,11 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
 #include "zireru4/store/definition/message_format.h"
-#include "zireru4/store/heap.h"
+#include "zireru4/store/stored.h"
 
 namespace Zireru4::Definition {
 
@@ -13,6 +14,7 @@ enum class Report : bool { No, Yes };
 /// The root of one imported message standard.
 struct Standard {
     static constexpr char kStoredAs[] = "ROOT";
+    static constexpr std::uint32_t kLayout = 1;
     static constexpr std::string_view kFieldSeparator = "/", kNoDataMarker = "-", kDescriptorSeparator = ":",
                                       kSetTerminator = "//", kUnrecognisedSetName = "UNRECOG",
                                       kUnrecognisedSetDescription = "Unrecognised";
@@ -56,5 +58,14 @@ struct Standard {
     TextMap<Ref<CompositeFieldFormat>> compositeByKey, compositeByName;
     TextMap<Ref<SetFormat>> setsByXsdName, setsByName, setsById;
 };
+
+// Stops whoever forgets the layout number. Other machines have other sizes, and stores of their own.
+static_assert(
+    sizeof(void*) != 8 ||
+        kTotalSize<Standard, MessageFormat, SegmentStructure, Alternative, SetFormatPosition, SetFormat,
+                   FieldFormatPosition, AssignedFieldFormat, FieldFormat, ElementalFieldFormat,
+                   CompositeFieldFormat, Entry::Individual, Entry::ListEntry, Entry::Instructive,
+                   Entry::Range::Integer, Entry::Range::Decimal, Entry::Range::AlphaNumeric> == 3336,
+    "A struct has changed that lies with Standard: raise kLayout, then put the new sum here.");
 
 }  // namespace Zireru4::Definition

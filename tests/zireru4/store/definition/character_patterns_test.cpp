@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include "zireru4/store/heap_fixture.h"
+#include "store/heap_fixture.h"
 
 using namespace Zireru4;
 

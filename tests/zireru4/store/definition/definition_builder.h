@@ -9,7 +9,6 @@
 
 #include "runtime/ascii.h"
 #include "runtime/error_handler.h"
-#include "zireru4/store/definition/automaton_cache.h"
 #include "zireru4/store/definition/field_builder.h"
 #include "zireru4/store/definition/message_format.h"
 #include "zireru4/store/definition/place_numbers.h"
@@ -68,11 +67,6 @@ public:
 
     DefinitionBuilder(const DefinitionBuilder&) = delete;
     DefinitionBuilder& operator=(const DefinitionBuilder&) = delete;
-    /// The next heap may lie at the same address.
-    ~DefinitionBuilder() {
-        const char* const begin = static_cast<const char*>(heap.Buffer().get_address());
-        AutomatonCache::Instance().Forget(begin, begin + heap.Buffer().get_size());
-    }
 
     /// Gives a format of `fields` its name and number and adds it to the standard.
     FieldFormat* DefineField(std::string_view name, ElementalFieldFormat* elemental) {

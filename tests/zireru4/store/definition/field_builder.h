@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "zireru4/store/definition/field_format.h"
-#include "zireru4/store/heap_fixture.h"
+#include "store/heap_fixture.h"
 
 /// Makes field formats like those of an imported standard:
 ///

@@ -10,7 +10,7 @@
 #include <gtest/gtest.h>
 
 #include "runtime/log_file.h"
-#include "zireru4/store/definition/automaton_cache.h"
+#include "zireru4/store/definition/message_automata.h"
 #include "zireru4/store/definition/sample_message.h"
 
 namespace Zireru4::Definition {
@@ -76,7 +76,7 @@ public:
     MappedSample(const MappedSample&) = delete;
     MappedSample& operator=(const MappedSample&) = delete;
     ~MappedSample() {
-        AutomatonCache::Instance().Forget(memory_, static_cast<const char*>(memory_) + size_);
+        ForgetDerived(memory_, size_);
         ::munmap(memory_, size_);
     }
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "zireru4/store/heap_fixture.h"
+#include "store/heap_fixture.h"
 
 namespace Zireru4::Definition {
 namespace {

@@ -14,7 +14,7 @@
 #include <boost/interprocess/offset_ptr.hpp>
 #include <boost/interprocess/sync/mutex_family.hpp>
 
-namespace Zireru4 {
+namespace Store {
 
 namespace bip = boost::interprocess;
 
@@ -88,9 +88,13 @@ template <class K, class V, class Less = std::less<K>>
 using Map = boost::container::map<K, V, Less, HeapAllocator<std::pair<const K, V>>>;
 template <class V> using TextMap = Map<Text, V, TextLess>;
 
+/// Of the structs of a store. A static_assert beside their root compares it, so that whoever changes one of
+/// them thinks of the layout number.
+template <class... Stored> inline constexpr std::size_t kTotalSize = (sizeof(Stored) + ...);
+
 /// The heap in which a container lies, for adding to it.
 template <class Container> Heap* HeapOf(const Container& container) {
     return container.get_allocator().get_segment_manager();
 }
 
-}  // namespace Zireru4
+}  // namespace Store

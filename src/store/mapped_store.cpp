@@ -1,4 +1,4 @@
-#include "zireru4/store/mapped_store.h"
+#include "store/mapped_store.h"
 
 #include <algorithm>
 #include <array>
@@ -8,10 +8,12 @@
 #include <boost/version.hpp>
 #include <xxhash.h>
 
-#include "runtime/files.h"
-#include "zireru4/store/layout.h"
+#include <dunex/internal_exception.h>
 
-namespace Zireru4 {
+#include "runtime/files.h"
+#include "store/derived.h"
+
+namespace Store {
 namespace {
 
 constexpr std::size_t kPageSize = 4096;
@@ -19,7 +21,7 @@ constexpr std::size_t kPageSize = 4096;
 /// The first page of a finished store. The heap begins with the second one.
 struct StoreSeal {
     std::array<char, 8> magic{'D', 'u', 'n', 'e', 'x', ' ', '4', '\n'};
-    std::uint32_t layout = kStoreLayout;
+    std::uint32_t layout;
     std::uint32_t boostVersion = BOOST_VERSION;
     std::uint64_t pointerSize = sizeof(void*);
     std::uint64_t heapSize;
@@ -27,7 +29,8 @@ struct StoreSeal {
     std::array<char, kPageSize - 40> unused{};
 
     /// What this build writes for the content.
-    StoreSeal(std::uint64_t size, std::uint64_t sum) : heapSize(size), checkSum(sum) {}
+    StoreSeal(std::uint32_t number, std::uint64_t size, std::uint64_t sum)
+        : layout(number), heapSize(size), checkSum(sum) {}
 };
 static_assert(sizeof(StoreSeal) == kPageSize && std::has_unique_object_representations_v<StoreSeal>,
               "seals are written and compared as bytes");
@@ -40,9 +43,9 @@ std::uint64_t ReadCheckSum(const FileMapping& file) {
     return XXH3_64bits_digest(sum.get());
 }
 
-bool IsSealed(const FileMapping& file) {
+bool IsSealed(const FileMapping& file, std::uint32_t layout) {
     if (file.Size() <= kPageSize) return false;
-    const StoreSeal seal(file.Size() - kPageSize, ReadCheckSum(file));
+    const StoreSeal seal(layout, file.Size() - kPageSize, ReadCheckSum(file));
     return std::memcmp(file.Data(), &seal, sizeof seal) == 0;
 }
 
@@ -56,31 +59,36 @@ std::size_t WholePages(std::size_t bytes) {
 
 }  // namespace
 
-std::unique_ptr<MappedStore> MappedStore::Create(const boost::filesystem::path& file, std::size_t size) {
+std::unique_ptr<MappedStore> MappedStore::Create(const boost::filesystem::path& file, std::size_t size,
+                                                 std::uint32_t layout) {
     auto mapping = std::make_unique<FileMapping>(file, size);
     HeapBuffer heap(bip::create_only, mapping->Data() + kPageSize, size - kPageSize);
     return std::unique_ptr<MappedStore>(
-        new MappedStore(file, std::move(mapping), std::move(heap), Access::Write));
+        new MappedStore(file, std::move(mapping), std::move(heap), Access::Write, layout));
 }
 
-std::unique_ptr<MappedStore> MappedStore::Open(const boost::filesystem::path& file, Access access) try {
+std::unique_ptr<MappedStore> MappedStore::Open(const boost::filesystem::path& file, Access access,
+                                               std::uint32_t layout) try {
     auto mapping = std::make_unique<FileMapping>(file, access);
-    if (!IsSealed(*mapping)) return nullptr;
+    if (!IsSealed(*mapping, layout)) return nullptr;
     HeapBuffer heap = OpenHeap(*mapping);
-    return std::unique_ptr<MappedStore>(new MappedStore(file, std::move(mapping), std::move(heap), access));
+    return std::unique_ptr<MappedStore>(
+        new MappedStore(file, std::move(mapping), std::move(heap), access, layout));
 } catch (const ZOLT::NotFoundException&) {
     return nullptr;
 }
 
 MappedStore::MappedStore(const boost::filesystem::path& file, std::unique_ptr<FileMapping> mapping,
-                         HeapBuffer heap, Access access)
-    : file_(file), mapping_(std::move(mapping)), heap_(std::move(heap)), writable_(access == Access::Write) {
+                         HeapBuffer heap, Access access, std::uint32_t layout)
+    : file_(file), mapping_(std::move(mapping)), heap_(std::move(heap)), writable_(access == Access::Write),
+      layout_(layout) {
     if (!writable_) return;
     std::memset(mapping_->Data(), 0, sizeof(StoreSeal));
     SetGrowth(heap_.get_segment_manager(), [this](std::size_t bytes) { Grow(bytes); });
 }
 
 MappedStore::~MappedStore() {
+    ForgetDerived();
     if (writable_) WriteSeal();
 }
 
@@ -114,13 +122,18 @@ std::unique_ptr<MappedStore> MappedStore::Copy(const boost::filesystem::path& fi
     std::memcpy(mapping->Data(), mapping_->Data(), mapping_->Size());
     HeapBuffer heap = OpenHeap(*mapping);
     return std::unique_ptr<MappedStore>(
-        new MappedStore(file, std::move(mapping), std::move(heap), Access::Write));
+        new MappedStore(file, std::move(mapping), std::move(heap), Access::Write, layout_));
 }
 
 void MappedStore::Seal() {
     if (!writable_) return;
+    ForgetDerived();
     WriteSeal();
     mapping_->EndWriting();
+}
+
+void MappedStore::ForgetDerived() const {
+    Store::ForgetDerived(mapping_->Data(), mapping_->Size());
 }
 
 void MappedStore::Publish(const boost::filesystem::path& target) {
@@ -131,10 +144,10 @@ void MappedStore::Publish(const boost::filesystem::path& target) {
 
 void MappedStore::WriteSeal() {
     const std::size_t size = mapping_->Size() - kPageSize;
-    const StoreSeal seal(size, XXH3_64bits(mapping_->Data() + kPageSize, size));
+    const StoreSeal seal(layout_, size, XXH3_64bits(mapping_->Data() + kPageSize, size));
     std::memcpy(mapping_->Data(), &seal, sizeof seal);
     SetGrowth(heap_.get_segment_manager(), nullptr);
     writable_ = false;
 }
 
-}  // namespace Zireru4
+}  // namespace Store

@@ -1,9 +1,9 @@
-#include "zireru4/store/heap.h"
+#include "store/heap.h"
 
 #include <map>
 #include <utility>
 
-namespace Zireru4 {
+namespace Store {
 namespace {
 
 /// Of the stores that are open for writing. A heap without an entry keeps its size.
@@ -34,4 +34,4 @@ void SetGrowth(Heap* heap, std::function<void(std::size_t)> grow) {
     }
 }
 
-}  // namespace Zireru4
+}  // namespace Store

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <new>
 #include <string>
@@ -10,11 +11,11 @@
 #include <boost/filesystem/path.hpp>
 
 #include "runtime/platform/file_mapping.h"
-#include "zireru4/store/heap.h"
+#include "store/heap.h"
 
-namespace Zireru4 {
+namespace Store {
 
-/// Of the engine, in every store. A baseline whose store carries another one is imported anew.
+/// Of the engine, in every store.
 inline constexpr std::string_view kDataVersion = "ZOLT Dunex Version 5.7.1 (build 62)";
 
 /// A store file in memory. Addresses hold until the object goes, also when the file grows.
@@ -22,14 +23,25 @@ inline constexpr std::string_view kDataVersion = "ZOLT Dunex Version 5.7.1 (buil
 /// A store that is closed after writing is sealed: a check sum in its first page covers everything else. So
 /// what a killed writer has left behind, and whatever happens to a file later, is known before anybody
 /// follows a link in it.
+///
+/// A kind of store has one Root: kStoredAs is the name of the object in the store, kLayout the number of its
+/// layout. Raise it with every change of a struct that lies in stores of this kind, also when only its
+/// members change places: stores of another layout are not opened.
 class MappedStore {
 public:
     using Access = FileMapping::Access;
 
     /// A new file of `size` bytes; an old one of that name is removed first. Throws when the disk is full.
-    static std::unique_ptr<MappedStore> Create(const boost::filesystem::path& file, std::size_t size);
-    /// Null when the file is missing, damaged, unfinished, or not of this build's layout.
-    static std::unique_ptr<MappedStore> Open(const boost::filesystem::path& file, Access access);
+    template <class Root>
+    static std::unique_ptr<MappedStore> Create(const boost::filesystem::path& file, std::size_t size) {
+        return Create(file, size, Root::kLayout);
+    }
+    /// Null when the file is missing, damaged, unfinished, or not of the layout that this build gives the
+    /// root.
+    template <class Root>
+    static std::unique_ptr<MappedStore> Open(const boost::filesystem::path& file, Access access) {
+        return Open(file, access, Root::kLayout);
+    }
     MappedStore(const MappedStore&) = delete;
     MappedStore& operator=(const MappedStore&) = delete;
     ~MappedStore();  ///< seals a store that was open for writing
@@ -59,12 +71,16 @@ public:
         return new (Allocate(heap, sizeof(T))) T(heap, std::forward<Args>(args)...);
     }
 
-    /// Keeps what this process has made of the objects, for as long as they are mapped.
-    std::shared_ptr<const void>& Index() { return index_; }
+    /// What was derived from the objects: of no use once they have changed. Closing and Seal do it, too.
+    void ForgetDerived() const;
 
 private:
+    static std::unique_ptr<MappedStore> Create(const boost::filesystem::path& file, std::size_t size,
+                                               std::uint32_t layout);
+    static std::unique_ptr<MappedStore> Open(const boost::filesystem::path& file, Access access,
+                                             std::uint32_t layout);
     MappedStore(const boost::filesystem::path& file, std::unique_ptr<FileMapping> mapping, HeapBuffer heap,
-                Access access);
+                Access access, std::uint32_t layout);
 
     void WriteSeal();
     void Grow(std::size_t bytes);
@@ -73,7 +89,7 @@ private:
     std::unique_ptr<FileMapping> mapping_;
     HeapBuffer heap_;
     bool writable_;
-    std::shared_ptr<const void> index_;
+    std::uint32_t layout_;
 };
 
-}  // namespace Zireru4
+}  // namespace Store

@@ -1,12 +1,12 @@
-#include "zireru4/store/heap.h"
+#include "store/heap.h"
 
 #include <cstring>
 
 #include <gtest/gtest.h>
 
-#include "zireru4/store/heap_fixture.h"
+#include "store/heap_fixture.h"
 
-using namespace Zireru4;
+using namespace Store;
 
 namespace {
 
