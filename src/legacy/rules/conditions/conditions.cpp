@@ -8,7 +8,8 @@ MessageRules::MessageRules(const Catalogue&, const Model::Message&) {}
 
 SN_MESSAGE_T Build_Sn_Message(const Shared::DefinitionIndex&, const MessageRules&,
                               const Dunex::Engine::MtfNode*) {
-    return {};
+    static const std::vector<SN_SET_DEF_T> noRows;
+    return SN_MESSAGE_T(noRows);
 }
 
 Verdict sn_validate(const Shared::DefinitionIndex&, const MessageRules&, const SN_MESSAGE_T&,
