@@ -93,8 +93,10 @@ endfunction()
 # The sample catalogue as records, with the writer of mission files, for tests that name it in TESTS_USE. The program
 # writes it to a folder: write_sample_catalogue FOLDER [text|binary [VERSION]].
 function(dunex_sample_catalogue)
+    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/examples/catalogue/*.cpp)
+    list(FILTER sources EXCLUDE REGEX write_sample_catalogue)
     add_library(dunex_sample_catalogue STATIC EXCLUDE_FROM_ALL
-        ${CMAKE_SOURCE_DIR}/examples/catalogue/sample_catalogue.cpp ${CMAKE_SOURCE_DIR}/tests/support/mission_writer.cpp)
+        ${sources} ${CMAKE_SOURCE_DIR}/tests/support/mission_writer.cpp)
     target_include_directories(dunex_sample_catalogue PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/tests)
     target_link_libraries(dunex_sample_catalogue PUBLIC dunex_catalogue_mission)
     if(BUILD_TESTING)
@@ -146,7 +148,8 @@ function(dunex_fuzz_programs)
         return()
     endif()
     add_library(fuzz_engine OBJECT ${CMAKE_SOURCE_DIR}/src/api/back_ends.cpp)
-    target_link_libraries(fuzz_engine PUBLIC dunex_calls dunex_zireru4_delegate dunex_legacy_delegate)
+    target_link_libraries(fuzz_engine PUBLIC dunex_calls dunex_zireru4_delegate dunex_legacy_delegate
+        dunex_sample_catalogue)
     target_include_directories(fuzz_engine PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/tests)
     target_compile_definitions(fuzz_engine PUBLIC DUNEX_SOURCE_DIR="${CMAKE_SOURCE_DIR}"
         DUNEX_CONFIG_PLUGIN="$<TARGET_FILE:DunexFileConfig>")
