@@ -73,7 +73,7 @@ std::vector<Message> Messages() {
          .purpose = "What ships along the coast have to expect.",
          .name = "WEATHER REPORT",
          .prepare = 'Y',
-         .rows = {{.id = "TIME", .className = "HARBOR", .occurrence = 'O', .repetition = '-'},
+         .rows = {{.id = "REF", .className = "HARBOR", .occurrence = 'O', .repetition = '*'},
                   {.id = "(START)", .occurrence = 'M', .repetition = '*', .label = "AREAS"},
                   {.id = "AREA", .occurrence = 'M', .repetition = '-'},
                   {.id = "WIND", .occurrence = 'O', .repetition = '-'},

@@ -111,7 +111,7 @@ std::vector<Class> Classes() {
          .lastElemental = "4999",
          .firstComposite = "5000",
          .lastComposite = "9998",
-         .acnConditions = "#US1 MSGID.#SF1 FORM matches [A-Z]*;\n",
+         .acnConditions = "#US1 MSGID is present;\n",
          .decimalPoint = '.',
          .type = "ADFORM",
          .characterClasses = std::move(characters)},
