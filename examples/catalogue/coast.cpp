@@ -20,6 +20,7 @@ std::vector<Code> Codes() {
 std::vector<Field> Fields() {
     return {
         Elemental("0001/001", "REPORT", 1, 20, kAny, 'S'),
+        Elemental("0002/001", "SENDER", 1, 30, kAny, 'S'),
         Elemental("0003/001", "NUMBER OF THE REPORT", 1, 2, kDigits, 'I', Keys(202, 202)),
         Elemental("0004/001", "MONTH", 3, 3, kLetters, 'S', Keys(101, 112)),
         Elemental("0009/001", "SEA AREA", 6, 6, kLetters | kDigits | kBlank, 'S', Keys(201, 201)),
@@ -36,8 +37,9 @@ std::vector<Set> Sets() {
         {.id = "MSGID",
          .name = "REPORT IDENTIFIER",
          .alternatives = {{.fieldId = "0001/001", .position = 1, .occurrence = 'M'},
-                          {.fieldId = "0004/001", .position = 2, .occurrence = 'M'},
-                          {.fieldId = "0003/001", .position = 3, .occurrence = 'M'}},
+                          {.fieldId = "0002/001", .position = 2, .occurrence = 'M'},
+                          {.fieldId = "0004/001", .position = 3, .occurrence = 'M'},
+                          {.fieldId = "0003/001", .position = 4, .occurrence = 'M'}},
          .defaults = {{.position = 1, .operatorCode = '!', .value = "MTF_ID"}}},
         {.id = "AREA",
          .name = "SEA AREA",
@@ -112,6 +114,7 @@ std::vector<Class> Classes() {
          .help = "What the weather station tells ships along the coast.",
          .type = "USMTF",
          .rows = {{.id = "MSGID", .occurrence = 'M', .repetition = '-'}},
+         .defaults = {{.setNumber = 1, .fieldNumber = 2, .operatorCode = '!', .value = "WEATHER STATION"}},
          .characterClasses = std::move(characters)},
     };
 }

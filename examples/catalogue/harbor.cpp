@@ -226,7 +226,12 @@ std::vector<Set> Sets() {
          .name = "PLACE FOR A SHIP",
          .alternatives = {{.fieldId = "5002/001", .position = 1, .occurrence = 'M'},
                           {.fieldId = "0025/001", .position = 1, .occurrence = 'M'},
-                          {.fieldId = "0026/001", .position = 2, .occurrence = 'O'}}},
+                          {.fieldId = "0026/001", .position = 2, .occurrence = 'O'}},
+         .defaults = {{.position = 2, .operatorCode = '=', .value = "PORT"}}},
+        {.id = "WAIT",
+         .name = "NO PLACE YET",
+         .alternatives = {{.fieldId = "0025/001", .position = 1, .occurrence = 'M'},
+                          {.fieldId = "0005/001", .position = 2, .occurrence = 'O', .label = "REASON"}}},
         {.id = "TIDE",
          .type = 2,
          .columnHeader = "/DAY/HOUR/MINUTE/HEIGHT",
@@ -266,10 +271,12 @@ constexpr char kArrivalRules[] = R"(% Whoever brings containers lists them, and 
 (12)M (([10]@) & ([11]@))
 )";
 
-constexpr char kBerthOrderRules[] = R"(% At a quay it matters which side lies there.
+constexpr char kBerthOrderRules[] = R"(% There is a berth, or the ship has to wait.
+(5)QP ([4]!@)
+% At a quay it matters which side lies there.
 (4)F2 M ([4]F1 = "N"* / "S"*)
 % The order says when to come, when to leave, or both.
-(5)M ([6]!@)
+(6)M ([7]!@)
 )";
 
 /// Conditions name sets by their row and fields by their position: "#US4" is a set in row 4, "#SF3" a text at
@@ -317,11 +324,12 @@ std::vector<Message> Messages() {
          .name = "BERTH ORDER",
          .prepare = 'Y',
          .rows = {{.id = "SHIP", .occurrence = 'M', .repetition = '-', .help = "The ship that is told."},
-                  {.id = "BERTH", .occurrence = 'M', .repetition = '-'},
+                  {.id = "BERTH", .occurrence = 'O', .repetition = 'I'},  // 'I': one of these two
+                  {.id = "WAIT", .occurrence = 'O', .repetition = 'I'},
                   {.id = "TIME", .occurrence = 'O', .repetition = '-', .label = "ARRIVAL"},
                   {.id = "TIME", .occurrence = 'O', .repetition = '-', .label = "DEPARTURE"}},
-         .defaults = {{.setNumber = 5, .fieldNumber = 1, .operatorCode = '!', .value = "ARRIVAL"},
-                      {.setNumber = 6, .fieldNumber = 1, .operatorCode = '!', .value = "DEPARTURE"}}},
+         .defaults = {{.setNumber = 6, .fieldNumber = 1, .operatorCode = '!', .value = "ARRIVAL"},
+                      {.setNumber = 7, .fieldNumber = 1, .operatorCode = '!', .value = "DEPARTURE"}}},
         {.id = "TIDE TABLE",
          .name = "HIGH AND LOW WATER OF A MONTH",
          .prepare = 'Y',
