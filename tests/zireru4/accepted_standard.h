@@ -28,12 +28,11 @@ private:
 /// The back-end of a process that has imported and accepted the sample standard, or a changed copy of it:
 ///
 ///     AcceptedStandard standard;
-///     standard.BackEnd().GetMsgDef(standard.Message("HUT REPORT"), definition);
+///     standard.BackEnd().GetMsgDef(standard.Message("HUT REPORT"));
 class AcceptedStandard {
 public:
     explicit AcceptedStandard(const StandardCopy& standard = {}) {
-        Dunex::Engine::CatalogueList imported;
-        if (backEnd_.ImportFile(nullptr, standard.File().c_str(), true, imported) != 0) {
+        if (backEnd_.ImportFile(nullptr, standard.File(), true).status != 0) {
             throw std::runtime_error("The standard is not imported");
         }
     }

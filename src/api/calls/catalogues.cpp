@@ -6,33 +6,25 @@
 namespace Dunex::Engine {
 
 TextListHandle GetZoroIDList() {
-    TextListHandle ids;
-    const int status = Delegator::Instance().GetZoroIDList(ids.slot());
-    Check(status < 0, 40001, "GetZoroIDList", status);
-    return ids;
+    return Accept<TextListHandle>(Delegator::Call()->Legacy().GetZoroIDList(), 40001, "GetZoroIDList");
 }
 
 MessageListHandle GetMtfList(const ZoroId& catalogue) {
-    MessageListHandle messages;
-    const int status = Delegator::Instance().GetMtfList(catalogue.id, messages.slot());
-    Check(status < 0, 40008, "GetMtfList", status);
-    return messages;
+    return Accept<MessageListHandle>(Delegator::Call()->BackEndOf(catalogue.id).GetMtfList(catalogue.id),
+                                     40008, "GetMtfList");
 }
 
 CatalogueListHandle GetAllZoroList() {
-    CatalogueListHandle catalogues(new CatalogueList);
-    const int status = Delegator::Instance().GetAllZoroList(*catalogues);
-    Check(status < 0, 40007, "GetAllZoroList", status);
-    return catalogues;
+    return Accept<CatalogueListHandle>(Delegator::Call()->GetAllZoroList(), 40007, "GetAllZoroList");
 }
 
 void SaveAllZoroList(const CatalogueList* catalogues) {
-    const int status = Delegator::Instance().SaveAllZoroList(catalogues);
+    const int status = Delegator::Call()->SaveAllZoroList(OrEmpty(catalogues));
     Check(status < 0, 40038, "SaveAllZoroList", status);
 }
 
 void DeleteZoro(const ZoroId* catalogue) {
-    const int status = Delegator::Instance().DeleteZoro(OrEmpty(catalogue).id);
+    const int status = Delegator::Call()->DeleteZoro(OrEmpty(catalogue).id);
     Check(status < 0, 40043, "DeleteZoro", status);
 }
 

@@ -1,6 +1,14 @@
 #pragma once
 
+#include <cstdint>
+#include <type_traits>
+#include <utility>
+
 #include <dunex/exception.h>
+#include <dunex/shared_resource.h>
+
+#include "api/back_end/answers.h"
+#include "runtime/c_memory.h"
 
 namespace Dunex::Engine {
 
@@ -9,7 +17,44 @@ inline void Check(bool failed, int code, const char* function, int status) {
     if (failed) throw Exception(code, function, status, "");
 }
 
-/// What the host has handed over, or an empty one when that is null.
+// ---- What hosts get
+
+inline RAW_T NewRaw(std::string_view text) {
+    return {static_cast<std::uint32_t>(text.size()), NewText(text)};
+}
+
+/// The handle through which the host owns a result.
+template <class Handle, class Result> Handle MakeHandle(Result result) {
+    Handle handle;
+    if constexpr (std::is_same_v<Result, std::string>) {
+        handle.slot() = NewRaw(result);
+    } else if constexpr (std::is_same_v<Result, OptionalText>) {
+        if (result) handle.slot() = NewRaw(*result);
+    } else if constexpr (std::is_same_v<Result, CatalogueList>) {
+        handle.slot() = new CatalogueList(std::move(result));
+    } else {
+        handle.slot() = result.release();
+    }
+    return handle;
+}
+
+/// What the operation has found, which may be nothing. Throws when it has failed.
+template <class Handle, class Result> Handle Accept(Answer<Result> answer, int code, const char* function) {
+    Check(answer.status < 0, code, function, answer.status);
+    return MakeHandle<Handle>(std::move(answer.result));
+}
+
+/// The same for operations that must find something.
+template <class Handle, class Result> Handle Require(Answer<Result> answer, int code, const char* function) {
+    const int status = answer.status;
+    Handle handle = Accept<Handle>(std::move(answer), code, function);
+    Check(!handle, code, function, status);
+    return handle;
+}
+
+// ---- What hosts hand over
+
+/// An empty one for null.
 template <class Value> const Value& OrEmpty(const Value* value) {
     static const Value empty{};
     return value ? *value : empty;

@@ -5,73 +5,70 @@
 
 namespace Dunex::Engine {
 
+namespace {
+
+boost::tuple<TextListHandle, TextListHandle, TextListHandle> ThreeLists(LegalValues values) {
+    return {MakeHandle<TextListHandle>(std::move(values.codes)),
+            MakeHandle<TextListHandle>(std::move(values.items)),
+            MakeHandle<TextListHandle>(std::move(values.explanations))};
+}
+
+}  // namespace
+
 MessageDefinitionHandle GetMsgDef(const MsgId& message) {
-    MessageDefinitionHandle result;
-    const int status = Delegator::Instance().GetMsgDef(message, result.slot());
-    Check(status < 0 || !result, 40006, "GetMsgDef", status);
-    return result;
+    return Require<MessageDefinitionHandle>(Delegator::Call()->BackEndOf(message).GetMsgDef(message), 40006,
+                                            "GetMsgDef");
 }
 
 boost::tuple<MessageDefinitionHandle, SetDefinitionListHandle> GetDeepMsgDef(const MsgId& message) {
-    MessageDefinitionHandle definition;
-    SetDefinitionListHandle sets;
-    const int status = Delegator::Instance().GetDeepMsgDef(message, definition.slot(), sets.slot());
-    Check(status < 0 || !definition || !sets, 40005, "GetDeepMsgDef", status);
-    return {definition, sets};
+    auto [status, definition] = Delegator::Call()->BackEndOf(message).GetDeepMsgDef(message);
+    Check(status < 0 || !definition.message || !definition.sets, 40005, "GetDeepMsgDef", status);
+    return {MakeHandle<MessageDefinitionHandle>(std::move(definition.message)),
+            MakeHandle<SetDefinitionListHandle>(std::move(definition.sets))};
 }
 
 SetDefinitionHandle GetSetDef(const SetId& set) {
-    SetDefinitionHandle result;
-    const int status = Delegator::Instance().GetSetDef(set, result.slot());
-    Check(status < 0 || !result, 40004, "GetSetDef", status);
-    return result;
+    return Require<SetDefinitionHandle>(Delegator::Call()->BackEndOf(set).GetSetDef(set), 40004, "GetSetDef");
 }
 
 ClassDefinitionHandle GetClsDef(const ClassId& messageClass, const ZoroId& catalogue) {
-    ClassDefinitionHandle result;
-    const int status = Delegator::Instance().GetClsDef(messageClass.name, catalogue.id, result.slot());
-    Check(status < 0 || !result, 40000, "GetClsDef", status);
-    return result;
+    return Require<ClassDefinitionHandle>(
+        Delegator::Call()->BackEndOf(catalogue.id).GetClsDef(messageClass.name, catalogue.id), 40000,
+        "GetClsDef");
 }
 
 CompositeFieldHandle GetCmpFldDef(const FieldId& field) {
-    CompositeFieldHandle result;
-    const int status = Delegator::Instance().GetCmpFldDef(field, result.slot());
-    Check(status < 0 || !result, 40003, "GetCmpFldDef", status);
-    return result;
+    return Require<CompositeFieldHandle>(Delegator::Call()->BackEndOf(field).GetCmpFldDef(field), 40003,
+                                         "GetCmpFldDef");
 }
 
 boost::tuple<TextListHandle, TextListHandle, TextListHandle> GetLegalFieldValues(const FieldId& field) {
-    TextListHandle codes, items, explanations;
-    const int status =
-        Delegator::Instance().GetLegalFieldValues(field, codes.slot(), items.slot(), explanations.slot());
+    auto [status, values] = Delegator::Call()->BackEndOf(field).GetLegalFieldValues(field);
     Check(status < 0, 40010, "GetLegalFieldValues", status);
-    return {codes, items, explanations};
+    return ThreeLists(std::move(values));
 }
 
 boost::tuple<TextListHandle, TextListHandle, TextListHandle> GetRangeSpec(const FieldId& field) {
-    TextListHandle codes, items, explanations;
-    const int status =
-        Delegator::Instance().GetRangeSpec(field, codes.slot(), items.slot(), explanations.slot());
+    auto [status, values] = Delegator::Call()->BackEndOf(field).GetRangeSpec(field);
     Check(status < 0, 40011, "GetRangeSpec", status);
-    return {codes, items, explanations};
+    return ThreeLists(std::move(values));
 }
 
 void GetLegalChars(const ClsDef* characters, const FieldId* field, unsigned int characterMask,
                    bool withMarkers, std::string* legal) {
-    std::string text, spare;
+    std::string spare;
     std::string& result = PlaceOr(legal, spare);
     result.clear();
-    const int status =
-        Delegator::Instance().GetLegalChars(characters, field, characterMask, withMarkers, text);
+    auto [status, text] =
+        Delegator::Call()->BackEndOf(field).GetLegalChars(characters, field, characterMask, withMarkers);
     Check(status < 0, 40046, "GetLegalChars", status);
     result = std::move(text);
 }
 
 std::string LegalChars(const ClsDef* characters, const FieldId* field, unsigned int characterMask,
-                       int unused) {
-    Delegate::OptionalText text;
-    const int status = Delegator::Instance().LegalChars(characters, field, characterMask, text, unused);
+                       int /*unused*/) {
+    const auto [status, text] =
+        Delegator::Call()->BackEndOf(field).LegalChars(characters, field, characterMask);
     Check(status < 0 || !text, 40022, "LegalChars", status);
     return *text;
 }

@@ -7,18 +7,18 @@ namespace Dunex::Engine {
 
 void GenerateHelp(const std::string& folder, const MsgId& message, const HelpPages& pages,
                   const std::string& language) {
-    Delegator::Instance().GenerateHelp(folder, message, pages, language);
+    Delegator::Call()->BackEndOf(message).GenerateHelp(folder, message, pages, language);
 }
 
 std::string GetHelpPath(const MsgId* message, const SetId* set, const FieldId* field) {
-    std::string path;
-    const int status = Delegator::Instance().GetHelpPath(message, set, field, path);
+    const MsgId* const first = message ? message : set ? set : static_cast<const MsgId*>(field);
+    const auto [status, path] = Delegator::Call()->BackEndOf(first).GetHelpPath(message, set, field);
     Check(status < 0, 40009, "GetHelpPath", status);
     return path;
 }
 
 void SetErrorString(unsigned int code, const char* text) {
-    Delegator::Instance().SetErrorString(code, text);
+    Delegator::Call()->SetErrorString(code, text);
 }
 
 std::string Version() {

@@ -15,32 +15,28 @@ void UpdateSchemasIfNeeded(MtfProgress* progress) {
     static bool done = false;
     if (std::exchange(done, true)) return;
 
-    bool failed = false;
-    const int status = Delegator::Instance().UpdateSchemas(progress, failed);
+    const int status = Delegator::Call()->UpdateSchemas(progress).status;
     AutoImportConfigurationPackages(progress);
     Check(status < 0, 40002, "UpdateSchemasIfNeeded", status);
 }
 
 bool DataUpdateNeeded() {
-    bool needed = false;
-    const int status = Delegator::Instance().DataUpdateNeeded(needed);
+    const auto [status, needed] = Delegator::Call()->Standards().DataUpdateNeeded();
     Check(status < 0, 40039, "DataUpdateNeeded", status);
     return needed;
 }
 
 bool UpdateSchemas(MtfProgress* progress) {
-    bool failed = false;
-    const int status = Delegator::Instance().UpdateSchemas(progress, failed);
+    const auto [status, succeeded] = Delegator::Call()->UpdateSchemas(progress);
     Check(status < 0, 40040, "UpdateSchemas", status);
-    return !failed;
+    return succeeded;
 }
 
 boost::tuple<CatalogueListHandle, bool> ImportMissionFile(MtfProgress* progress, const char* path,
                                                           bool commit) {
-    CatalogueListHandle imported(new CatalogueList);
-    const int status = Delegator::Instance().ImportFile(progress, path ? path : "", commit, *imported);
-    Check(status < 0, 40041, "ImportMissionFile", status);
-    return {imported, status == Status::kCatalogueExists};
+    auto answer = Delegator::Call()->ImportFile(progress, path ? path : "", commit);
+    const bool exists = answer.status == Status::kCatalogueExists;
+    return {Accept<CatalogueListHandle>(std::move(answer), 40041, "ImportMissionFile"), exists};
 }
 
 void AutoImportConfigurationPackages(MtfProgress*) {}
@@ -52,7 +48,7 @@ bool IsAutoImportInProgress() {
 std::vector<std::string> ExportConfigurationPackage(const std::string& fileName, const std::string&,
                                                     const std::vector<std::string>&, MtfProgress*,
                                                     bool& proceed) {
-    Delegator::Instance();  // starts the log
+    Delegator::Call();  // starts the log
     proceed = false;
     Log_Write("Configuration package '%s' is not written: packages are not supported yet", fileName.c_str());
     return {};

@@ -2,70 +2,62 @@
 
 #include "api/calls/check.h"
 #include "api/dispatch/delegator.h"
+#include "api/dispatch/host_text.h"
 
 namespace Dunex::Engine {
 
 TemplateListHandle GetMtfTemplateList(char kind, const MessageIdList* messages, int options) {
-    TemplateListHandle entries;
-    const int status = Delegator::Instance().GetMtfTemplateList(kind, messages, options, entries);
-    Check(status < 0, 40024, "GetMtfTemplateList", status);
-    return entries;
+    return Accept<TemplateListHandle>(Delegator::Call()->GetMtfTemplateList(kind, messages, options), 40024,
+                                      "GetMtfTemplateList");
 }
 
 TemplateHandle GetMtfTemplate(const TemplateId& id) {
-    TemplateHandle found;
-    const int status = Delegator::Instance().GetMtfTemplate(id, found.slot());
-    Check(status < 0 || !found, 40023, "GetMtfTemplate", status);
+    const TemplateHandle found =
+        Require<TemplateHandle>(Delegator::Call()->BackEndOf(id).GetMtfTemplate(id), 40023, "GetMtfTemplate");
     found->SetMessage({id.zoroId, id.className, found->GetMessage().mtfId});
     return found;
 }
 
 int CreateBookEntry(const MsgId& message, const char* name, const char* description) {
-    int number = -1;
-    const int status = Delegator::Instance().CreateBookEntry(message, name, description, number);
+    const auto [status, number] =
+        Delegator::Call()->BackEndOf(message).CreateBookEntry(message, name, description);
     Check(status != 0 || number == -1, 40029, "CreateBookEntry", status);
     return number;
 }
 
 void SaveBookEntry(const TemplateId& id, const char* name, const char* description) {
-    const int status = Delegator::Instance().SaveBookEntry(id, name, description);
+    const int status = Delegator::Call()->BackEndOf(id).SaveBookEntry(id, name, description);
     Check(status != 0, 40030, "SaveBookEntry", status);
 }
 
 void SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) {
-    const int status = Delegator::Instance().SaveMtfTemplate(id, content, name);
+    const int status = Delegator::Call()->BackEndOf(id).SaveMtfTemplate(id, content, name);
     Check(status < 0, 40027, "SaveMtfTemplate", status);
 }
 
 void UpdateMtfTemplateUsage(const TemplateId* id) {
-    const int status = Delegator::Instance().UpdateMtfTemplateUsage(OrEmpty(id));
+    const int status = Delegator::Call()->BackEndOf(id).UpdateMtfTemplateUsage(OrEmpty(id));
     Check(status < 0, 40037, "UpdateMtfTemplateUsage", status);
 }
 
 void DeleteMtfTemplate(const TemplateId& id) {
-    const int status = Delegator::Instance().DeleteMtfTemplate(id);
+    const int status = Delegator::Call()->BackEndOf(id).DeleteMtfTemplate(id);
     Check(status < 0, 40028, "DeleteMtfTemplate", status);
 }
 
 boost::filesystem::path GetTemplatePath(const TemplateId* id) {
-    boost::filesystem::path path;
-    const int status = Delegator::Instance().GetTemplatePath(OrEmpty(id), path);
+    const auto [status, path] = Delegator::Call()->BackEndOf(id).GetTemplatePath(OrEmpty(id));
     Check(status < 0, 40051, "GetTemplatePath", status);
     return path;
 }
 
 TextHandle FormatTemplate(const MtfTemplateFile* templates) {
-    TextHandle text;
-    const int status = Delegator::Instance().FormatTemplate(templates, 0, text.slot());
-    Check(status < 0, 40025, "FormatTemplate", status);
-    return text;
+    return Accept<TextHandle>(Delegator::Call()->FormatTemplate(templates), 40025, "FormatTemplate");
 }
 
 TemplateFileHandle ParseTemplate(const RAW_T& text) {
-    TemplateFileHandle templates;
-    const int status = Delegator::Instance().ParseTemplate(text, 0, templates);
-    Check(status < 0 || !templates, 40026, "ParseTemplate", status);
-    return templates;
+    return Require<TemplateFileHandle>(Delegator::Call()->ParseTemplate(TextOf(text)), 40026,
+                                       "ParseTemplate");
 }
 
 }  // namespace Dunex::Engine

@@ -10,112 +10,91 @@
 
 #include "api/back_end/back_ends.h"
 #include "api/dispatch/free_text_repair.h"
-#include "api/dispatch/message_answer.h"
 
 namespace Dunex::Engine {
 
-/// Stands between the exported functions and the back-ends. Most operations go to the back-end that the id of
-/// the catalogue names, and return what it answers; a few join or improve the answers of both.
+/// Stands between the exported functions and the back-ends. Here is what joins or improves the answers of
+/// both, and what changes definitions; all else is asked of the back-end that the id of the catalogue names:
+///
+///     Delegator::Call()->BackEndOf(set).GetSetDef(set)
 class Delegator {
 public:
     using Path = Delegate::Path;
-    using OptionalText = Delegate::OptionalText;
+
+    /// Lives as long as an exported call. All that the call asks sees one state of the definitions: the
+    /// outermost one takes over what other processes have changed. Those inside, which a host makes from its
+    /// progress object, leave alone what the outer one is working with.
+    class Frame {
+    public:
+        explicit Frame(Delegator& delegator);
+        Frame(const Frame&) = delete;
+        Frame& operator=(const Frame&) = delete;
+        ~Frame() { --delegator_.openCalls_; }
+
+        Delegator* operator->() const { return &delegator_; }
+
+    private:
+        Delegator& delegator_;
+    };
 
     /// The dispatcher of the process. A back-end must not call this: it may still be in the making.
-    static Delegator& Instance();
+    static Frame Call();
 
     explicit Delegator(BackEnds backEnds);
+
+    Delegate& Legacy() const { return *backEnds_.legacy; }
+    Delegate& Standards() const { return *backEnds_.standards; }
+    Delegate& BackEndOf(const std::string& catalogueId) const;
+    Delegate& BackEndOf(const MsgId& id) const { return BackEndOf(id.zoroId); }
+    /// That of standards for null.
+    Delegate& BackEndOf(const MsgId* id) const { return id ? BackEndOf(*id) : Standards(); }
 
     // ---- Messages
 
     /// True when the text names a message of a standard. The first three texts of `standard` then are the
     /// name of the message, the standard and the version; else they are empty. Throws ZOLT::Exception for an
     /// XML document in a namespace of no known form.
-    bool IdentifyText(const std::string& text, SchemaReference& standard);
+    bool IdentifyText(std::string_view text, SchemaReference& standard);
 
     /// The messages that a text may be: 0 one, 20005 none, 20006 several.
-    int IdentifyMsg(RAW_T text, MessageIdListHandle& candidates, SchemaReference& standard);
+    Answer<std::unique_ptr<MessageIdList>> IdentifyMsg(std::string_view text, SchemaReference& standard);
 
     /// The best answer of the back-ends; 20001 when none knows the message.
-    MessageAnswer IdentifyAndValidateMsg(RAW_T text, int options, SchemaReference& standard,
+    MessageAnswer IdentifyAndValidateMsg(std::string_view text, int options, SchemaReference& standard,
                                          bool identifyOnly);
 
-    MessageAnswer ParseMsg(const MsgId* message, int options, int firstSet, int lastSet, RAW_T text,
-                           bool keepUnrecognised, const MsgId* unused);
-    MessageAnswer ValidateBuffer(const MsgId* message, int options, int firstSet, int lastSet, RAW_T text,
-                                 bool longNames, RAW_T& unused);
-    int ValidateMsg(const MsgId* message, int options, int segmentStart, int firstSet, int lastSet,
-                    const MtfNode* tree, MSG_ERRORCODE_LIST_T*& errors, bool longNames, bool upperCaseNames);
-    int ValidateField(const MsgId* message, const MtfNode* field, MSG_ERRORCODE_LIST_T*& errors,
-                      bool checkEmpty);
-    int ValidateElmField(const MsgId* message, const FieldId* component, int setNumber, int componentNumber,
-                         const char* value, char occurrence, MSG_ERRORCODE_LIST_T*& errors);
-    int SplitField(const FieldId* field, const char* value, MTFSS_SPLITFIELD_A_T*& parts);
+    MessageAnswer ParseMsg(const MsgId* message, std::string_view text, int options, int firstSet,
+                           int lastSet, bool keepUnrecognised);
+    Answer<Delegate::Errors> ValidateBuffer(const MsgId* message, std::string_view text, int options,
+                                            int firstSet, int lastSet, bool longNames);
 
     /// Finds a message in a longer text; 22 when there is no text.
-    int ExtractBuffer(const char* text, std::size_t length, const MsgId* message, OptionalText& before,
-                      OptionalText& content, OptionalText& after, bool binary);
+    Answer<MessageParts> ExtractBuffer(std::string_view text, const MsgId* message, bool binary);
 
-    int FormatMsg(const MsgId* message, const MtfNode* tree, int options, bool wrapLines, char form,
-                  RAW_T& out, bool& lineTooLong, bool trimFields);
-    int ReformatMsg(const MsgId* message, RAW_T text, char form, RAW_T& out);
-    int BuildLongVers(const MsgId* message, RAW_T text, RAW_T& out);
-    int MsgGhost(const MsgId& message, const MtfNode* tree, GHOST_ITEM_T*& ghosts);
-    int GenerateErrorDesc(const std::string& catalogueId, MSG_ERRORCODE_LIST_T* error,
-                          const MESSAGE_DEFINITION_T* definition, OptionalText& text, int useElementName,
-                          int keepCase, int longText, int placeholders, char*** values);
+    Answer<OptionalText> BuildLongVers(const MsgId* message, std::string_view text);
+    Answer<OptionalText> GenerateErrorDesc(const std::string& catalogueId, MSG_ERRORCODE_LIST_T* error,
+                                           const MESSAGE_DEFINITION_T* definition, int useElementName,
+                                           int keepCase, int longText, int placeholders, char*** values);
     void SetErrorString(unsigned code, const char* text);
-
-    // ---- Definitions
-
-    int GetMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& definition);
-    int GetDeepMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& definition, SET_DEFINITION_LIST_T*& sets);
-    int GetSetDef(const SetId& set, SET_DEFINITION_T*& definition);
-    int GetClsDef(const std::string& className, const std::string& catalogueId,
-                  CLASS_DEFINITION_T*& definition);
-    int GetCmpFldDef(const FieldId& field, CMP_FLD_LIST_T*& elements);
-    int GetLegalFieldValues(const FieldId& field, TEXT_LIST_T*& codes, TEXT_LIST_T*& items,
-                            TEXT_LIST_T*& explanations);
-    int GetRangeSpec(const FieldId& field, TEXT_LIST_T*& codes, TEXT_LIST_T*& items,
-                     TEXT_LIST_T*& explanations);
-    int LegalChars(const ClsDef* characters, const FieldId* field, unsigned mask, OptionalText& text,
-                   int& unused);
-    int GetLegalChars(const ClsDef* characters, const FieldId* field, unsigned mask, bool markers,
-                      std::string& text);
-    int GenerateHelp(const std::string& folder, const MsgId& message, const HelpPages& pages,
-                     const std::string& language);
-    int GetHelpPath(const MsgId* message, const SetId* set, const FieldId* field, std::string& path);
 
     // ---- Catalogues
 
-    int GetZoroIDList(TEXT_LIST_T*& ids);
-    int GetMtfList(const std::string& catalogueId, MTF_MESSAGE_LIST_T*& messages);
-    int GetAllZoroList(CatalogueList& catalogues);
-    int SaveAllZoroList(const CatalogueList* catalogues);
+    Answer<CatalogueList> GetAllZoroList();
+    int SaveAllZoroList(const CatalogueList& catalogues);
     int DeleteZoro(const std::string& catalogueId);
-    int UpdateSchemas(MtfProgress* progress, bool& failed);
-    int DataUpdateNeeded(bool& needed);
+    Answer<bool> UpdateSchemas(MtfProgress* progress);
 
     /// Imports a file, or all importable files of a folder: 1 not importable, 20008 stopped by the host.
-    int ImportFile(MtfProgress* progress, const char* path, bool commit, CatalogueList& imported);
+    Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool commit);
 
     // ---- Templates
 
-    int GetMtfTemplateList(char kind, const MessageIdList* messages, int options,
-                           TemplateListHandle& entries);
-    int GetMtfTemplate(const TemplateId& id, MtfTemplate*& found);
-    int SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name);
-    int DeleteMtfTemplate(const TemplateId& id);
-    int UpdateMtfTemplateUsage(const TemplateId& id);
-    int GetTemplatePath(const TemplateId& id, Path& path);
-    int CreateBookEntry(const MsgId& message, const char* name, const char* description, int& number);
-    int SaveBookEntry(const TemplateId& id, const char* name, const char* description);
-
+    Answer<std::unique_ptr<MtfTemplateList>> GetMtfTemplateList(char kind, const MessageIdList* messages,
+                                                                int options);
     /// The text of a template file. It arrives also when a back-end failed.
-    int FormatTemplate(const MtfTemplateFile* templates, int options, RAW_T& out);
-
+    Answer<std::string> FormatTemplate(const MtfTemplateFile* templates);
     /// 1 when no back-end found a template in the text.
-    int ParseTemplate(RAW_T text, int options, TemplateFileHandle& entries);
+    Answer<std::unique_ptr<MtfTemplateFile>> ParseTemplate(std::string_view text);
 
 private:
     struct KnownSetTypes {
@@ -131,23 +110,18 @@ private:
         Delegator& delegator;
     };
 
-    Delegate& BackEndOf(const std::string& catalogueId) const;
-    /// That of standards for null.
-    template <class Id> Delegate& BackEndOf(const Id* id) const {
-        return id ? BackEndOf(id->zoroId) : *backEnds_.standards;
-    }
     /// For null the one that the text names.
-    Delegate& BackEndOf(const MsgId* message, const std::string& text);
+    Delegate& BackEndOf(const MsgId* message, std::string_view text);
     /// Those that may know the text: that of standards alone when IdentifyText is true.
-    std::span<Delegate* const> BackEndsFor(const std::string& text, SchemaReference& standard);
+    std::span<Delegate* const> BackEndsFor(std::string_view text, SchemaReference& standard);
 
-    /// Empty when the back-end has no such class.
-    ClassDefinitionHandle ClassOf(const MsgId* message);
+    /// Null when the back-end has no such class.
+    Owned<CLASS_DEFINITION_T> ClassOf(const MsgId* message);
     const SetTypes& GetSetTypes(const MsgId& message);
     /// The text as it is when nothing is known about the message.
-    std::string RepairText(const MsgId& message, const ClassDefinitionHandle& messageClass,
-                           const std::string& text);
-    MsgId MsgIdFromMsgidSet(const std::string& text);
+    std::string RepairText(const MsgId& message, const CLASS_DEFINITION_T* messageClass,
+                           std::string_view text);
+    MsgId MsgIdFromMsgidSet(std::string_view text);
 
     int ImportDirectory(MtfProgress* progress, const Path& folder, bool commit, CatalogueList& imported);
     void FindImportableFiles(const Path& folder, std::vector<Path>& files);
@@ -156,6 +130,7 @@ private:
     BackEnds backEnds_;
     std::array<Delegate*, 2> inOrder_;  ///< both, as they are asked: legacy, then standards
     std::map<std::tuple<std::string, std::string, std::string>, KnownSetTypes> setTypes_;
+    int openCalls_ = 0;
 };
 
 }  // namespace Dunex::Engine

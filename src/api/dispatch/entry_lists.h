@@ -1,21 +1,14 @@
 #pragma once
 
-#include <utility>
-
-#include <dunex/shared_resource.h>
+#include <memory>
 
 namespace Dunex::Engine {
 
 /// Moves the entries of a list behind those of another.
-template <class Entry> void MoveBehind(ObjectHandle<Entry>& list, ObjectHandle<Entry>& more) {
-    Entry* const moved = std::exchange(more.slot(), nullptr);
-    if (!list) {
-        list.slot() = moved;
-        return;
-    }
-    Entry* last = list.get();
-    while (last->next) last = last->next.get();
-    last->next.reset(moved);
+template <class Entry> void MoveBehind(std::unique_ptr<Entry>& list, std::unique_ptr<Entry> more) {
+    std::unique_ptr<Entry>* end = &list;
+    while (*end) end = &(*end)->next;
+    *end = std::move(more);
 }
 
 }  // namespace Dunex::Engine

@@ -38,6 +38,17 @@ bool IsSchemaSet(const Path& file) {
     });
 }
 
+/// Each file of a folder may bring the same catalogue again.
+void AddOrReplace(CatalogueList& imported, const CatalogueList::value_type& catalogue) {
+    const auto known =
+        std::ranges::find(imported, catalogue->zoroId, [](const auto& entry) { return entry->zoroId; });
+    if (known == imported.end()) {
+        imported.push_back(catalogue);
+    } else {
+        *known = catalogue;
+    }
+}
+
 /// Every folder between the top one and the file reports why its import ended.
 void LogFailedFolders(const Path& top, const Path& file, int status, bool commit) {
     for (Path folder = file.parent_path(); folder.size() > top.size(); folder = folder.parent_path()) {
@@ -49,23 +60,28 @@ void LogFailedFolders(const Path& top, const Path& file, int status, bool commit
 
 }  // namespace
 
-int Delegator::ImportFile(MtfProgress* progress, const char* path, bool commit, CatalogueList& imported) {
-    if (!*path) return Status::kNotImportable;
+Answer<CatalogueList> Delegator::ImportFile(MtfProgress* progress, const std::string& path, bool commit) {
+    if (path.empty()) return {Status::kNotImportable};
 
     const DefinitionChange change(*this);
     const Path file = boost::filesystem::absolute(path);
-    return boost::filesystem::is_directory(file) ? ImportDirectory(progress, file, commit, imported)
-                                                 : ImportSingleFile(progress, file, commit, imported);
+    Answer<CatalogueList> answer;
+    answer.status = boost::filesystem::is_directory(file)
+                        ? ImportDirectory(progress, file, commit, answer.result)
+                        : ImportSingleFile(progress, file, commit, answer.result);
+    return answer;
 }
 
 int Delegator::ImportSingleFile(MtfProgress* progress, const Path& file, bool commit,
                                 CatalogueList& imported) {
-    if (IsMissionFile(file)) return backEnds_.legacy->ImportFile(progress, file.c_str(), commit, imported);
     const std::string extension = Extension(file);
-    if (extension == ".xsd" || extension == ".bin2") {
-        return backEnds_.standards->ImportFile(progress, file.c_str(), commit, imported);
-    }
-    return Status::kNotImportable;
+    const bool isStandard = extension == ".xsd" || extension == ".bin2";
+    if (!isStandard && !IsMissionFile(file)) return Status::kNotImportable;
+
+    const Answer<CatalogueList> answer =
+        (isStandard ? Standards() : Legacy()).ImportFile(progress, file, commit);
+    for (const auto& catalogue : answer.result) AddOrReplace(imported, catalogue);
+    return answer.status;
 }
 
 int Delegator::ImportDirectory(MtfProgress* progress, const Path& folder, bool commit,
@@ -108,8 +124,7 @@ void Delegator::FindImportableFiles(const Path& folder, std::vector<Path>& files
             continue;
         } else if (IsSchemaSet(entry)) {
             // A broken set throws here, before anything is imported.
-            std::string identity;
-            backEnds_.standards->GetSchemaIdentity(entry.c_str(), identity);
+            Standards().GetSchemaIdentity(entry);
             files.push_back(entry);
         } else if (IsMissionFile(entry)) {
             files.push_back(entry);

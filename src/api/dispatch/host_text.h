@@ -1,7 +1,6 @@
 #pragma once
 
-#include <cstdint>
-#include <string>
+#include <string_view>
 
 #include <dunex/plain_types.h>
 
@@ -9,17 +8,12 @@
 
 namespace Dunex::Engine {
 
-/// The engine's own copy, which ends with NUL wherever the host's buffer ends.
-inline std::string TextOf(RAW_T text) {
-    return text.buffer ? std::string(text.buffer, text.length) : std::string();
-}
-
-inline RAW_T AsRaw(std::string& text) {
-    return {static_cast<std::uint32_t>(text.size()), text.data()};
+inline std::string_view TextOf(const RAW_T& text) {
+    return text.buffer ? std::string_view(text.buffer, text.length) : std::string_view();
 }
 
 /// True for a text that begins as an XML document does.
-inline bool IsXmlText(const std::string& text) {
+inline bool IsXmlText(std::string_view text) {
     return text.starts_with(R"(<?xml version="1.0")");
 }
 

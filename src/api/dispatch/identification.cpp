@@ -8,6 +8,7 @@
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/entry_lists.h"
 #include "api/dispatch/host_text.h"
+#include "api/dispatch/message_answer.h"
 #include "runtime/ascii.h"
 #include "runtime/xml_reader.h"
 
@@ -35,7 +36,7 @@ std::optional<std::string> NamespaceOfStandard(std::string_view document) {
     return "";
 }
 
-bool IdentifyXml(const std::string& document, SchemaReference& standard) {
+bool IdentifyXml(std::string_view document, SchemaReference& standard) {
     const std::optional<std::string> xmlNamespace = NamespaceOfStandard(document);
     if (!xmlNamespace) return false;
 
@@ -45,12 +46,12 @@ bool IdentifyXml(const std::string& document, SchemaReference& standard) {
     return true;
 }
 
-bool IdentifyMsgidSet(const std::string& text, SchemaReference& standard) {
+bool IdentifyMsgidSet(std::string_view text, SchemaReference& standard) {
     static const boost::regex msgidSet("^MSGID/([^/]+)/([^/]+)/([^/]+)/");
     static const boost::regex standards(R"(MIL-STD-6040\(SERIES\)|APP-11\(.\)|LEDGERS AND LOGBOOK|RARUVUZO)");
 
-    boost::smatch match;
-    if (!boost::regex_search(text, match, msgidSet)) return false;
+    boost::match_results<std::string_view::const_iterator> match;
+    if (!boost::regex_search(text.begin(), text.end(), match, msgidSet)) return false;
     const auto field = [&](int number) { return std::string(Ascii::Trim(match[number].str())); };
     if (!boost::regex_match(field(2), standards)) return false;
 
@@ -58,16 +59,16 @@ bool IdentifyMsgidSet(const std::string& text, SchemaReference& standard) {
     return true;
 }
 
-int CountErrors(const ErrorListHandle& errors) {
+int CountErrors(const MessageAnswer& answer) {
     int count = 0;
-    for (const MSG_ERRORCODE_LIST_T* error = errors.get(); error; error = error->next) ++count;
+    for (const MSG_ERRORCODE_LIST_T* error = answer.errors.get(); error; error = error->next) ++count;
     return count;
 }
 
 /// Whether an answer takes the place of the best one so far, which has no identity when there is none yet.
 bool IsBetter(const MessageAnswer& answer, const MessageAnswer& best) {
     if (answer.status == best.status) {
-        return !best.id || CountErrors(answer.errors) <= CountErrors(best.errors);
+        return !best.id || CountErrors(answer) <= CountErrors(best);
     }
     if (answer.status == 0) return true;
     return best.status != 0 && best.status != Status::kOnlyWarnings && answer.status > best.status;
@@ -75,55 +76,50 @@ bool IsBetter(const MessageAnswer& answer, const MessageAnswer& best) {
 
 }  // namespace
 
-bool Delegator::IdentifyText(const std::string& text, SchemaReference& standard) {
+bool Delegator::IdentifyText(std::string_view text, SchemaReference& standard) {
     Describe(standard, "", "", "");
     return IsXmlText(text) ? IdentifyXml(text, standard) : IdentifyMsgidSet(text, standard);
 }
 
-std::span<Delegate* const> Delegator::BackEndsFor(const std::string& text, SchemaReference& standard) {
+std::span<Delegate* const> Delegator::BackEndsFor(std::string_view text, SchemaReference& standard) {
     const std::span<Delegate* const> all = inOrder_;
     return IdentifyText(text, standard) ? all.last(1) : all;
 }
 
-int Delegator::IdentifyMsg(RAW_T hostText, MessageIdListHandle& candidates, SchemaReference& standard) {
-    std::string text = TextOf(hostText);
+Answer<std::unique_ptr<MessageIdList>> Delegator::IdentifyMsg(std::string_view text,
+                                                              SchemaReference& standard) {
+    std::unique_ptr<MessageIdList> candidates;
     for (Delegate* const backEnd : BackEndsFor(text, standard)) {
-        MessageIdListHandle answer;
-        const int status = backEnd->IdentifyMsg(AsRaw(text), answer.slot());
-        if (status != Status::kNotIdentified) MoveBehind(candidates, answer);
+        auto answer = backEnd->IdentifyMsg(text);
+        if (answer.status != Status::kNotIdentified) MoveBehind(candidates, std::move(answer.result));
     }
-    if (!candidates) return Status::kNotIdentified;
-    return candidates->next ? Status::kSeveralCandidates : 0;
+    const int status = !candidates        ? Status::kNotIdentified
+                       : candidates->next ? Status::kSeveralCandidates
+                                          : 0;
+    return {status, std::move(candidates)};
 }
 
-MessageAnswer Delegator::IdentifyAndValidateMsg(RAW_T hostText, int options, SchemaReference& standard,
+MessageAnswer Delegator::IdentifyAndValidateMsg(std::string_view text, int options, SchemaReference& standard,
                                                 bool identifyOnly) {
-    std::string text = TextOf(hostText);
-    const auto ask = [&](Delegate& backEnd) {
-        MessageAnswer answer;
-        answer.status = backEnd.IdentifyAndValidateMsg(AsRaw(text), options, answer.id.slot(),
-                                                       answer.errors.slot(), answer.tree, identifyOnly);
-        return answer;
-    };
-
-    MessageAnswer best;
-    best.status = Status::kNoTree;
+    std::string repaired;
+    MessageAnswer best{Status::kNoTree};
     bool first = true;
     for (Delegate* const backEnd : BackEndsFor(text, standard)) {
-        MessageAnswer answer = ask(*backEnd);
-        if (answer.status != 0 && answer.id && HasError(answer, kNoFieldMarker) && !IsXmlText(text)) {
+        MessageAnswer answer = backEnd->IdentifyAndValidateMsg(text, options, identifyOnly);
+        if (answer.status != 0 && answer.id && HasError(answer.errors.get(), kNoFieldMarker) &&
+            !IsXmlText(text)) {
             // The back-ends behind this one get the repaired text too.
-            std::string repaired = RepairText(*answer.id, ClassOf(answer.id.get()), text);
-            if (repaired != text) {
-                text = std::move(repaired);
-                answer = ask(*backEnd);
+            std::string changed = RepairText(*answer.id, ClassOf(answer.id.get()).get(), text);
+            if (changed != text) {
+                text = repaired = std::move(changed);
+                answer = backEnd->IdentifyAndValidateMsg(text, options, identifyOnly);
             }
         }
 
         const bool isFirst = std::exchange(first, false);
         if (!answer.id || answer.id->zoroId.empty()) continue;
         if (!isFirst && !IsBetter(answer, best)) continue;
-        best = answer;
+        best = std::move(answer);
         if (best.status == 0 && !best.errors) break;
     }
     return best;

@@ -10,8 +10,6 @@
 
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/entry_lists.h"
-#include "api/dispatch/host_text.h"
-#include "runtime/c_memory.h"
 
 // Lists that both back-ends have a part in.
 
@@ -34,7 +32,7 @@ std::unique_ptr<MessageIdList> MessagesOf(const MessageIdList* messages, Predica
 }
 
 /// Without the templates that one of the user's own replaces.
-void RemoveShadowedTemplates(TemplateListHandle& entries) {
+void RemoveShadowedTemplates(std::unique_ptr<MtfTemplateList>& entries) {
     const auto messageOf = [](const MtfTemplateList& entry) {
         return std::tuple<std::string_view, std::string_view, std::string_view>(
             entry.id.zoroId, entry.id.className, entry.id.mtfId);
@@ -45,8 +43,7 @@ void RemoveShadowedTemplates(TemplateListHandle& entries) {
         if (entry->custom) customised.insert(messageOf(*entry));
     }
 
-    std::unique_ptr<MtfTemplateList> first(std::exchange(entries.slot(), nullptr));
-    std::unique_ptr<MtfTemplateList>* link = &first;
+    std::unique_ptr<MtfTemplateList>* link = &entries;
     while (*link) {
         if (!(*link)->custom && customised.count(messageOf(**link))) {
             *link = std::move((*link)->next);
@@ -54,71 +51,65 @@ void RemoveShadowedTemplates(TemplateListHandle& entries) {
             link = &(*link)->next;
         }
     }
-    entries.slot() = first.release();
 }
 
 }  // namespace
 
-int Delegator::GetMtfTemplateList(char kind, const MessageIdList* messages, int options,
-                                  TemplateListHandle& entries) {
-    int status = 0;
+Answer<std::unique_ptr<MtfTemplateList>>
+Delegator::GetMtfTemplateList(char kind, const MessageIdList* messages, int options) {
+    Answer<std::unique_ptr<MtfTemplateList>> all{0};
     for (Delegate* const backEnd : inOrder_) {
         const std::unique_ptr<MessageIdList> own =
             MessagesOf(messages, [&](const std::string& id) { return &BackEndOf(id) == backEnd; });
         if (messages && !own) continue;
 
-        TemplateListHandle answer;
-        status = backEnd->GetMtfTemplateList(kind, own.get(), options, answer.slot());
-        MoveBehind(entries, answer);
-        if (status != 0) break;
+        auto answer = backEnd->GetMtfTemplateList(kind, own.get(), options);
+        all.status = answer.status;
+        MoveBehind(all.result, std::move(answer.result));
+        if (all.status != 0) break;
     }
-    if (!(options & kListReplaced)) RemoveShadowedTemplates(entries);
-    return status;
+    if (!(options & kListReplaced)) RemoveShadowedTemplates(all.result);
+    return all;
 }
 
-int Delegator::FormatTemplate(const MtfTemplateFile* templates, int options, RAW_T& out) {
-    std::string text = "<?xml version=\"1.0\"?>\n"
-                       "<mtf_template_file_list xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">\n";
-    int status = 0;
-    for (const MtfTemplateFile* entry = templates; entry && status == 0; entry = entry->next.get()) {
-        std::string xml;
-        status = BackEndOf(entry->content.GetMessage().zoroId).FormatTemplate(*entry, options, xml);
-        text += xml;
+Answer<std::string> Delegator::FormatTemplate(const MtfTemplateFile* templates) {
+    Answer<std::string> file{0, "<?xml version=\"1.0\"?>\n"
+                                "<mtf_template_file_list "
+                                "xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">\n"};
+    for (const MtfTemplateFile* entry = templates; entry && file.status == 0; entry = entry->next.get()) {
+        const Answer<std::string> element = BackEndOf(entry->content.GetMessage()).FormatTemplate(*entry);
+        file.status = element.status;
+        file.result += element.result;
     }
-    text += "</mtf_template_file_list>";
-    out = {static_cast<std::uint32_t>(text.size()), NewText(text)};
-    return status;
+    file.result += "</mtf_template_file_list>";
+    return file;
 }
 
-int Delegator::ParseTemplate(RAW_T text, int options, TemplateFileHandle& entries) {
-    std::string copy = TextOf(text);
+Answer<std::unique_ptr<MtfTemplateFile>> Delegator::ParseTemplate(std::string_view text) {
+    std::unique_ptr<MtfTemplateFile> entries;
+    for (Delegate* const backEnd : inOrder_) MoveBehind(entries, backEnd->ParseTemplate(text).result);
+    const int status = entries ? 0 : Status::kNothingFound;
+    return {status, std::move(entries)};
+}
+
+Answer<CatalogueList> Delegator::GetAllZoroList() {
+    Answer<CatalogueList> all{0};
     for (Delegate* const backEnd : inOrder_) {
-        TemplateFileHandle answer;
-        backEnd->ParseTemplate(AsRaw(copy), options, answer.slot());
-        MoveBehind(entries, answer);
+        const Answer<CatalogueList> answer = backEnd->GetAllZoroList();
+        all.status = answer.status;
+        if (all.status != 0) break;
+        all.result.insert(all.result.end(), answer.result.begin(), answer.result.end());
     }
-    return entries ? 0 : 1;
+    return all;
 }
 
-int Delegator::GetAllZoroList(CatalogueList& catalogues) {
-    for (Delegate* const backEnd : inOrder_) {
-        CatalogueList answer;
-        const int status = backEnd->GetAllZoroList(answer);
-        if (status != 0) return status;
-        catalogues.insert(catalogues.end(), answer.begin(), answer.end());
-    }
-    return 0;
-}
-
-int Delegator::SaveAllZoroList(const CatalogueList* catalogues) {
-    if (!catalogues) return 0;
-
+int Delegator::SaveAllZoroList(const CatalogueList& catalogues) {
     const DefinitionChange change(*this);
     for (Delegate* const backEnd : inOrder_) {
         CatalogueList own;
-        std::copy_if(
-            catalogues->begin(), catalogues->end(), std::back_inserter(own),
-            [&](const auto& catalogue) { return catalogue && &BackEndOf(catalogue->zoroId) == backEnd; });
+        std::ranges::copy_if(catalogues, std::back_inserter(own), [&](const auto& catalogue) {
+            return catalogue && &BackEndOf(catalogue->zoroId) == backEnd;
+        });
         if (own.empty()) continue;
         const int status = backEnd->SaveAllZoroList(own);
         if (status != 0) return status;

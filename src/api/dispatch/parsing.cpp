@@ -1,5 +1,6 @@
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/host_text.h"
+#include "api/dispatch/message_answer.h"
 #include "api/plain/class_type.h"
 
 // Reading a text whose message is known, with a second attempt where the first one may have failed for a
@@ -9,81 +10,70 @@ namespace Dunex::Engine {
 
 namespace {
 
-bool IsClass(const ClassDefinitionHandle& messageClass, ClassType type) {
+bool IsClass(const Owned<CLASS_DEFINITION_T>& messageClass, ClassType type) {
     return messageClass && messageClass->class_type == type;
 }
 
 }  // namespace
 
-MessageAnswer Delegator::ParseMsg(const MsgId* message, int options, int firstSet, int lastSet,
-                                  RAW_T hostText, bool keepUnrecognised, const MsgId* unused) {
-    const auto parse = [&](std::string& text) {
-        MessageAnswer answer;
-        SharedResource<SET_LINE_LIST_T*, &F_SET_LINE_LIST_T> lines;
-        answer.status = BackEndOf(message).ParseMsg(message, options, firstSet, lastSet, AsRaw(text),
-                                                    answer.form, answer.tree, lines.slot(),
-                                                    answer.errors.slot(), keepUnrecognised, unused);
-        return answer;
+MessageAnswer Delegator::ParseMsg(const MsgId* message, std::string_view text, int options, int firstSet,
+                                  int lastSet, bool keepUnrecognised) {
+    const auto parse = [&](std::string_view content) {
+        return BackEndOf(message).ParseMsg(message, content, options, firstSet, lastSet, keepUnrecognised);
     };
 
-    std::string text = TextOf(hostText);
     if (!message || IsXmlText(text)) return parse(text);
-    const ClassDefinitionHandle messageClass = ClassOf(message);
+    const Owned<CLASS_DEFINITION_T> messageClass = ClassOf(message);
     const bool othGold = IsClass(messageClass, kOthGold);
     if (IsClass(messageClass, kVmf) || (othGold && keepUnrecognised)) return parse(text);
 
-    std::string repaired = RepairText(*message, messageClass, text);
+    const std::string repaired = RepairText(*message, messageClass.get(), text);
     MessageAnswer answer = parse(repaired);
     if (repaired == text) return answer;
-    if (answer.tree && !(othGold && HasError(answer, kTooManyFields))) return answer;
+    if (answer.tree && !(othGold && HasError(answer.errors.get(), kTooManyFields))) return answer;
     return parse(text);
 }
 
-MessageAnswer Delegator::ValidateBuffer(const MsgId* message, int options, int firstSet, int lastSet,
-                                        RAW_T hostText, bool longNames, RAW_T& unused) {
-    std::string text = TextOf(hostText);
+Answer<Delegate::Errors> Delegator::ValidateBuffer(const MsgId* message, std::string_view text, int options,
+                                                   int firstSet, int lastSet, bool longNames) {
     Delegate& backEnd = BackEndOf(message, text);
     const auto validate = [&](bool keepUnrecognised) {
-        MessageAnswer answer;
-        answer.status = backEnd.ValidateBuffer(message, options, firstSet, lastSet, AsRaw(text),
-                                               answer.errors.slot(), keepUnrecognised, longNames, unused);
-        return answer;
+        return backEnd.ValidateBuffer(message, text, options, firstSet, lastSet, keepUnrecognised, longNames);
     };
 
-    MessageAnswer answer = validate(false);
-    if (HasError(answer, kUnknownSet) && !IsClass(ClassOf(message), kVmf)) answer = validate(true);
-    return answer;
+    Answer<Delegate::Errors> answer = validate(false);
+    const bool mayBeReadAnyway =
+        HasError(answer.result.get(), kUnknownSet) && !IsClass(ClassOf(message), kVmf);
+    return mayBeReadAnyway ? validate(true) : std::move(answer);
 }
 
-ClassDefinitionHandle Delegator::ClassOf(const MsgId* message) {
-    ClassDefinitionHandle definition;
-    if (message) GetClsDef(message->className, message->zoroId, definition.slot());
-    return definition;
+Owned<CLASS_DEFINITION_T> Delegator::ClassOf(const MsgId* message) {
+    if (!message) return {};
+    return BackEndOf(*message).GetClsDef(message->className, message->zoroId).result;
 }
 
-std::string Delegator::RepairText(const MsgId& message, const ClassDefinitionHandle& messageClass,
-                                  const std::string& text) {
-    if (!messageClass) return text;
+std::string Delegator::RepairText(const MsgId& message, const CLASS_DEFINITION_T* messageClass,
+                                  std::string_view text) {
+    if (!messageClass) return std::string(text);
     const SetTypes& types = GetSetTypes(message);
-    if (types.empty()) return text;
+    if (types.empty()) return std::string(text);
 
-    std::string repaired = RepairFreeText(text.c_str(), types, *messageClass);
-    return repaired.empty() ? text : repaired;
+    std::string repaired = RepairFreeText(text.substr(0, text.find('\0')), types, *messageClass);
+    return repaired.empty() ? std::string(text) : repaired;
 }
 
 const SetTypes& Delegator::GetSetTypes(const MsgId& message) {
     // A back-end builds the whole definition of the message for this answer, so it is asked once. An empty
     // answer does not count.
     KnownSetTypes& known = setTypes_[{message.zoroId, message.className, message.mtfId}];
-    const unsigned revision = BackEndOf(message.zoroId).DefinitionsRevision();
+    Delegate& backEnd = BackEndOf(message);
+    const unsigned revision = backEnd.DefinitionsRevision();
     if (!known.types.empty() && known.revision == revision) return known.types;
 
     known = {revision, {}};
-    MessageDefinitionHandle definition;
-    SetDefinitionListHandle sets;
-    const int status = GetDeepMsgDef(message, definition.slot(), sets.slot());
-    if (status < 0 || !definition || !sets) return known.types;
-    for (const SET_DEFINITION_LIST_T* set = sets.get(); set; set = set->next) {
+    const Answer<DeepDefinition> definition = backEnd.GetDeepMsgDef(message);
+    if (definition.status < 0 || !definition.result.message) return known.types;
+    for (const SET_DEFINITION_LIST_T* set = definition.result.sets.get(); set; set = set->next) {
         if (set->definition) known.types.emplace(set->definition->set_id, set->definition->type);
     }
     return known.types;

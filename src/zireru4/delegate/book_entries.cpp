@@ -36,9 +36,7 @@ TemplateData& ReplaceBookEntry(SchemaManager& baseline, MessageData& message,
 
 }  // namespace
 
-int Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, const char* description,
-                                     int& number) {
-    RefreshStores();
+Answer<int> Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, const char* description) {
     for (const auto& baseline : schemaManagers_) {
         if (!FindRecord(baseline->Root(), id)) continue;
         SchemaManager::WriteScope scope(*baseline);
@@ -47,7 +45,7 @@ int Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, const ch
         if (message->state == RecordState::Deleted) {
             errors_.Error(Here(), "Cannot create customisation for deleted template: " + id.mtfId +
                                       ", with identifier: " + id.zoroId);
-            return Status::kNothingFound;
+            return {Status::kNothingFound, -1};
         }
         std::vector<Path> replaced;
         TemplateData& entry = ReplaceBookEntry(*baseline, *message, replaced);
@@ -55,16 +53,14 @@ int Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, const ch
         entry.description = TextOf(description);
         scope.Commit();
         for (const Path& file : replaced) remove(file);
-        number = entry.number;
-        return 0;
+        return {0, entry.number};
     }
     errors_.Error(Here(), "Cannot find message: " + id.mtfId + ", with identifier: " + id.zoroId);
-    return Status::kNothingFound;
+    return {Status::kNothingFound, -1};
 }
 
 bool Zireru4Delegate::ChangeTemplate(const TemplateId& id,
                                      const std::function<void(const TemplatePlace&)>& change) {
-    RefreshStores();
     const std::optional<TemplatePlace> known = FindTemplate(id);
     if (!known) return false;
     SchemaManager::WriteScope scope(*known->baseline);
@@ -114,13 +110,11 @@ int Zireru4Delegate::DeleteMtfTemplate(const TemplateId& id) {
 }
 
 /// Templates have no content yet: each is as empty as one that was never saved.
-int Zireru4Delegate::GetMtfTemplate(const TemplateId& id, MtfTemplate*& found) {
-    RefreshStores();
+Answer<std::unique_ptr<MtfTemplate>> Zireru4Delegate::GetMtfTemplate(const TemplateId& id) {
     const std::optional<TemplatePlace> place = FindTemplate(id);
     auto content = std::make_unique<MtfTemplate>();
     content->SetMessage({"", id.className, place ? std::string(place->message->name) : id.mtfId});
-    found = content.release();
-    return 0;
+    return {0, std::move(content)};
 }
 
 }  // namespace Dunex::Engine

@@ -13,6 +13,7 @@ namespace Dunex::Engine {
 using namespace Zireru4;
 using Definition::MessageFormat;
 using Definition::Report;
+using Definition::Standard;
 
 namespace {
 
@@ -38,16 +39,11 @@ Zireru4Delegate::Zireru4Delegate()
     if (!schemaFolder_.empty()) schemaFolder_ = AbsoluteFolder(schemaFolder_);
 }
 
-void Zireru4Delegate::RefreshStores() {
+void Zireru4Delegate::Refresh() {
     bool changed = false;
     for (const auto& baseline : schemaManagers_) changed |= baseline->Refresh();
     changed |= std::erase_if(standardManagers_, [](const auto& store) { return store->IsReplaced(); }) > 0;
     if (changed) ForgetMessages();
-}
-
-unsigned Zireru4Delegate::DefinitionsRevision() {
-    RefreshStores();
-    return revision_;
 }
 
 void Zireru4Delegate::ForgetMessages() {
@@ -59,8 +55,9 @@ const MessageFormat* Zireru4Delegate::LocateMessageFormat(const MsgId& id) {
     return FindMessage(id, Report::Yes).format;
 }
 
-StandardManager* Zireru4Delegate::OpenStandardOf(const MsgId& id) {
-    return FindMessage(id, Report::No).standard;
+const Standard* Zireru4Delegate::StandardOf(const MsgId& id) {
+    StandardManager* standard = FindMessage(id, Report::No).standard;
+    return standard ? &standard->Root() : nullptr;
 }
 
 Zireru4Delegate::MessagePlace Zireru4Delegate::FindMessage(const MsgId& id, Report report) {

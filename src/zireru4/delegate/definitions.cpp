@@ -47,8 +47,8 @@ void FillCharacters(CLASS_CHARACTERS_T& characters) {
 
 }  // namespace
 
-int Zireru4Delegate::GetClsDef(const std::string&, const std::string&, CLASS_DEFINITION_T*& definition) {
-    definition = NewZeroed<CLASS_DEFINITION_T>();
+Answer<Owned<CLASS_DEFINITION_T>> Zireru4Delegate::GetClsDef(const std::string&, const std::string&) {
+    Owned<CLASS_DEFINITION_T> definition(NewZeroed<CLASS_DEFINITION_T>());
     FillMarkers(*definition);
     CopyText(definition->first_elemental_field, "0001");
     CopyText(definition->last_elemental_field, "1999");
@@ -57,54 +57,40 @@ int Zireru4Delegate::GetClsDef(const std::string&, const std::string&, CLASS_DEF
     FillSpecialSets(*definition);
     FillCharacters(definition->characters);
     definition->class_type = kAdatp3;
-    return 0;
+    return {0, std::move(definition)};
 }
 
-int Zireru4Delegate::GetSetDef(const SetId& set, SET_DEFINITION_T*& definition) {
-    RefreshStores();
-    ForEachStandard(set, [&](const Standard& standard) {
+Answer<Owned<SET_DEFINITION_T>> Zireru4Delegate::GetSetDef(const SetId& set) {
+    if (const Standard* standard = StandardOf(set)) {
         try {
-            definition = CreateSetDefinition(*standard.FindSetFormatById(set.setId, Report::Yes), nullptr,
-                                             standard.title)
-                             .release();
-        } catch (const std::exception&) {
-            return false;  // reported by the look-up
+            const Definition::SetFormat* format = standard->FindSetFormatById(set.setId, Report::Yes);
+            return {0, CreateSetDefinition(*format, nullptr, standard->title)};
+        } catch (const std::exception&) {  // reported by the look-up
         }
-        return true;
-    });
-    if (definition) return 0;
+    }
     errors_.Error(Here(), "Set not found in GetSetDef, Identifier: " + set.setId);
-    return Status::kNothingFound;
+    return {};
 }
 
-int Zireru4Delegate::GetCmpFldDef(const FieldId& field, CMP_FLD_LIST_T*& elements) {
-    RefreshStores();
-    ForEachStandard(field, [&](const Standard& standard) {
-        const auto* format = standard.FindCompositeFieldFormatByFirnFudn(field.fieldKey, Report::Yes);
-        if (format) elements = CreateCmpFldList(*format, field.className).release();
-        return format != nullptr;
-    });
-    if (elements) return 0;
+Answer<Owned<CMP_FLD_LIST_T>> Zireru4Delegate::GetCmpFldDef(const FieldId& field) {
+    const Standard* standard = StandardOf(field);
+    const auto* format =
+        standard ? standard->FindCompositeFieldFormatByFirnFudn(field.fieldKey, Report::Yes) : nullptr;
+    if (format) return {0, CreateCmpFldList(*format, field.className)};
     errors_.Error(Here(), "Field not found in GetCmpFldDef, FfirnFudn: " + field.fieldKey);
-    return Status::kNothingFound;
+    return {};
 }
 
-int Zireru4Delegate::GetMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& definition) {
-    RefreshStores();
+Answer<Owned<MESSAGE_DEFINITION_T>> Zireru4Delegate::GetMsgDef(const MsgId& message) {
     const Definition::MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return Status::kNothingFound;
-    definition = CreateMessageDefinition(*format).release();
-    return 0;
+    if (!format) return {};
+    return {0, CreateMessageDefinition(*format)};
 }
 
-int Zireru4Delegate::GetDeepMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& definition,
-                                   SET_DEFINITION_LIST_T*& sets) {
-    RefreshStores();
+Answer<DeepDefinition> Zireru4Delegate::GetDeepMsgDef(const MsgId& message) {
     const Definition::MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return Status::kNothingFound;
-    definition = CreateMessageDefinition(*format).release();
-    sets = CreateSetDefinitionList(*format).release();
-    return 0;
+    if (!format) return {};
+    return {0, {CreateMessageDefinition(*format), CreateSetDefinitionList(*format)}};
 }
 
 }  // namespace Dunex::Engine

@@ -32,7 +32,6 @@ void UnpackSchemas(const Delegate::Path& backup, const Delegate::Path& target) {
 /// Answers the messages whose schemas are missing. `exportedCatalogues` is for catalogues of the other kind.
 Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts& items, Texts&,
                                                 MtfProgress* progress, bool& proceed) {
-    RefreshStores();
     Texts missing;
     std::set<Path> unpacked;  // messages of one import share their schemas
     for (const auto& baseline : schemaManagers_) {

@@ -44,58 +44,52 @@ std::vector<std::string> SplitValue(const CompositeFieldFormat& format, std::str
 
 }  // namespace
 
-int Zireru4Delegate::ValidateField(const MsgId* message, const MtfNode* node, MSG_ERRORCODE_LIST_T*& errors,
-                                   bool checkEmpty) {
-    RefreshStores();
+Answer<Delegate::Errors> Zireru4Delegate::ValidateField(const MsgId* message, const MtfNode* node,
+                                                        bool checkEmpty) {
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format || !node || !node->parent) return Status::kNoDefinition;
+    if (!format || !node || !node->parent) return {Status::kNoDefinition};
 
     ValidationErrors findings;
     MtfValidator(*format, checkEmpty).ValidateField(node, findings);
-    errors = CreateMsgErrorcodeList(*format, findings, true, false).release();
-    return 0;
+    return {0, CreateMsgErrorcodeList(*format, findings, true, false)};
 }
 
-int Zireru4Delegate::ValidateElmField(const MsgId* message, const FieldId* field, int setNumber,
-                                      int component, const char* value, char, MSG_ERRORCODE_LIST_T*& errors) {
-    RefreshStores();
-    if (!field) return 0;
-    const ElementalFieldFormat* elemental = nullptr;
-    const bool found = ForEachStandard(*field, [&](const Standard& standard) {
-        elemental = standard.FindElementalFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
-        return true;
-    });
-    if (!found)
+Answer<Delegate::Errors> Zireru4Delegate::ValidateElmField(const MsgId* message, const FieldId* field,
+                                                           int setNumber, int component, const char* value,
+                                                           char) {
+    if (!field) return {0};
+    const Standard* standard = StandardOf(*field);
+    if (!standard) {
         errors_.Error(Here(), "Baseline not found in ValidateElmField, Classname: " + field->className);
-    if (!elemental) return 0;
+        return {0};
+    }
+    const auto* elemental = standard->FindElementalFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
+    if (!elemental) return {0};
 
     ValidationErrors findings;
     CheckValue(*elemental, TextOf(value), setNumber, component, findings);
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return Status::kNothingFound;
-    errors = CreateMsgErrorcodeList(*format, findings, true, false).release();
-    return 0;
+    if (!format) return {};
+    return {0, CreateMsgErrorcodeList(*format, findings, true, false)};
 }
 
-int Zireru4Delegate::SplitField(const FieldId* field, const char* value, MTFSS_SPLITFIELD_A_T*& parts) {
-    RefreshStores();
-    if (!value) return 0;
-    if (!field) return Status::kNothingFound;
-    const CompositeFieldFormat* composite = nullptr;
-    const bool found = ForEachStandard(*field, [&](const Standard& standard) {
-        composite = standard.FindCompositeFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
-        return true;
-    });
-    if (!found) errors_.Error(Here(), "Baseline not found in SplitField, Classname: " + field->className);
-    if (!composite) return Status::kNothingFound;
+Answer<Owned<MTFSS_SPLITFIELD_A_T>> Zireru4Delegate::SplitField(const FieldId* field, const char* value) {
+    if (!value) return {0};
+    if (!field) return {};
+    const Standard* standard = StandardOf(*field);
+    if (!standard) {
+        errors_.Error(Here(), "Baseline not found in SplitField, Classname: " + field->className);
+        return {};
+    }
+    const auto* composite = standard->FindCompositeFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
+    if (!composite) return {};
 
     Owned<MTFSS_SPLITFIELD_A_T> result(NewZeroed<MTFSS_SPLITFIELD_A_T>());
     ListBuilder<STRING_LIST_T> texts;
     for (const std::string& part : SplitValue(*composite, value)) texts.Append().text = NewText(part);
     result->count = static_cast<int>(composite->elements.size());
     result->parts = texts.Take();
-    parts = result.release();
-    return 0;
+    return {0, std::move(result)};
 }
 
 }  // namespace Dunex::Engine

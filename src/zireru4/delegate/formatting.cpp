@@ -23,15 +23,10 @@ namespace {
 
 constexpr unsigned kFirstPhrase = 21600;
 
-RAW_T NewRaw(std::string_view text) {
-    return {static_cast<std::uint32_t>(text.size()), NewText(text)};
-}
-
-std::string FormatAsText(MtfFormatter formatter, const MtfNode* tree, int& status, bool& lineTooLong) {
+Answer<WrittenMessage> FormatAsText(MtfFormatter formatter, const MtfNode* tree) {
     std::string text = formatter.Format(tree);
-    lineTooLong = formatter.LineTooLong();
-    status = formatter.NoDataWritten() ? Status::kRequiredValueMissing : 0;
-    return text;
+    const int status = formatter.NoDataWritten() ? Status::kRequiredValueMissing : 0;
+    return {status, {std::move(text), formatter.LineTooLong()}};
 }
 
 /// Errors of a text that do not keep it from being written in another form.
@@ -48,85 +43,64 @@ bool IsMinor(const ValidationError& error) {
 
 }  // namespace
 
-int Zireru4Delegate::FormatMsg(const MsgId* message, const MtfNode* tree, int flags, bool wrapLines,
-                               char form, RAW_T& out, bool& lineTooLong, bool trimFields) {
-    RefreshStores();
+Answer<WrittenMessage> Zireru4Delegate::FormatMsg(const MsgId* message, const MtfNode* tree, int options,
+                                                  bool wrapLines, char form, bool trimFields) {
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return -1;
+    if (!format) return {-1};
 
-    int status = 0;
-    std::string text;
+    Answer<WrittenMessage> answer{0};
     if (form == 'x') {
-        const bool withGhosts = (flags & kWriteGhosts) != 0;
-        const GhostItemHandle ghosts(withGhosts ? ListGhosts(*format, tree) : nullptr);
-        text = XmlFormatter(*format, withGhosts, ghosts.get()).Format(tree);
+        const bool withGhosts = (options & kWriteGhosts) != 0;
+        const Owned<GHOST_ITEM_T> ghosts(withGhosts ? ListGhosts(*format, tree) : nullptr);
+        answer.result.text = XmlFormatter(*format, withGhosts, ghosts.get()).Format(tree);
     } else {
-        text = FormatAsText(MtfFormatter(*format, wrapLines, Standard::kMaximumLineLength, trimFields), tree,
-                            status, lineTooLong);
+        answer =
+            FormatAsText(MtfFormatter(*format, wrapLines, Standard::kMaximumLineLength, trimFields), tree);
     }
-    if (text.ends_with('\n')) text.pop_back();
-    out = NewRaw(text);
-    return status;
+    if (answer.result.text.ends_with('\n')) answer.result.text.pop_back();
+    return answer;
 }
 
-int Zireru4Delegate::ReformatMsg(const MsgId* message, RAW_T text, char form, RAW_T& out) {
-    RefreshStores();
+Answer<OptionalText> Zireru4Delegate::ReformatMsg(const MsgId* message, std::string_view text, char form) {
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return -1;
+    if (!format) return {-1};
 
     const MessageForm source = form == 'x' ? MessageForm::Text : MessageForm::Xml;
     ValidationErrors findings;
-    const ParseResult parsed =
-        ParseMessageAs(source, {text.buffer, text.length}, *format, findings, {.acceptUnrecognised = true});
+    const ParseResult parsed = ParseMessageAs(source, text, *format, findings, {.acceptUnrecognised = true});
     if (source == MessageForm::Xml) {
-        int status = 0;
-        bool lineTooLong = false;
-        out = NewRaw(
-            FormatAsText(MtfFormatter(*format, false, 0, false), parsed.tree.get(), status, lineTooLong));
-        return status;
+        auto [status, written] = FormatAsText(MtfFormatter(*format, false, 0, false), parsed.tree.get());
+        return {status, std::move(written.text)};
     }
 
-    if (!std::all_of(findings.begin(), findings.end(), &IsMinor)) {
-        out = NewRaw("");
-        return Status::kCannotReformat;
-    }
-    out = NewRaw(XmlFormatter(*format, false, nullptr).Format(parsed.tree.get()));
-    return findings.empty() ? 0 : Status::kOnlyWarnings;
+    if (!std::all_of(findings.begin(), findings.end(), &IsMinor)) return {Status::kCannotReformat, ""};
+    return {findings.empty() ? 0 : Status::kOnlyWarnings,
+            XmlFormatter(*format, false, nullptr).Format(parsed.tree.get())};
 }
 
-int Zireru4Delegate::MsgGhost(const MsgId& message, const MtfNode* tree, GHOST_ITEM_T*& ghosts) {
-    RefreshStores();
+Answer<Owned<GHOST_ITEM_T>> Zireru4Delegate::MsgGhost(const MsgId& message, const MtfNode* tree) {
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return Status::kNothingFound;
-    ghosts = ListGhosts(*format, tree);
-    return 0;
+    if (!format) return {};
+    return {0, Owned<GHOST_ITEM_T>(ListGhosts(*format, tree))};
 }
 
-int Zireru4Delegate::BuildLongVers(const MsgId* message, RAW_T text, RAW_T&) {
-    RefreshStores();
+Answer<OptionalText> Zireru4Delegate::BuildLongVers(const MsgId* message, std::string_view text) {
     std::vector<MsgId> candidates;
     if (!message) {
-        IdentifyMessage({text.buffer, text.length}, schemaManagers_, candidates);
+        IdentifyMessage(text, schemaManagers_, candidates);
         if (candidates.size() != 1) {
             errors_.Error(Here(), "Cant identify message uniquely.");
-            return Status::kNothingFound;
+            return {};
         }
         message = &candidates.front();
     }
-    if (!LocateMessageFormat(message)) return Status::kNothingFound;
+    if (!LocateMessageFormat(message)) return {};
     errors_.Error(Here(), "The long version of messages of standards is not built yet.");
-    return Status::kNothingFound;
+    return {};
 }
 
-int Zireru4Delegate::GenerateErrorDesc(MSG_ERRORCODE_LIST_T*, const MESSAGE_DEFINITION_T*, OptionalText&, int,
-                                       int, bool, int, int, char***) {
-    errors_.Error(Here(), "GenerateErrorDesc not implemented in Zireru4");
-    return 0;
-}
-
-int Zireru4Delegate::SetErrorString(unsigned code, const char* text) {
+void Zireru4Delegate::SetErrorString(unsigned code, const char* text) {
     if (code >= kFirstPhrase) phrases_[static_cast<int>(code)] = TextOf(text);
-    return 0;
 }
 
 }  // namespace Dunex::Engine

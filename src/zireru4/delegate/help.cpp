@@ -57,14 +57,13 @@ Delegate::Path Zireru4Delegate::HelpFolderOfUnknown(const MsgId& id) const {
 }
 
 /// What nobody knows has a page without a name, which does not exist.
-int Zireru4Delegate::GetHelpPath(const MsgId* message, const SetId* set, const FieldId* field,
-                                 std::string& path) {
+Answer<std::string> Zireru4Delegate::GetHelpPath(const MsgId* message, const SetId* set,
+                                                 const FieldId* field) {
     const MsgId* id = message;
     if (!id) id = set;
     if (!id) id = field;
-    if (!id) return -1;
+    if (!id) return {-1};
 
-    RefreshStores();
     const MessagePlace place = FindMessage(*id, Report::No);
     std::string page = set ? "sets" : message ? "messages" : "fields";
     if (place.standard) {
@@ -78,8 +77,7 @@ int Zireru4Delegate::GetHelpPath(const MsgId* message, const SetId* set, const F
         }
     }
     const Path folder = place.standard ? place.standard->Path().parent_path() : HelpFolderOfUnknown(*id);
-    path = folder.string() + "/" + page + ".html";
-    return 0;
+    return {0, folder.string() + "/" + page + ".html"};
 }
 
 }  // namespace Dunex::Engine

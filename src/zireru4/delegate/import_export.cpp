@@ -32,11 +32,9 @@ std::size_t FindPlace(const OpenStores& stores, const SchemaReference& standard)
 
 }  // namespace
 
-int Zireru4Delegate::ImportFile(MtfProgress* progress, const char* path, bool commit,
-                                CatalogueList& imported) {
-    RefreshStores();
+Answer<CatalogueList> Zireru4Delegate::ImportFile(MtfProgress* progress, const Path& path, bool commit) {
     const Path file = boost::filesystem::absolute(path);
-    if (!CanImport(file)) return Status::kNotImportable;
+    if (!CanImport(file)) return {Status::kNotImportable};
     OpenStoresIfNone();
 
     const Path folder = AbsoluteFolder(file.parent_path());
@@ -51,7 +49,7 @@ int Zireru4Delegate::ImportFile(MtfProgress* progress, const char* path, bool co
         place = FindPlace(schemaManagers_, standard);
         const bool isKnown = place < schemaManagers_.size() &&
                              findNamedMessage(schemaManagers_[place]->Root(), standard.messageName);
-        if (isKnown && !commit) return Status::kCatalogueExists;
+        if (isKnown && !commit) return {Status::kCatalogueExists};
         importer = [&](auto& store, auto& files) {
             return importSchemas(progress, errors_, store, files, schemaFolder_, false);
         };
@@ -60,7 +58,8 @@ int Zireru4Delegate::ImportFile(MtfProgress* progress, const char* path, bool co
             return importBin2(progress, errors_, store, files, schemaFolder_);
         };
     }
-    return Import(importer, folder, place, commit) ? GetAllZoroList(imported) : Status::kNotImportable;
+    if (!Import(importer, folder, place, commit)) return {Status::kNotImportable};
+    return GetAllZoroList();
 }
 
 bool Zireru4Delegate::CanImport(const Path& file) {
@@ -94,8 +93,7 @@ bool Zireru4Delegate::Import(const SchemaImport& importer, const Path& folder, s
     } catch (...) {
         added.reset();
         try {
-            bool failed = false;
-            UpdateSchemas(nullptr, failed);
+            UpdateSchemas(nullptr);
         } catch (const std::exception& second) {  // the host needs to know the first one
             errors_.Error(Here(), std::string("Cannot update the schemas: ") + second.what());
         }
@@ -103,12 +101,8 @@ bool Zireru4Delegate::Import(const SchemaImport& importer, const Path& folder, s
     }
 }
 
-int Zireru4Delegate::GetSchemaIdentity(const char* path, std::string& identity) {
-    const std::string file = path;
-    std::size_t end = file.rfind('/');
-    if (end == std::string::npos) end = file.rfind('\\');
-    identity = Storage::MakeStandardKey(Storage::ReadStandardInfo(file.substr(0, end), errors_));
-    return 0;
+Answer<std::string> Zireru4Delegate::GetSchemaIdentity(const Path& file) {
+    return {0, Storage::MakeStandardKey(Storage::ReadStandardInfo(file.parent_path(), errors_))};
 }
 
 }  // namespace Dunex::Engine

@@ -26,10 +26,14 @@ const FieldFormat* FindFieldFormat(const Standard& standard, const std::string& 
     return composite ? &composite->format : nullptr;
 }
 
-TEXT_LIST_T* OneText(char* text) {
+Owned<TEXT_LIST_T> TakeList(ListBuilder<TEXT_LIST_T>& texts) {
+    return Owned<TEXT_LIST_T>(texts.Take());
+}
+
+Owned<TEXT_LIST_T> OneText(char* text) {
     ListBuilder<TEXT_LIST_T> list;
     list.Append().text = text;
-    return list.Take();
+    return TakeList(list);
 }
 
 /// The characters that fields of this format may hold; the no-data marker always may stand there.
@@ -52,69 +56,49 @@ std::string LegalCharactersWithMarker(const FieldFormat* format) {
 
 }  // namespace
 
-int Zireru4Delegate::GetLegalFieldValues(const FieldId& field, int, TEXT_LIST_T*& codes, TEXT_LIST_T*& items,
-                                         TEXT_LIST_T*& explanations) {
-    RefreshStores();
-    ListBuilder<TEXT_LIST_T> allCodes, allItems, allExplanations;
-    const bool found = ForEachStandard(field, [&](const Standard& standard) {
-        const auto* format = standard.FindElementalFieldFormatByFirnFudn(field.fieldKey, Report::No);
-        if (!format || format->kind != FieldKind::IndividualValues) return false;
-        for (const auto& value : format->listEntry->individuals) {
-            allCodes.Append().text = NewTextOrNull(value.dataCode);
-            allItems.Append().text = NewTextOrNull(value.dataItem);
-            allExplanations.Append().text = NewTextOrNull(value.explanation);
-        }
-        return false;
-    });
-    if (!found) errors_.Error(Here(), "Baseline not found in GetLegalFieldValues ZoroId: " + field.zoroId);
-    codes = allCodes.Take();
-    items = allItems.Take();
-    explanations = allExplanations.Take();
-    return 0;
+Answer<LegalValues> Zireru4Delegate::GetLegalFieldValues(const FieldId& field) {
+    const Standard* standard = StandardOf(field);
+    if (!standard) {
+        errors_.Error(Here(), "Baseline not found in GetLegalFieldValues ZoroId: " + field.zoroId);
+        return {0};
+    }
+    const auto* format = standard->FindElementalFieldFormatByFirnFudn(field.fieldKey, Report::No);
+    if (!format || format->kind != FieldKind::IndividualValues) return {0};
+
+    ListBuilder<TEXT_LIST_T> codes, items, explanations;
+    for (const auto& value : format->listEntry->individuals) {
+        codes.Append().text = NewTextOrNull(value.dataCode);
+        items.Append().text = NewTextOrNull(value.dataItem);
+        explanations.Append().text = NewTextOrNull(value.explanation);
+    }
+    return {0, {TakeList(codes), TakeList(items), TakeList(explanations)}};
 }
 
-int Zireru4Delegate::GetRangeSpec(const FieldId& field, int, TEXT_LIST_T*& codes, TEXT_LIST_T*& items,
-                                  TEXT_LIST_T*& explanations) {
-    RefreshStores();
-    std::optional<std::string> explanation;
-    bool unknownField = false;
-    const bool found = ForEachStandard(field, [&](const Standard& standard) {
-        const FieldFormat* format = FindFieldFormat(standard, field.fieldKey);
-        unknownField = !format;
-        if (format) explanation = CapitalizeWords(format->explanation, true, false);
-        return unknownField;
-    });
-    if (unknownField) return Status::kNothingFound;
-    if (!found) errors_.Error(Here(), "Baseline not found in GetRangeSpec ZoroId: " + field.zoroId);
-    if (!explanation) return 0;
-    codes = OneText(nullptr);
-    items = OneText(NewText(*explanation));
-    explanations = OneText(NewText(*explanation));
-    return 0;
+Answer<LegalValues> Zireru4Delegate::GetRangeSpec(const FieldId& field) {
+    const Standard* standard = StandardOf(field);
+    if (!standard) {
+        errors_.Error(Here(), "Baseline not found in GetRangeSpec ZoroId: " + field.zoroId);
+        return {0};
+    }
+    const FieldFormat* format = FindFieldFormat(*standard, field.fieldKey);
+    if (!format) return {};
+    const std::string explanation = CapitalizeWords(format->explanation, true, false);
+    return {0, {OneText(nullptr), OneText(NewText(explanation)), OneText(NewText(explanation))}};
 }
 
-int Zireru4Delegate::LegalChars(const ClsDef*, const FieldId* field, unsigned, OptionalText& text, int&) {
-    RefreshStores();
-    if (!field) return Status::kNothingFound;
-    bool unknownField = false;
-    ForEachStandard(*field, [&](const Standard& standard) {
-        const FieldFormat* format = FindFieldFormat(standard, field->fieldKey);
-        unknownField = !format;
-        if (format) text = Zireru4LegalChars(*format);
-        return unknownField;
-    });
-    return unknownField ? 1 : 0;
+Answer<OptionalText> Zireru4Delegate::LegalChars(const ClsDef*, const FieldId* field, unsigned) {
+    if (!field) return {};
+    const Standard* standard = StandardOf(*field);
+    if (!standard) return {0};
+    const FieldFormat* format = FindFieldFormat(*standard, field->fieldKey);
+    if (!format) return {};
+    return {0, Zireru4LegalChars(*format)};
 }
 
-int Zireru4Delegate::GetLegalChars(const ClsDef*, const FieldId* field, unsigned, bool, std::string& text) {
-    RefreshStores();
-    text.clear();
-    if (!field) return 0;
-    ForEachStandard(*field, [&](const Standard& standard) {
-        text += LegalCharactersWithMarker(FindFieldFormat(standard, field->fieldKey));
-        return false;
-    });
-    return 0;
+Answer<std::string> Zireru4Delegate::GetLegalChars(const ClsDef*, const FieldId* field, unsigned, bool) {
+    const Standard* standard = field ? StandardOf(*field) : nullptr;
+    if (!standard) return {0};
+    return {0, LegalCharactersWithMarker(FindFieldFormat(*standard, field->fieldKey))};
 }
 
 }  // namespace Dunex::Engine

@@ -10,31 +10,26 @@ namespace Dunex::Engine {
 
 using namespace Zireru4;
 
-int Zireru4Delegate::GetZoroIDList(TEXT_LIST_T*& ids) {
-    RefreshStores();
+Answer<Owned<TEXT_LIST_T>> Zireru4Delegate::GetZoroIDList() {
     ListBuilder<TEXT_LIST_T> list;
     for (const auto& baseline : schemaManagers_) list.Append().text = NewText(baseline->Root().zoroId);
-    ids = list.Take();
-    return 0;
+    return {0, Owned<TEXT_LIST_T>(list.Take())};
 }
 
-int Zireru4Delegate::GetAllZoroList(CatalogueList& catalogues) {
-    RefreshStores();
-    FillMtfMfmLmcLists(schemaManagers_, catalogues);
-    return 0;
+Answer<CatalogueList> Zireru4Delegate::GetAllZoroList() {
+    Answer<CatalogueList> answer{0};
+    FillMtfMfmLmcLists(schemaManagers_, answer.result);
+    return answer;
 }
 
-int Zireru4Delegate::GetMtfList(const std::string& catalogueId, MTF_MESSAGE_LIST_T*& messages) {
-    RefreshStores();
+Answer<Owned<MTF_MESSAGE_LIST_T>> Zireru4Delegate::GetMtfList(const std::string& catalogueId) {
     SchemaManager* baseline = FindBaseline(catalogueId);
-    if (!baseline) return Status::kNothingFound;
-    messages = CreateMtfMessageList(baseline->Root()).release();
-    return 0;
+    if (!baseline) return {};
+    return {0, CreateMtfMessageList(baseline->Root())};
 }
 
-int Zireru4Delegate::GetMtfTemplateList(char, const MessageIdList* messages, int options,
-                                        MtfTemplateList*& entries) {
-    RefreshStores();
+Answer<std::unique_ptr<MtfTemplateList>>
+Zireru4Delegate::GetMtfTemplateList(char, const MessageIdList* messages, int options) {
     const auto listed = messages ? TemplatesOf(*messages)
                                  : ListTemplates(schemaManagers_, (options & kOnlyActiveMessages) == 0);
     std::unique_ptr<MtfTemplateList> first;
@@ -43,8 +38,7 @@ int Zireru4Delegate::GetMtfTemplateList(char, const MessageIdList* messages, int
         *end = CreateMtfTemplateListEntry(entry);
         end = &(*end)->next;
     }
-    entries = first.release();
-    return 0;
+    return {0, std::move(first)};
 }
 
 /// Who asks for a message by name gets its templates whether or not it is valid today.

@@ -37,12 +37,11 @@ void Zireru4Delegate::OpenStoresIfNone() {
     if (schemaManagers_.empty() && !schemaFolder_.empty()) FolderUpdate(nullptr).Run(false);
 }
 
-int Zireru4Delegate::UpdateSchemas(MtfProgress* progress, bool& failed) {
-    RefreshStores();
-    failed = !schemaFolder_.empty() && !FolderUpdate(progress).Run(progress != nullptr);
+Answer<bool> Zireru4Delegate::UpdateSchemas(MtfProgress* progress) {
+    const bool succeeded = schemaFolder_.empty() || FolderUpdate(progress).Run(progress != nullptr);
     DropUncommittedBaselines();
     ForgetMessages();
-    return 0;
+    return {0, succeeded};
 }
 
 void Zireru4Delegate::DropUncommittedBaselines() {
@@ -64,14 +63,13 @@ void Zireru4Delegate::DropBaseline(const SchemaManager& baseline) {
     RemoveBaselineFolderIfUnlocked(folder);
 }
 
-int Zireru4Delegate::DataUpdateNeeded(bool& needed) {
-    needed = IsDataUpdateNeeded(schemaFolder_);
+Answer<bool> Zireru4Delegate::DataUpdateNeeded() {
+    const bool needed = IsDataUpdateNeeded(schemaFolder_);
     if (needed) errors_.Error(Here(), "The imported schemas needs an update!");
-    return 0;
+    return {0, needed};
 }
 
 int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
-    RefreshStores();
     std::vector<std::string> deleted;
     for (const auto& catalogue : catalogues) {
         for (const auto& baseline : schemaManagers_) {
@@ -95,7 +93,6 @@ int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
 }
 
 int Zireru4Delegate::DeleteZoro(const std::string& catalogueId) {
-    RefreshStores();
     OpenStoresIfNone();
     SchemaManager* baseline = FindBaseline(catalogueId);
     if (!baseline) return Status::kNothingFound;

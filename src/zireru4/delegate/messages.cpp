@@ -35,10 +35,9 @@ struct Judgement {
 
 }  // namespace
 
-int Zireru4Delegate::IdentifyMsg(RAW_T text, MessageIdList*& candidates) {
-    RefreshStores();
+Answer<std::unique_ptr<MessageIdList>> Zireru4Delegate::IdentifyMsg(std::string_view text) {
     std::vector<MsgId> found;
-    IdentifyMessage({text.buffer, text.length}, schemaManagers_, found);
+    IdentifyMessage(text, schemaManagers_, found);
 
     std::unique_ptr<MessageIdList> first;
     auto* end = &first;
@@ -47,24 +46,20 @@ int Zireru4Delegate::IdentifyMsg(RAW_T text, MessageIdList*& candidates) {
         (*end)->id = std::move(id);
         end = &(*end)->next;
     }
-    candidates = first.release();
-    return candidates ? 0 : Status::kNotIdentified;
+    return {first ? 0 : Status::kNotIdentified, std::move(first)};
 }
 
-int Zireru4Delegate::IdentifyAndValidateMsg(RAW_T text, int flags, MsgId*& message,
-                                            MSG_ERRORCODE_LIST_T*& errors, TreeHandle& tree, bool) {
-    RefreshStores();
-    const std::string_view content(text.buffer, text.length);
+MessageAnswer Zireru4Delegate::IdentifyAndValidateMsg(std::string_view text, int options, bool) {
     const auto judge = [&](const MsgId& id, const MessageFormat& format) {
         Judgement result{id, &format, {}, {}};
-        result.parsed = ParseMessage(content, format, result.findings);
+        result.parsed = ParseMessage(text, format, result.findings);
         if (!result.parsed.tree) return result;
 
         const bool hasParseErrors = !result.findings.empty();
-        ValidationOptions options;
-        options.reportEmptyRequiredFields = true;
+        ValidationOptions checks;
+        checks.reportEmptyRequiredFields = true;
         result.isValid = validateZireru4Message(format, errors_, result.parsed.tree.get(), result.findings,
-                                                phrases_, options, result.parsed.locations.get());
+                                                phrases_, checks, result.parsed.locations.get());
         result.status = hasParseErrors            ? Status::kOnlyWarnings
                         : result.findings.empty() ? 0
                                                   : Status::kInvalid;
@@ -72,7 +67,7 @@ int Zireru4Delegate::IdentifyAndValidateMsg(RAW_T text, int flags, MsgId*& messa
     };
 
     std::vector<MsgId> candidates;
-    IdentifyMessage(content, schemaManagers_, candidates);
+    IdentifyMessage(text, schemaManagers_, candidates);
     Judgement best;
     for (const MsgId& candidate : candidates) {
         const MessageFormat* format = LocateMessageFormat(candidate);
@@ -82,80 +77,71 @@ int Zireru4Delegate::IdentifyAndValidateMsg(RAW_T text, int flags, MsgId*& messa
         if (best.isValid) break;
     }
 
-    message = new MsgId(best.id);
-    if (best.id.mtfId.empty()) return Status::kNotIdentified;
-    errors = CreateMsgErrorcodeList(*best.format, best.findings, flags & kReportAllErrors, true).release();
-    tree = TreeHandle(best.parsed.tree.release());
-    return best.status;
+    MessageAnswer answer{best.status, std::make_unique<MsgId>(best.id)};
+    if (best.id.mtfId.empty()) {
+        answer.status = Status::kNotIdentified;
+        return answer;
+    }
+    answer.errors = CreateMsgErrorcodeList(*best.format, best.findings, options & kReportAllErrors, true);
+    answer.tree = std::move(best.parsed.tree);
+    return answer;
 }
 
-int Zireru4Delegate::ParseMsg(const MsgId* message, int, int first, int last, RAW_T text, char& form,
-                              TreeHandle& tree, SET_LINE_LIST_T*&, MSG_ERRORCODE_LIST_T*& errors,
-                              bool keepUnrecognised, const MsgId*) {
-    RefreshStores();
-    form = 0;
+MessageAnswer Zireru4Delegate::ParseMsg(const MsgId* message, std::string_view text, int, int firstSet,
+                                        int lastSet, bool keepUnrecognised) {
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return Status::kNotRead;
+    if (!format) return {Status::kNotRead};
 
     ValidationErrors findings;
-    ParseResult parsed =
-        ParseMessage({text.buffer, text.length}, *format, findings, {first, last, keepUnrecognised});
-    form = parsed.form == MessageForm::Xml ? 'x' : 't';
+    ParseResult parsed = ParseMessage(text, *format, findings, {firstSet, lastSet, keepUnrecognised});
     std::erase_if(findings,
                   [](const ValidationError& error) { return error.code == ErrorCode::WrongColumnHeader; });
-    errors = CreateMsgErrorcodeList(*format, findings, true, true).release();
-    tree = TreeHandle(parsed.tree.release());
-    return findings.empty() ? 0 : Status::kNotRead;
+    MessageAnswer answer{findings.empty() ? 0 : Status::kNotRead};
+    answer.errors = CreateMsgErrorcodeList(*format, findings, true, true);
+    answer.tree = std::move(parsed.tree);
+    answer.form = parsed.form == MessageForm::Xml ? 'x' : 't';
+    return answer;
 }
 
-int Zireru4Delegate::ValidateMsg(const MsgId* message, int flags, int, int first, int last,
-                                 const MtfNode* tree, MSG_ERRORCODE_LIST_T*& errors, bool longNames,
-                                 bool upperCaseNames) {
-    RefreshStores();
+Answer<Delegate::Errors> Zireru4Delegate::ValidateMsg(const MsgId* message, const MtfNode* tree, int options,
+                                                      int, int firstSet, int lastSet, bool longNames,
+                                                      bool upperCaseNames) {
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return Status::kNoDefinition;
+    if (!format) return {Status::kNoDefinition};
 
     ValidationErrors findings;
-    const ValidationOptions options{first, last, (flags & kCheckRequiredFields) != 0, longNames,
-                                    upperCaseNames};
-    validateZireru4Message(*format, errors_, tree, findings, phrases_, options, nullptr);
-    errors = CreateMsgErrorcodeList(*format, findings, flags & kReportAllErrors, false).release();
-    return 0;
+    const ValidationOptions checks{firstSet, lastSet, (options & kCheckRequiredFields) != 0, longNames,
+                                   upperCaseNames};
+    validateZireru4Message(*format, errors_, tree, findings, phrases_, checks, nullptr);
+    return {0, CreateMsgErrorcodeList(*format, findings, options & kReportAllErrors, false)};
 }
 
-int Zireru4Delegate::ValidateBuffer(const MsgId* message, int flags, int, int, RAW_T text,
-                                    MSG_ERRORCODE_LIST_T*& errors, bool, bool longNames, RAW_T&) {
+Answer<Delegate::Errors> Zireru4Delegate::ValidateBuffer(const MsgId* message, std::string_view text,
+                                                         int options, int, int, bool, bool longNames) {
     if (!message) {
-        MsgIdHandle id;
-        TreeHandle tree;
-        return IdentifyAndValidateMsg(text, flags, id.slot(), errors, tree, false);
+        MessageAnswer answer = IdentifyAndValidateMsg(text, options, false);
+        return {answer.status, std::move(answer.errors)};
     }
 
-    RefreshStores();
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return Status::kNothingFound;
+    if (!format) return {};
 
     ValidationErrors findings;
-    const ParseResult parsed = ParseMessage({text.buffer, text.length}, *format, findings);
-    if (!parsed.tree && findings.empty()) return Status::kNothingRead;
+    const ParseResult parsed = ParseMessage(text, *format, findings);
+    if (!parsed.tree && findings.empty()) return {Status::kNothingRead};
     if (parsed.tree) {
-        const ValidationOptions options{0, 0, (flags & kCheckRequiredFields) != 0, longNames, false};
-        validateZireru4Message(*format, errors_, parsed.tree.get(), findings, phrases_, options,
+        const ValidationOptions checks{0, 0, (options & kCheckRequiredFields) != 0, longNames, false};
+        validateZireru4Message(*format, errors_, parsed.tree.get(), findings, phrases_, checks,
                                parsed.locations.get());
     }
-    errors = CreateMsgErrorcodeList(*format, findings, flags & kReportAllErrors, true).release();
-    return 0;
+    return {0, CreateMsgErrorcodeList(*format, findings, options & kReportAllErrors, true)};
 }
 
-int Zireru4Delegate::ExtractBuffer(std::string_view text, const MsgId*, OptionalText& before,
-                                   OptionalText& content, OptionalText& after, bool) {
+Answer<MessageParts> Zireru4Delegate::ExtractBuffer(std::string_view text, const MsgId*, bool) {
     std::string parts[3];
     const int status = ExtractZireru4Buffer(text, parts[0], parts[1], parts[2]);
-    if (status != 0) return status;
-    before = std::move(parts[0]);
-    content = std::move(parts[1]);
-    after = std::move(parts[2]);
-    return 0;
+    if (status != 0) return {status};
+    return {0, {std::move(parts[0]), std::move(parts[1]), std::move(parts[2])}};
 }
 
 }  // namespace Dunex::Engine

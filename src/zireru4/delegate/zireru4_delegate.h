@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "api/back_end/empty_delegate.h"
+#include "api/back_end/delegate.h"
 #include "runtime/error_handler.h"
 #include "zireru4/sn/evaluation/phrases.h"
 #include "zireru4/store/schema_folder_update.h"
@@ -20,42 +20,40 @@ namespace Dunex::Engine {
 
 /// The back-end of message standards. The operations stand in one file for each family; core.cpp holds what
 /// they share.
-///
-/// Not built yet: operations that only pass on to EmptyDelegate.
-class Zireru4Delegate final : public EmptyDelegate {
+class Zireru4Delegate final : public Delegate {
 public:
     Zireru4Delegate();  ///< reads two settings and opens no file
 
-    unsigned DefinitionsRevision() override;
+    void Refresh() override;
+    unsigned DefinitionsRevision() override { return revision_; }
 
     // ---- Lists of baselines, messages and templates (lists.cpp)
 
-    int GetZoroIDList(TEXT_LIST_T*& ids) override;
-    int GetAllZoroList(CatalogueList& catalogues) override;
-    int GetMtfList(const std::string& catalogueId, MTF_MESSAGE_LIST_T*& messages) override;
-    int GetMtfTemplateList(char kind, const MessageIdList* messages, int options,
-                           MtfTemplateList*& entries) override;
+    Answer<Owned<TEXT_LIST_T>> GetZoroIDList() override;
+    Answer<CatalogueList> GetAllZoroList() override;
+    Answer<Owned<MTF_MESSAGE_LIST_T>> GetMtfList(const std::string& catalogueId) override;
+    Answer<std::unique_ptr<MtfTemplateList>> GetMtfTemplateList(char kind, const MessageIdList* messages,
+                                                                int options) override;
 
     // ---- Templates (book_entries.cpp)
 
-    int CreateBookEntry(const MsgId& message, const char* name, const char* description,
-                        int& number) override;
+    Answer<int> CreateBookEntry(const MsgId& message, const char* name, const char* description) override;
     int SaveBookEntry(const TemplateId& id, const char* name, const char* description) override;
     int DeleteMtfTemplate(const TemplateId& id) override;
     int UpdateMtfTemplateUsage(const TemplateId& id) override;
-    int GetMtfTemplate(const TemplateId& id, MtfTemplate*& found) override;
+    Answer<std::unique_ptr<MtfTemplate>> GetMtfTemplate(const TemplateId& id) override;
 
     // ---- Care of baselines (maintenance.cpp)
 
-    int UpdateSchemas(MtfProgress* progress, bool& failed) override;
+    Answer<bool> UpdateSchemas(MtfProgress* progress) override;
     int SaveAllZoroList(const CatalogueList& catalogues) override;
     int DeleteZoro(const std::string& catalogueId) override;
-    int DataUpdateNeeded(bool& needed) override;
+    Answer<bool> DataUpdateNeeded() override;
 
-    // ---- Import and export (import_export.cpp)
+    // ---- Import and export (import_export.cpp, export.cpp)
 
-    int ImportFile(MtfProgress* progress, const char* path, bool commit, CatalogueList& imported) override;
-    int GetSchemaIdentity(const char* path, std::string& identity) override;
+    Answer<CatalogueList> ImportFile(MtfProgress* progress, const Path& file, bool commit) override;
+    Answer<std::string> GetSchemaIdentity(const Path& file) override;
     Texts ExportToFolder(const Path& folder, const Texts& items, Texts& exportedCatalogues,
                          MtfProgress* progress, bool& proceed) override;
 
@@ -63,55 +61,44 @@ public:
 
     int GenerateHelp(const std::string& folder, const MsgId& message, const HelpPages& pages,
                      const std::string& language) override;
-    int GetHelpPath(const MsgId* message, const SetId* set, const FieldId* field, std::string& path) override;
+    Answer<std::string> GetHelpPath(const MsgId* message, const SetId* set, const FieldId* field) override;
 
     // ---- Messages (messages.cpp)
 
-    int IdentifyMsg(RAW_T text, MessageIdList*& candidates) override;
-    int IdentifyAndValidateMsg(RAW_T text, int flags, MsgId*& message, MSG_ERRORCODE_LIST_T*& errors,
-                               TreeHandle& tree, bool identifyOnly) override;
-    int ParseMsg(const MsgId* message, int flags, int first, int last, RAW_T text, char& form,
-                 TreeHandle& tree, SET_LINE_LIST_T*& lines, MSG_ERRORCODE_LIST_T*& errors,
-                 bool keepUnrecognised, const MsgId* unused) override;
-    int ValidateMsg(const MsgId* message, int flags, int segmentStart, int first, int last,
-                    const MtfNode* tree, MSG_ERRORCODE_LIST_T*& errors, bool longNames,
-                    bool upperCaseNames) override;
-    int ValidateBuffer(const MsgId* message, int flags, int first, int last, RAW_T text,
-                       MSG_ERRORCODE_LIST_T*& errors, bool keepUnrecognised, bool longNames,
-                       RAW_T& unused) override;
-    int ExtractBuffer(std::string_view text, const MsgId* message, OptionalText& before,
-                      OptionalText& content, OptionalText& after, bool binary) override;
+    Answer<std::unique_ptr<MessageIdList>> IdentifyMsg(std::string_view text) override;
+    MessageAnswer IdentifyAndValidateMsg(std::string_view text, int options, bool identifyOnly) override;
+    MessageAnswer ParseMsg(const MsgId* message, std::string_view text, int options, int firstSet,
+                           int lastSet, bool keepUnrecognised) override;
+    Answer<Errors> ValidateMsg(const MsgId* message, const MtfNode* tree, int options, int segmentStart,
+                               int firstSet, int lastSet, bool longNames, bool upperCaseNames) override;
+    Answer<Errors> ValidateBuffer(const MsgId* message, std::string_view text, int options, int firstSet,
+                                  int lastSet, bool keepUnrecognised, bool longNames) override;
+    Answer<MessageParts> ExtractBuffer(std::string_view text, const MsgId* message, bool binary) override;
 
     // ---- Writing messages (formatting.cpp)
 
-    int FormatMsg(const MsgId* message, const MtfNode* tree, int flags, bool wrapLines, char form, RAW_T& out,
-                  bool& lineTooLong, bool trimFields) override;
-    int ReformatMsg(const MsgId* message, RAW_T text, char form, RAW_T& out) override;
-    int MsgGhost(const MsgId& message, const MtfNode* tree, GHOST_ITEM_T*& ghosts) override;
-    int BuildLongVers(const MsgId* message, RAW_T text, RAW_T& out) override;
-    /// The dispatcher never asks for it here: the other back-end puts the errors of both into words.
-    int GenerateErrorDesc(MSG_ERRORCODE_LIST_T* error, const MESSAGE_DEFINITION_T* definition,
-                          OptionalText& text, int useElementName, int keepCase, bool isLegacy, int longText,
-                          int placeholders, char*** values) override;
-    int SetErrorString(unsigned code, const char* text) override;
+    Answer<WrittenMessage> FormatMsg(const MsgId* message, const MtfNode* tree, int options, bool wrapLines,
+                                     char form, bool trimFields) override;
+    Answer<OptionalText> ReformatMsg(const MsgId* message, std::string_view text, char form) override;
+    Answer<Owned<GHOST_ITEM_T>> MsgGhost(const MsgId& message, const MtfNode* tree) override;
+    Answer<OptionalText> BuildLongVers(const MsgId* message, std::string_view text) override;
+    void SetErrorString(unsigned code, const char* text) override;
 
     // ---- Single fields (fields.cpp)
 
-    int ValidateField(const MsgId* message, const MtfNode* node, MSG_ERRORCODE_LIST_T*& errors,
-                      bool checkEmpty) override;
-    int ValidateElmField(const MsgId* message, const FieldId* field, int setNumber, int component,
-                         const char* value, char occurrence, MSG_ERRORCODE_LIST_T*& errors) override;
-    int SplitField(const FieldId* field, const char* value, MTFSS_SPLITFIELD_A_T*& parts) override;
+    Answer<Errors> ValidateField(const MsgId* message, const MtfNode* node, bool checkEmpty) override;
+    Answer<Errors> ValidateElmField(const MsgId* message, const FieldId* field, int setNumber, int component,
+                                    const char* value, char occurrence) override;
+    Answer<Owned<MTFSS_SPLITFIELD_A_T>> SplitField(const FieldId* field, const char* value) override;
 
     // ---- Definitions (definitions.cpp)
 
-    int GetClsDef(const std::string& className, const std::string& catalogueId,
-                  CLASS_DEFINITION_T*& definition) override;
-    int GetSetDef(const SetId& set, SET_DEFINITION_T*& definition) override;
-    int GetCmpFldDef(const FieldId& field, CMP_FLD_LIST_T*& elements) override;
-    int GetMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& definition) override;
-    int GetDeepMsgDef(const MsgId& message, MESSAGE_DEFINITION_T*& definition,
-                      SET_DEFINITION_LIST_T*& sets) override;
+    Answer<Owned<CLASS_DEFINITION_T>> GetClsDef(const std::string& className,
+                                                const std::string& catalogueId) override;
+    Answer<Owned<SET_DEFINITION_T>> GetSetDef(const SetId& set) override;
+    Answer<Owned<CMP_FLD_LIST_T>> GetCmpFldDef(const FieldId& field) override;
+    Answer<Owned<MESSAGE_DEFINITION_T>> GetMsgDef(const MsgId& message) override;
+    Answer<DeepDefinition> GetDeepMsgDef(const MsgId& message) override;
     /// The definition of a message, out of its standard store, which is opened on first use. Null, with a
     /// line in the log, when nobody knows the message or its import is not accepted yet.
     const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId& id);
@@ -121,14 +108,11 @@ public:
 
     // ---- Legal values and characters (legal_values.cpp)
 
-    int GetLegalFieldValues(const FieldId& field, int templateNumber, TEXT_LIST_T*& codes,
-                            TEXT_LIST_T*& items, TEXT_LIST_T*& explanations) override;
-    int GetRangeSpec(const FieldId& field, int templateNumber, TEXT_LIST_T*& codes, TEXT_LIST_T*& items,
-                     TEXT_LIST_T*& explanations) override;
-    int LegalChars(const ClsDef* characters, const FieldId* field, unsigned mask, OptionalText& text,
-                   int& unused) override;
-    int GetLegalChars(const ClsDef* characters, const FieldId* field, unsigned mask, bool markers,
-                      std::string& text) override;
+    Answer<LegalValues> GetLegalFieldValues(const FieldId& field) override;
+    Answer<LegalValues> GetRangeSpec(const FieldId& field) override;
+    Answer<OptionalText> LegalChars(const ClsDef* characters, const FieldId* field, unsigned mask) override;
+    Answer<std::string> GetLegalChars(const ClsDef* characters, const FieldId* field, unsigned mask,
+                                      bool markers) override;
 
 private:
     /// A record and what it belongs to. Valid until a SchemaManager::WriteScope begins: look it up again
@@ -143,9 +127,6 @@ private:
         const Zireru4::Definition::MessageFormat* format = nullptr;
     };
 
-    /// The first line of every operation: maps what other processes have changed and closes definitions that
-    /// are replaced. What was found before may be gone afterwards.
-    void RefreshStores();
     /// For operations that also answer before the first UpdateSchemas.
     void OpenStoresIfNone();
     Zireru4::SchemaFolderUpdate FolderUpdate(MtfProgress* progress);
@@ -156,11 +137,8 @@ private:
     /// `place` is that of the baseline in the list, or its end for a new one.
     bool Import(const Zireru4::SchemaImport& importer, const Path& folder, std::size_t place, bool commit);
 
-    /// The standard that holds the message: the same search without its report.
-    Zireru4::StandardManager* OpenStandardOf(const MsgId& id);
-    /// Calls visit(standard) for the standards of the catalogue that hold the message, until it answers true.
-    /// False when there is none.
-    template <class Visit> bool ForEachStandard(const MsgId& id, const Visit& visit);
+    /// The standard by which the message is judged. The same search without its report.
+    const Zireru4::Definition::Standard* StandardOf(const MsgId& id);
     /// A host may name a baseline by its id, or by a text that gives the baseline's namespace with the
     /// message.
     static bool IsNamed(const Zireru4::SchemaData& baseline, const MsgId& id);
@@ -187,18 +165,5 @@ private:
     unsigned revision_ = 0;
     Zireru4::SN::PhraseTable phrases_ = Zireru4::SN::MakeHostPhrases();  ///< the words of rule texts
 };
-
-template <class Visit> bool Zireru4Delegate::ForEachStandard(const MsgId& id, const Visit& visit) {
-    OpenStandardOf(id);  // the answer must not depend on earlier questions
-    bool found = false;
-    for (const auto& store : standardManagers_) {
-        const Zireru4::Definition::Standard& standard = store->Root();
-        if (standard.GetNamespaceComponent() != id.zoroId) continue;
-        if (!standard.FindMessageFormat(id.mtfId, Zireru4::Definition::Report::No)) continue;
-        found = true;
-        if (visit(standard)) break;
-    }
-    return found;
-}
 
 }  // namespace Dunex::Engine

@@ -10,7 +10,6 @@
 #include <dunex/engine.h>
 
 #include "api/back_end/back_ends.h"
-#include "api/back_end/empty_delegate.h"
 #include "runtime/c_memory.h"
 #include "runtime/log.h"
 
@@ -27,133 +26,122 @@ struct Script {
     std::string operation;  // the last one that was asked for
 } script;
 
-class FakeBackEnd final : public EmptyDelegate {
+class FakeBackEnd final : public Delegate {
 public:
     explicit FakeBackEnd(char key) : key_(key) {}
 
     int GenerateHelp(const std::string&, const MsgId&, const HelpPages&, const std::string&) override {
-        return Answer();
+        return Status();
     }
-    int GetHelpPath(const MsgId*, const SetId*, const FieldId*, std::string& path) override {
-        return Answer(path);
+    Answer<std::string> GetHelpPath(const MsgId*, const SetId*, const FieldId*) override { return Reply(); }
+    Answer<Path> GetTemplatePath(const TemplateId&) override { return Reply(); }
+    Answer<Owned<CLASS_DEFINITION_T>> GetClsDef(const std::string&, const std::string&) override {
+        return Reply();
     }
-    int GetTemplatePath(const TemplateId&, Path& path) override { return Answer(path); }
-    int GetClsDef(const std::string&, const std::string&, CLASS_DEFINITION_T*& definition) override {
-        return Answer(definition);
+    Answer<Owned<TEXT_LIST_T>> GetZoroIDList() override { return Reply(); }
+    Answer<Owned<CMP_FLD_LIST_T>> GetCmpFldDef(const FieldId&) override { return Reply(); }
+    Answer<Owned<SET_DEFINITION_T>> GetSetDef(const SetId&) override { return Reply(); }
+    MessageAnswer ParseMsg(const MsgId*, std::string_view, int, int, int, bool) override {
+        Answer<Errors> errors = Reply();
+        return {errors.status, {}, std::move(errors.result), OwnedTree(CreateSegmentNode(1)), 't'};
     }
-    int GetZoroIDList(TEXT_LIST_T*& ids) override { return Answer(ids); }
-    int GetCmpFldDef(const FieldId&, CMP_FLD_LIST_T*& elements) override { return Answer(elements); }
-    int GetSetDef(const SetId&, SET_DEFINITION_T*& definition) override { return Answer(definition); }
-    int ParseMsg(const MsgId*, int, int, int, RAW_T, char& form, TreeHandle& tree, SET_LINE_LIST_T*& lines,
-                 MSG_ERRORCODE_LIST_T*& errors, bool, const MsgId*) override {
-        form = 't';
-        tree = TreeHandle(CreateSegmentNode(1));
-        lines = NewZeroed<SET_LINE_LIST_T>();
-        return Answer(errors);
+    Answer<Owned<GHOST_ITEM_T>> MsgGhost(const MsgId&, const MtfNode*) override { return Reply(); }
+    Answer<OptionalText> ReformatMsg(const MsgId*, std::string_view, char) override { return Reply(); }
+    Answer<WrittenMessage> FormatMsg(const MsgId*, const MtfNode*, int, bool, char, bool) override {
+        return {Status(), {"text", true}};
     }
-    int MsgGhost(const MsgId&, const MtfNode*, GHOST_ITEM_T*& ghosts) override { return Answer(ghosts); }
-    int ReformatMsg(const MsgId*, RAW_T, char, RAW_T& out) override { return Answer(out); }
-    int FormatMsg(const MsgId*, const MtfNode*, int, bool, char, RAW_T& out, bool& lineTooLong,
-                  bool) override {
-        lineTooLong = true;
-        return Answer(out);
+    Answer<Errors> ValidateMsg(const MsgId*, const MtfNode*, int, int, int, int, bool, bool) override {
+        return Reply();
     }
-    int ValidateMsg(const MsgId*, int, int, int, int, const MtfNode*, MSG_ERRORCODE_LIST_T*& errors, bool,
-                    bool) override {
-        return Answer(errors);
+    Answer<Errors> ValidateBuffer(const MsgId*, std::string_view, int, int, int, bool, bool) override {
+        return Reply();
     }
-    int ValidateBuffer(const MsgId*, int, int, int, RAW_T, MSG_ERRORCODE_LIST_T*& errors, bool, bool,
-                       RAW_T&) override {
-        return Answer(errors);
+    Answer<Errors> ValidateField(const MsgId*, const MtfNode*, bool) override { return Reply(); }
+    Answer<Errors> ValidateElmField(const MsgId*, const FieldId*, int, int, const char*, char) override {
+        return Reply();
     }
-    int ValidateField(const MsgId*, const MtfNode*, MSG_ERRORCODE_LIST_T*& errors, bool) override {
-        return Answer(errors);
+    Answer<Owned<MTFSS_SPLITFIELD_A_T>> SplitField(const FieldId*, const char*) override { return Reply(); }
+    Answer<LegalValues> GetLegalFieldValues(const FieldId&) override { return Reply(); }
+    Answer<LegalValues> GetRangeSpec(const FieldId&) override { return Reply(); }
+    Answer<OptionalText> BuildLongVers(const MsgId*, std::string_view) override { return Reply(); }
+    int DeleteZoro(const std::string&) override { return Status(); }
+    Answer<DeepDefinition> GetDeepMsgDef(const MsgId&) override { return Reply(); }
+    Answer<Owned<MESSAGE_DEFINITION_T>> GetMsgDef(const MsgId&) override { return Reply(); }
+    Answer<int> CreateBookEntry(const MsgId&, const char*, const char*) override {
+        return {Status(), script.withResult ? 7 : -1};
     }
-    int ValidateElmField(const MsgId*, const FieldId*, int, int, const char*, char,
-                         MSG_ERRORCODE_LIST_T*& errors) override {
-        return Answer(errors);
+    int SaveBookEntry(const TemplateId&, const char*, const char*) override { return Status(); }
+    Answer<std::unique_ptr<MtfTemplate>> GetMtfTemplate(const TemplateId&) override {
+        Answer<std::unique_ptr<MtfTemplate>> answer = Reply();
+        if (answer.result) answer.result->SetMessage({"other", "other", "ABC"});
+        return answer;
     }
-    int SplitField(const FieldId*, const char*, MTFSS_SPLITFIELD_A_T*& parts) override {
-        return Answer(parts);
+    int SaveMtfTemplate(const TemplateId&, const MtfTemplate*, const char*) override { return Status(); }
+    int DeleteMtfTemplate(const TemplateId&) override { return Status(); }
+    Answer<std::unique_ptr<MtfTemplateList>> GetMtfTemplateList(char, const MessageIdList*, int) override {
+        return {Status()};
     }
-    int GetLegalFieldValues(const FieldId&, int, TEXT_LIST_T*& codes, TEXT_LIST_T*&, TEXT_LIST_T*&) override {
-        return Answer(codes);
+    Answer<CatalogueList> GetAllZoroList() override { return {Status()}; }
+    int SaveAllZoroList(const CatalogueList&) override { return Status(); }
+    Answer<Owned<MTF_MESSAGE_LIST_T>> GetMtfList(const std::string&) override { return Reply(); }
+    Answer<std::unique_ptr<MessageIdList>> IdentifyMsg(std::string_view) override { return {Status()}; }
+    MessageAnswer IdentifyAndValidateMsg(std::string_view, int, bool) override {
+        Answer<Errors> errors = Reply();
+        return {errors.status, std::make_unique<MsgId>(MsgId{"2005010101", "", ""}),
+                std::move(errors.result)};
     }
-    int GetRangeSpec(const FieldId&, int, TEXT_LIST_T*& codes, TEXT_LIST_T*&, TEXT_LIST_T*&) override {
-        return Answer(codes);
+    Answer<std::string> FormatTemplate(const MtfTemplateFile&) override { return Reply(); }
+    Answer<std::unique_ptr<MtfTemplateFile>> ParseTemplate(std::string_view) override {
+        const int status = Status();
+        if (!script.withResult) return {status};
+        return {status, std::make_unique<MtfTemplateFile>("", "", MtfTemplate())};
     }
-    int BuildLongVers(const MsgId*, RAW_T, RAW_T& out) override { return Answer(out); }
-    int DeleteZoro(const std::string&) override { return Answer(); }
-    int GetDeepMsgDef(const MsgId&, MESSAGE_DEFINITION_T*& definition,
-                      SET_DEFINITION_LIST_T*& sets) override {
-        definition = NewZeroed<MESSAGE_DEFINITION_T>();
-        return Answer(sets);
+    Answer<MessageParts> ExtractBuffer(std::string_view, const MsgId*, bool) override {
+        return {Status(), {{}, "text", {}}};
     }
-    int GetMsgDef(const MsgId&, MESSAGE_DEFINITION_T*& definition) override { return Answer(definition); }
-    int CreateBookEntry(const MsgId&, const char*, const char*, int& number) override {
-        if (script.withResult) number = 7;
-        return Answer();
+    Answer<OptionalText> GenerateErrorDesc(MSG_ERRORCODE_LIST_T*, const MESSAGE_DEFINITION_T*, int, int, bool,
+                                           int, int, char***) override {
+        return Reply();
     }
-    int SaveBookEntry(const TemplateId&, const char*, const char*) override { return Answer(); }
-    int GetMtfTemplate(const TemplateId&, MtfTemplate*& found) override {
-        if (script.withResult) (found = new MtfTemplate)->SetMessage({"other", "other", "ABC"});
-        return Answer();
+    Answer<CatalogueList> ImportFile(MtfProgress*, const Path&, bool) override { return {Status()}; }
+    int UpdateMtfTemplateUsage(const TemplateId&) override { return Status(); }
+    void SetErrorString(unsigned, const char*) override { Status(); }
+    Answer<bool> UpdateSchemas(MtfProgress*) override { return {Status()}; }
+    Answer<OptionalText> LegalChars(const ClsDef*, const FieldId*, unsigned) override { return Reply(); }
+    Answer<std::string> GetLegalChars(const ClsDef*, const FieldId*, unsigned, bool) override {
+        return Reply();
     }
-    int SaveMtfTemplate(const TemplateId&, const MtfTemplate*, const char*) override { return Answer(); }
-    int DeleteMtfTemplate(const TemplateId&) override { return Answer(); }
-    int GetMtfTemplateList(char, const MessageIdList*, int, MtfTemplateList*&) override { return Answer(); }
-    int GetAllZoroList(CatalogueList&) override { return Answer(); }
-    int SaveAllZoroList(const CatalogueList&) override { return Answer(); }
-    int GetMtfList(const std::string&, MTF_MESSAGE_LIST_T*& messages) override { return Answer(messages); }
-    int IdentifyMsg(RAW_T, MessageIdList*&) override { return Answer(); }
-    int IdentifyAndValidateMsg(RAW_T, int, MsgId*& message, MSG_ERRORCODE_LIST_T*& errors, TreeHandle&,
-                               bool) override {
-        message = new MsgId{"2005010101", "", ""};
-        return Answer(errors);
-    }
-    int FormatTemplate(const MtfTemplateFile&, int, std::string& xml) override { return Answer(xml); }
-    int ParseTemplate(RAW_T, int, MtfTemplateFile*& entries) override {
-        if (script.withResult) entries = new MtfTemplateFile("", "", {});
-        return Answer();
-    }
-    int ExtractBuffer(std::string_view, const MsgId*, OptionalText&, OptionalText& content, OptionalText&,
-                      bool) override {
-        return Answer(content);
-    }
-    int GenerateErrorDesc(MSG_ERRORCODE_LIST_T*, const MESSAGE_DEFINITION_T*, OptionalText& text, int, int,
-                          bool, int, int, char***) override {
-        return Answer(text);
-    }
-    int ImportFile(MtfProgress*, const char*, bool, CatalogueList&) override { return Answer(); }
-    int UpdateMtfTemplateUsage(const TemplateId&) override { return Answer(); }
-    int SetErrorString(unsigned, const char*) override { return Answer(); }
-    int UpdateSchemas(MtfProgress*, bool&) override { return Answer(); }
-    int LegalChars(const ClsDef*, const FieldId*, unsigned, OptionalText& text, int&) override {
-        return Answer(text);
-    }
-    int GetLegalChars(const ClsDef*, const FieldId*, unsigned, bool, std::string& text) override {
-        return Answer(text);
-    }
-    int DataUpdateNeeded(bool&) override { return Answer(); }
+    Answer<bool> DataUpdateNeeded() override { return {Status()}; }
 
 private:
-    int Answer(const char* operation = __builtin_FUNCTION()) {
+    int Status(const char* operation = __builtin_FUNCTION()) {
         script.operation = operation;
         if (script.asked.find(key_) == std::string::npos) script.asked += key_;
         return script.status;
     }
-    template <class Result>
-    requires(!std::is_convertible_v<Result, const char*>) int Answer(
-        Result& result, const char* operation = __builtin_FUNCTION()) {
-        if (script.withResult) Fill(result);
-        return Answer(operation);
-    }
 
-    template <class Record> static void Fill(Record*& record) { record = NewZeroed<Record>(); }
-    static void Fill(RAW_T& text) { text = {4, NewText("text")}; }
-    static void Fill(std::string& text) { text = "text"; }
+    /// What an operation returns, whatever that is.
+    struct AnyAnswer {
+        int status;
+
+        template <class Result> operator Answer<Result>() const {
+            Answer<Result> answer{status};
+            if (script.withResult) Fill(answer.result);
+            return answer;
+        }
+    };
+    AnyAnswer Reply(const char* operation = __builtin_FUNCTION()) { return {Status(operation)}; }
+
+    template <class Record> static void Fill(Owned<Record>& record) { record.reset(NewZeroed<Record>()); }
+    template <class Object> static void Fill(std::unique_ptr<Object>& object) { object.reset(new Object); }
     static void Fill(OptionalText& text) { text = "text"; }
+    static void Fill(std::string& text) { text = "text"; }
     static void Fill(Path& path) { path = "text"; }
+    static void Fill(LegalValues& values) { Fill(values.codes); }
+    static void Fill(DeepDefinition& definition) {
+        Fill(definition.message);
+        Fill(definition.sets);
+    }
 
     const char key_;
 };

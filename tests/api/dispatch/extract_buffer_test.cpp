@@ -13,38 +13,36 @@ using Text = std::optional<std::string>;
 
 /// Gives the text back as one message, or the three parts that the test wants. Its catalogue has the messages
 /// ABC and DEF.
-class ExtractingBackEnd final : public EmptyDelegate {
+class ExtractingBackEnd final : public Delegate {
 public:
     int status = 0;
     std::vector<Text> parts;
     std::vector<std::string> asked;  // the text and the message
 
-    int ExtractBuffer(std::string_view text, const MsgId* message, Text& before, Text& content, Text& after,
-                      bool) override {
+    Answer<MessageParts> ExtractBuffer(std::string_view text, const MsgId* message, bool) override {
         asked.push_back(std::string(text) + " as " + message->mtfId);
-        content = std::string(text);
-        if (!parts.empty()) std::tie(before, content, after) = std::tie(parts[0], parts[1], parts[2]);
-        return status;
+        if (parts.empty()) return {status, {{}, std::string(text), {}}};
+        return {status, {parts[0], parts[1], parts[2]}};
     }
-    int GetAllZoroList(CatalogueList& catalogues) override {
-        catalogues.push_back(boost::make_shared<MtfMfmLmcList>());
-        catalogues.back()->zoroId = "1";
-        return 0;
+    Answer<CatalogueList> GetAllZoroList() override {
+        const auto catalogue = boost::make_shared<MtfMfmLmcList>();
+        catalogue->zoroId = "1";
+        return {0, {catalogue}};
     }
-    int GetMtfList(const std::string&, MTF_MESSAGE_LIST_T*& messages) override {
-        for (const char* id : {"DEF", "ABC"}) {
-            MTF_MESSAGE_LIST_T* const message = NewZeroed<MTF_MESSAGE_LIST_T>();
-            CopyText(message->mtf_id, id);
-            message->next = std::exchange(messages, message);
-        }
-        return 0;
+    Answer<Owned<MTF_MESSAGE_LIST_T>> GetMtfList(const std::string&) override {
+        ListBuilder<MTF_MESSAGE_LIST_T> messages;
+        for (const char* id : {"ABC", "DEF"}) CopyText(messages.Append().mtf_id, id);
+        return {0, Owned<MTF_MESSAGE_LIST_T>(messages.Take())};
     }
 };
 
 class ExtractBuffer : public testing::Test {
 protected:
     int Extract(const std::string& text, const MsgId* id, bool binary = false) {
-        return delegator.ExtractBuffer(text.data(), text.size(), id, before, content, after, binary);
+        const Answer<MessageParts> answer = delegator.ExtractBuffer(text, id, binary);
+        std::tie(before, content, after) =
+            std::tie(answer.result.before, answer.result.content, answer.result.after);
+        return answer.status;
     }
 
     std::shared_ptr<ExtractingBackEnd> legacy = std::make_shared<ExtractingBackEnd>();
@@ -74,7 +72,6 @@ TEST_F(ExtractBuffer, MovesTheLastLineFeedBehindTheMessage) {
 
 TEST_F(ExtractBuffer, NeedsAText) {
     const std::string binary("\0\1\0", 3);
-    EXPECT_EQ(delegator.ExtractBuffer(nullptr, 0, &message, before, content, after, false), 22);
     EXPECT_EQ(Extract("", &message, true), 22);
     EXPECT_EQ(Extract(binary, &message), 22);
     EXPECT_EQ(Extract(binary, &message, true), 0);

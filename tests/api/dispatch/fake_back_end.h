@@ -1,20 +1,17 @@
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <string>
 #include <utility>
 #include <vector>
 
-#include "api/back_end/empty_delegate.h"
 #include "api/dispatch/delegator.h"
-#include "runtime/c_memory.h"
 #include "runtime/text_codec.h"
 
 namespace Dunex::Engine {
 
 /// Answers questions about a text as a test wants, and remembers the texts. Knows one message.
-class FakeBackEnd : public EmptyDelegate {
+class FakeBackEnd : public Delegate {
 public:
     int status = 0;
     std::vector<int> errors;  // their codes
@@ -28,53 +25,49 @@ public:
     std::vector<bool> keptUnrecognised;
     int definitionQueries = 0;
 
-    int IdentifyAndValidateMsg(RAW_T text, int, MsgId*& message, MSG_ERRORCODE_LIST_T*& found, TreeHandle&,
-                               bool) override {
-        if (identifies) message = new MsgId{"2005010101", "ADatP-3", "ABC"};
-        return Answer(text, found);
+    MessageAnswer IdentifyAndValidateMsg(std::string_view text, int, bool) override {
+        MessageAnswer answer = Judge(text);
+        if (identifies) answer.id.reset(new MsgId{"2005010101", "ADatP-3", "ABC"});
+        return answer;
     }
-    int ParseMsg(const MsgId*, int, int, int, RAW_T text, char&, TreeHandle& tree, SET_LINE_LIST_T*&,
-                 MSG_ERRORCODE_LIST_T*& found, bool, const MsgId*) override {
-        if (makesTree) tree = TreeHandle(CreateSegmentNode(1));
-        return Answer(text, found);
+    MessageAnswer ParseMsg(const MsgId*, std::string_view text, int, int, int, bool) override {
+        MessageAnswer answer = Judge(text);
+        if (makesTree) answer.tree.reset(CreateSegmentNode(1));
+        return answer;
     }
-    int ValidateBuffer(const MsgId*, int, int, int, RAW_T text, MSG_ERRORCODE_LIST_T*& found,
-                       bool keepUnrecognised, bool, RAW_T&) override {
+    Answer<Errors> ValidateBuffer(const MsgId*, std::string_view text, int, int, int, bool keepUnrecognised,
+                                  bool) override {
         keptUnrecognised.push_back(keepUnrecognised);
-        return Answer(text, found);
+        return {status, Judge(text).errors};
     }
 
-    int GetClsDef(const std::string&, const std::string&, CLASS_DEFINITION_T*& definition) override {
-        definition = NewZeroed<CLASS_DEFINITION_T>();
+    Answer<Owned<CLASS_DEFINITION_T>> GetClsDef(const std::string&, const std::string&) override {
+        Owned<CLASS_DEFINITION_T> definition(NewZeroed<CLASS_DEFINITION_T>());
         definition->field_marker = '/';
         CopyText(definition->end_of_set_marker, "//");
         definition->class_type = classType;
-        return 0;
+        return {0, std::move(definition)};
     }
-    int GetDeepMsgDef(const MsgId&, MESSAGE_DEFINITION_T*& definition,
-                      SET_DEFINITION_LIST_T*& list) override {
+    Answer<DeepDefinition> GetDeepMsgDef(const MsgId&) override {
         ++definitionQueries;
-        definition = NewZeroed<MESSAGE_DEFINITION_T>();
+        ListBuilder<SET_DEFINITION_LIST_T> list;
         for (const char* id : sets) {
-            SET_DEFINITION_LIST_T* const set = NewZeroed<SET_DEFINITION_LIST_T>();
-            set->definition = NewZeroed<SET_DEFINITION_T>();
-            CopyText(set->definition->set_id, id);
-            set->definition->type = 'L';
-            set->next = std::exchange(list, set);
+            SET_DEFINITION_T* const set = list.Append().definition = NewZeroed<SET_DEFINITION_T>();
+            CopyText(set->set_id, id);
+            set->type = 'L';
         }
-        return 0;
+        return {0,
+                {Owned<MESSAGE_DEFINITION_T>(NewZeroed<MESSAGE_DEFINITION_T>()),
+                 Owned<SET_DEFINITION_LIST_T>(list.Take())}};
     }
     unsigned DefinitionsRevision() override { return revision; }
 
 private:
-    int Answer(RAW_T text, MSG_ERRORCODE_LIST_T*& found) {
-        texts.emplace_back(text.buffer, text.length);
-        for (const int code : errors) {
-            MSG_ERRORCODE_LIST_T* const error = NewZeroed<MSG_ERRORCODE_LIST_T>();
-            error->code = code;
-            error->next = std::exchange(found, error);
-        }
-        return status;
+    MessageAnswer Judge(std::string_view text) {
+        texts.emplace_back(text);
+        ListBuilder<MSG_ERRORCODE_LIST_T> found;
+        for (const int code : errors) found.Append().code = code;
+        return {status, {}, Errors(found.Take())};
     }
 };
 
@@ -83,16 +76,6 @@ struct FakeEngine {
     std::shared_ptr<FakeBackEnd> legacy = std::make_shared<FakeBackEnd>();
     std::shared_ptr<FakeBackEnd> standards = std::make_shared<FakeBackEnd>();
     Delegator delegator{{legacy, standards}};
-};
-
-/// A text as a host passes it: without NUL behind it.
-class HostText {
-public:
-    explicit HostText(const std::string& text) : bytes_(text.begin(), text.end()) {}
-    operator RAW_T() { return {static_cast<std::uint32_t>(bytes_.size()), bytes_.data()}; }
-
-private:
-    std::vector<char> bytes_;
 };
 
 }  // namespace Dunex::Engine

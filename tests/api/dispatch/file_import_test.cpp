@@ -3,6 +3,7 @@
 #include <vector>
 
 #include <boost/filesystem.hpp>
+#include <boost/make_shared.hpp>
 #include <gtest/gtest.h>
 
 #include "api/dispatch/fake_back_end.h"
@@ -15,19 +16,19 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-class ImportingBackEnd final : public EmptyDelegate {
+class ImportingBackEnd final : public Delegate {
 public:
     int status = 0;
     Texts files;
     bool brokenSchemas = false;
 
-    int ImportFile(MtfProgress*, const char* path, bool, CatalogueList&) override {
-        files.push_back(path);
-        return status;
+    Answer<CatalogueList> ImportFile(MtfProgress*, const Path& file, bool) override {
+        files.push_back(file.string());
+        return {status};
     }
-    int GetSchemaIdentity(const char*, std::string&) override {
+    Answer<std::string> GetSchemaIdentity(const Path&) override {
         if (brokenSchemas) throw std::runtime_error("broken");
-        return 1;
+        return {};
     }
 };
 
@@ -45,8 +46,7 @@ protected:
     int Import(const std::string& path, MtfProgress* progress = nullptr) {
         legacy->files.clear();
         standards->files.clear();
-        CatalogueList imported;
-        return delegator.ImportFile(progress, (folder.GetPath() / path).c_str(), false, imported);
+        return delegator.ImportFile(progress, (folder.GetPath() / path).string(), false).status;
     }
 
     /// What both back-ends imported, below the folder of the test.
@@ -72,8 +72,7 @@ TEST_F(FileImport, GoesByTheExtension) {
     };
     for (const auto& [file, status] : cases) EXPECT_EQ(Import(file), status) << file;
 
-    CatalogueList imported;
-    EXPECT_EQ(delegator.ImportFile(nullptr, "", false, imported), 1);
+    EXPECT_EQ(delegator.ImportFile(nullptr, "", false).status, 1);
 }
 
 TEST_F(FileImport, FindsTheFilesOfAFolder) {
@@ -94,6 +93,33 @@ TEST_F(FileImport, FindsTheFilesOfAFolder) {
     EXPECT_EQ(Import(""), -3);
     EXPECT_EQ(Imported(), Texts{"a/1.mf"});
     EXPECT_EQ(Import("e/"), -3);
+}
+
+TEST_F(FileImport, NamesEachCatalogueOnceAsItIsInTheEnd) {
+    Make({"1.mf", "2.mf", "readme.txt"});
+    const auto catalogue = [](const char* id, const char* name) {
+        const auto result = boost::make_shared<MtfMfmLmcList>();
+        result->zoroId = id;
+        result->name = name;
+        return result;
+    };
+    // Each file brings all that is known by then.
+    struct Growing final : Delegate {
+        std::vector<CatalogueList> answers;
+        Answer<CatalogueList> ImportFile(MtfProgress*, const Path&, bool) override {
+            const CatalogueList first = answers.front();
+            answers.erase(answers.begin());
+            return {0, first};
+        }
+    };
+    const auto growing = std::make_shared<Growing>();
+    growing->answers = {{catalogue("1", "one")}, {catalogue("1", "ONE"), catalogue("2", "two")}};
+    Delegator both({growing, standards});
+    std::string names;
+    for (const auto& entry : both.ImportFile(nullptr, folder.GetPath().string(), true).result) {
+        names += entry->name + " ";
+    }
+    EXPECT_EQ(names, "ONE two ");
 }
 
 TEST_F(FileImport, FailsBeforeItBeginsWhenASchemaSetIsBroken) {

@@ -53,18 +53,19 @@ TEST(Identification, FindsTheStandardThatATextNames) {
 }
 
 /// Answers a list of messages.
-class ListBackEnd final : public EmptyDelegate {
+class ListBackEnd final : public Delegate {
 public:
     ListBackEnd(int status, std::vector<std::string> names) : status_(status), names_(std::move(names)) {}
 
-    int IdentifyMsg(RAW_T, MessageIdList*& candidates) override {
+    Answer<std::unique_ptr<MessageIdList>> IdentifyMsg(std::string_view) override {
+        std::unique_ptr<MessageIdList> candidates;
         for (auto name = names_.rbegin(); name != names_.rend(); ++name) {
             std::unique_ptr<MessageIdList> entry(new MessageIdList);
             entry->id.mtfId = *name;
-            entry->next.reset(candidates);
-            candidates = entry.release();
+            entry->next = std::move(candidates);
+            candidates = std::move(entry);
         }
-        return status_;
+        return {status_, std::move(candidates)};
     }
 
 private:
@@ -89,10 +90,10 @@ TEST(Identification, JoinsTheCandidatesOfBothBackEnds) {
          std::make_shared<ListBackEnd>(0, std::vector<std::string>{"C"}), 0, "C"},
     };
     for (const auto& c : cases) {
-        MessageIdListHandle candidates;
         SchemaReference standard;
         Delegator delegator({c.legacy, c.standards});
-        EXPECT_EQ(delegator.IdentifyMsg(HostText(c.text), candidates, standard), c.status);
+        const auto [status, candidates] = delegator.IdentifyMsg(c.text, standard);
+        EXPECT_EQ(status, c.status);
         std::string names;
         for (const MessageIdList* entry = candidates.get(); entry; entry = entry->next.get())
             names += entry->id.mtfId;
@@ -138,8 +139,7 @@ TEST(Identification, KeepsTheBestAnswer) {
         prepare(*engine.standards, c.standards);
 
         SchemaReference standard;
-        const MessageAnswer answer =
-            engine.delegator.IdentifyAndValidateMsg(HostText("EXER/A//"), 0, standard, false);
+        const MessageAnswer answer = engine.delegator.IdentifyAndValidateMsg("EXER/A//", 0, standard, false);
         const std::string name = testing::PrintToString(
             std::tuple(c.legacy.status, c.legacy.errors, c.standards.status, c.standards.errors));
         EXPECT_EQ(answer.status, c.best == 0     ? 20001
@@ -159,7 +159,7 @@ TEST(Identification, RepairsATextWhoseLinesDoNotStartWithFieldMarkers) {
     SchemaReference standard;
     engine.legacy->status = 20003;
     engine.legacy->errors = {1, 8};
-    engine.delegator.IdentifyAndValidateMsg(HostText("EXER/A\nB//"), 0, standard, false);
+    engine.delegator.IdentifyAndValidateMsg("EXER/A\nB//", 0, standard, false);
     EXPECT_EQ(engine.legacy->texts, (Texts{"EXER/A\nB//", "EXER/A\x7F"
                                                           "B//"}));
     EXPECT_EQ(engine.standards->texts, (Texts{"EXER/A\x7F"
@@ -167,7 +167,7 @@ TEST(Identification, RepairsATextWhoseLinesDoNotStartWithFieldMarkers) {
 
     // nothing to repair
     engine.legacy->texts.clear();
-    engine.delegator.IdentifyAndValidateMsg(HostText("EXER/A//"), 0, standard, false);
+    engine.delegator.IdentifyAndValidateMsg("EXER/A//", 0, standard, false);
     EXPECT_EQ(engine.legacy->texts, (Texts{"EXER/A//"}));
 }
 

@@ -8,7 +8,7 @@
 namespace Dunex::Engine {
 namespace {
 
-class ListBackEnd final : public EmptyDelegate {
+class ListBackEnd final : public Delegate {
 public:
     explicit ListBackEnd(std::string name) : name_(std::move(name)) {}
 
@@ -16,7 +16,9 @@ public:
     std::string asked;  // names of messages or catalogues
 
     /// A shared and a custom template of one message, and a shared one of another.
-    int GetMtfTemplateList(char, const MessageIdList* filter, int, MtfTemplateList*& entries) override {
+    Answer<std::unique_ptr<MtfTemplateList>> GetMtfTemplateList(char, const MessageIdList* filter,
+                                                                int) override {
+        std::unique_ptr<MtfTemplateList> entries;
         for (; filter; filter = filter->next.get()) asked += filter->id.mtfId;
         for (const auto& [number, custom, message] :
              {std::tuple{3, false, "other"}, {2, true, "one"}, {1, false, "one"}}) {
@@ -25,23 +27,22 @@ public:
             entry->custom = custom;
             entry->id.mtfId = message;
             entry->id.zoroId = name_;
-            entry->next.reset(entries);
-            entries = entry.release();
+            entry->next = std::move(entries);
+            entries = std::move(entry);
         }
-        return status;
+        return {status, std::move(entries)};
     }
-    int GetAllZoroList(CatalogueList& catalogues) override {
-        catalogues.push_back(boost::make_shared<MtfMfmLmcList>());
-        catalogues.back()->name = name_;
-        return status;
+    Answer<CatalogueList> GetAllZoroList() override {
+        const auto catalogue = boost::make_shared<MtfMfmLmcList>();
+        catalogue->name = name_;
+        return {status, {catalogue}};
     }
     int SaveAllZoroList(const CatalogueList& catalogues) override {
         for (const auto& catalogue : catalogues) asked += catalogue->name;
         return status;
     }
-    int FormatTemplate(const MtfTemplateFile& entry, int, std::string& xml) override {
-        xml = "<" + name_ + entry.name + "/>";
-        return status;
+    Answer<std::string> FormatTemplate(const MtfTemplateFile& entry) override {
+        return {status, "<" + name_ + entry.name + "/>"};
     }
 
 private:
@@ -51,8 +52,8 @@ private:
 class Lists : public testing::Test {
 protected:
     std::string TemplateNames(const MessageIdList* messages, int options, int status = 0) {
-        TemplateListHandle entries;
-        EXPECT_EQ(delegator.GetMtfTemplateList('S', messages, options, entries), status);
+        const auto [outcome, entries] = delegator.GetMtfTemplateList('S', messages, options);
+        EXPECT_EQ(outcome, status);
         std::string names;
         for (const MtfTemplateList* entry = entries.get(); entry; entry = entry->next.get())
             names += entry->name;
@@ -90,25 +91,23 @@ TEST_F(Lists, AskEachBackEndForItsOwnMessages) {
 }
 
 TEST_F(Lists, EndWithTheFirstBackEndThatFails) {
-    CatalogueList catalogues;
-    EXPECT_EQ(delegator.GetAllZoroList(catalogues), 0);
+    auto [outcome, catalogues] = delegator.GetAllZoroList();
+    EXPECT_EQ(outcome, 0);
     ASSERT_EQ(catalogues.size(), 2U);
     catalogues[0]->zoroId = "urn:x";
     catalogues[1]->zoroId = "2005010101";
-    EXPECT_EQ(delegator.SaveAllZoroList(&catalogues), 0);
+    EXPECT_EQ(delegator.SaveAllZoroList(catalogues), 0);
     EXPECT_EQ(legacy->asked + standards->asked, "BA");
-    EXPECT_EQ(delegator.SaveAllZoroList(nullptr), 0);
 
     standards->status = -1;
-    catalogues.clear();
-    EXPECT_EQ(delegator.GetAllZoroList(catalogues), -1);
-    EXPECT_EQ(catalogues.size(), 1U);
+    EXPECT_EQ(delegator.GetAllZoroList().status, -1);
+    catalogues.pop_back();
 
     legacy->status = -2;
     catalogues[0]->zoroId = "urn:x";
-    EXPECT_EQ(delegator.SaveAllZoroList(&catalogues), -1);
+    EXPECT_EQ(delegator.SaveAllZoroList(catalogues), -1);
     catalogues[0]->zoroId = "1";
-    EXPECT_EQ(delegator.SaveAllZoroList(&catalogues), -2);
+    EXPECT_EQ(delegator.SaveAllZoroList(catalogues), -2);
 }
 
 TEST_F(Lists, WriteATemplateFileAlsoWhenABackEndFails) {
@@ -122,9 +121,9 @@ TEST_F(Lists, WriteATemplateFileAlsoWhenABackEndFails) {
     file.next = std::make_unique<MtfTemplateFile>("2", "", content);
 
     const auto format = [&](int status) {
-        TextHandle text;
-        EXPECT_EQ(delegator.FormatTemplate(&file, 0, text.slot()), status);
-        return std::string(text->buffer, text->length);
+        const Answer<std::string> text = delegator.FormatTemplate(&file);
+        EXPECT_EQ(text.status, status);
+        return text.result;
     };
     EXPECT_EQ(format(0), head + "<B1/><A2/></mtf_template_file_list>");
     standards->status = -1;

@@ -12,7 +12,7 @@ namespace {
 const MsgId kMessage{"2005010101", "ADatP-3", "ABC"};
 
 MessageAnswer Parse(FakeEngine& engine, const std::string& text, bool keepUnrecognised = false) {
-    return engine.delegator.ParseMsg(&kMessage, 0, 0, 0, HostText(text), keepUnrecognised, nullptr);
+    return engine.delegator.ParseMsg(&kMessage, text, 0, 0, 0, keepUnrecognised);
 }
 
 TEST(Parsing, TriesTheRepairedTextFirst) {
@@ -81,14 +81,11 @@ TEST(Parsing, AsksForTheDefinitionOnceUntilItMayHaveChanged) {
     EXPECT_EQ(queriesAfterAnotherText(), 2);
 
     int queries = 2;
-    bool failed = false;
-    const CatalogueList none;
-    CatalogueList imported;
     const std::vector<std::function<void()>> changes{
-        [&] { engine.delegator.UpdateSchemas(nullptr, failed); },
-        [&] { engine.delegator.SaveAllZoroList(&none); },
+        [&] { engine.delegator.UpdateSchemas(nullptr); },
+        [&] { engine.delegator.SaveAllZoroList({}); },
         [&] { engine.delegator.DeleteZoro("1"); },
-        [&] { engine.delegator.ImportFile(nullptr, "a.mf", true, imported); },
+        [&] { engine.delegator.ImportFile(nullptr, "a.mf", true); },
     };
     for (const auto& change : changes) {
         change();
@@ -112,22 +109,19 @@ TEST(Parsing, ValidatesAgainWhenASetIsUnknown) {
         FakeEngine engine;
         engine.legacy->classType = c.classType;
         engine.legacy->errors = {c.error};
-        RAW_T unused{};
-        const MessageAnswer answer =
-            engine.delegator.ValidateBuffer(&kMessage, 0, 0, 0, HostText("EXER/A//"), false, unused);
+        const auto answer = engine.delegator.ValidateBuffer(&kMessage, "EXER/A//", 0, 0, 0, false);
         EXPECT_EQ(engine.legacy->keptUnrecognised, c.kept);
-        EXPECT_EQ(answer.errors->next, nullptr);
+        EXPECT_EQ(answer.result->next, nullptr);
     }
 }
 
 TEST(Parsing, WithoutAMessageFollowsWhatTheTextNames) {
     FakeEngine engine;
-    RAW_T unused{};
-    engine.delegator.ValidateBuffer(nullptr, 0, 0, 0, HostText("MSGID/ABC//"), false, unused);
+    engine.delegator.ValidateBuffer(nullptr, "MSGID/ABC//", 0, 0, 0, false);
     EXPECT_EQ(engine.legacy->texts.size(), 1U);
-    engine.delegator.ValidateBuffer(nullptr, 0, 0, 0, HostText("MSGID/ACK/APP-11(C)/1/"), false, unused);
+    engine.delegator.ValidateBuffer(nullptr, "MSGID/ACK/APP-11(C)/1/", 0, 0, 0, false);
     EXPECT_EQ(engine.standards->texts.size(), 1U);
-    engine.delegator.ParseMsg(nullptr, 0, 0, 0, HostText("MSGID/ABC//"), false, nullptr);
+    engine.delegator.ParseMsg(nullptr, "MSGID/ABC//", 0, 0, 0, false);
     EXPECT_EQ(engine.standards->texts.size(), 2U);
 }
 

@@ -19,21 +19,18 @@ protected:
     static TemplateId Template(int number) { return {AcceptedStandard::Message(""), number}; }
 
     int Create(const char* name) {
-        int number = -1;
-        EXPECT_EQ(standard_.BackEnd().CreateBookEntry(message_, name, "About it", number), 0);
+        const auto [status, number] = standard_.BackEnd().CreateBookEntry(message_, name, "About it");
+        EXPECT_EQ(status, 0);
         return number;
     }
 
     /// The templates of the message, as a new process finds them.
     std::vector<std::string> Stored() const {
         Zireru4Delegate next;
-        bool failed = true;
-        next.UpdateSchemas(nullptr, failed);
+        next.UpdateSchemas(nullptr);
         MessageIdList ids;
         ids.id = message_;
-        MtfTemplateList* first = nullptr;
-        next.GetMtfTemplateList('A', &ids, 0, first);
-        const std::unique_ptr<MtfTemplateList> list(first);
+        const auto list = next.GetMtfTemplateList('A', &ids, 0).result;
         std::vector<std::string> texts;
         for (const auto* entry = list.get(); entry; entry = entry->next.get()) {
             texts.push_back(entry->type + (" " + std::to_string(entry->id.number)) + " " + entry->name +
@@ -94,9 +91,8 @@ TEST_F(BookEntries, TakeTheSavedContentOfTheMessageWithThem) {
 
 TEST_F(BookEntries, HaveNoContentYet) {
     for (const int number : {2, 99}) {
-        MtfTemplate* found = nullptr;
-        EXPECT_EQ(standard_.BackEnd().GetMtfTemplate({{message_.zoroId, "Class", "X"}, number}, found), 0);
-        const std::unique_ptr<MtfTemplate> content(found);
+        const auto content =
+            standard_.BackEnd().GetMtfTemplate({{message_.zoroId, "Class", "X"}, number}).result;
         EXPECT_EQ(content->GetMessage().className, "Class");
         EXPECT_EQ(content->GetMessage().mtfId, number == 2 ? "BED REQUEST" : "X");
         EXPECT_FALSE(content->GetTree());
@@ -105,22 +101,21 @@ TEST_F(BookEntries, HaveNoContentYet) {
 
 TEST_F(BookEntries, NeedAMessageThatIsThere) {
     auto& backEnd = standard_.BackEnd();
-    int number = -1;
-    EXPECT_EQ(backEnd.CreateBookEntry({message_.zoroId, "RARUVUZO", "BED REQUEST"}, "", "", number), 1);
+    EXPECT_EQ(backEnd.CreateBookEntry({message_.zoroId, "RARUVUZO", "BED REQUEST"}, "", "").status, 1);
     EXPECT_THAT(standard_.Log(), Contains(HasSubstr("Cannot find message: BED REQUEST, with identifier: ")));
     EXPECT_EQ(backEnd.SaveBookEntry(Template(99), "", ""), 1);
     EXPECT_EQ(backEnd.UpdateMtfTemplateUsage(Template(99)), 1);
     EXPECT_EQ(backEnd.DeleteMtfTemplate(Template(99)), 0);
     EXPECT_THAT(standard_.Log(), Contains(HasSubstr("Cant find template to delete, Zoro: ")));
 
-    CatalogueList catalogues;
-    backEnd.GetAllZoroList(catalogues);
+    const CatalogueList catalogues = backEnd.GetAllZoroList().result;
     catalogues[0]->messages[1]->state = 3;
     backEnd.SaveAllZoroList(catalogues);
-    EXPECT_EQ(backEnd.CreateBookEntry(message_, "", "", number), 1);
+    const Answer<int> refused = backEnd.CreateBookEntry(message_, "", "");
+    EXPECT_EQ(refused.status, 1);
     EXPECT_THAT(standard_.Log(),
                 Contains(HasSubstr("Cannot create customisation for deleted template: BED REQUEST")));
-    EXPECT_EQ(number, -1);
+    EXPECT_EQ(refused.result, -1);
 }
 
 }  // namespace

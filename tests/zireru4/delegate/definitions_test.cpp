@@ -14,9 +14,8 @@ using testing::HasSubstr;
 
 TEST(DefinitionQueries, TheClassIsTheSameForEveryQuestion) {
     AcceptedStandard standard;
-    ClassDefinitionHandle definition, other;
-    EXPECT_EQ(standard.BackEnd().GetClsDef("", "", definition.slot()), 0);
-    EXPECT_EQ(standard.BackEnd().GetClsDef("ADatP-3", "2005010101", other.slot()), 0);
+    const auto definition = standard.BackEnd().GetClsDef("", "").result;
+    const auto other = standard.BackEnd().GetClsDef("ADatP-3", "2005010101").result;
     ASSERT_EQ(std::memcmp(definition.get(), other.get(), sizeof(CLASS_DEFINITION_T)), 0);
 
     const char* const bytes = reinterpret_cast<const char*>(definition.get());
@@ -38,18 +37,11 @@ TEST(DefinitionQueries, TheClassIsTheSameForEveryQuestion) {
 
 TEST(DefinitionQueries, ThatFindNothingSayWhatTheyLookedFor) {
     AcceptedStandard standard;
-    SetDefinitionHandle set;
-    EXPECT_EQ(standard.BackEnd().GetSetDef({AcceptedStandard::Message("HUT REPORT"), "SAUNA"}, set.slot()),
-              1);
-    CompositeFieldHandle elements;
-    EXPECT_EQ(standard.BackEnd().GetCmpFldDef(AcceptedStandard::Field("0033/001"), elements.slot()), 1);
-    MessageDefinitionHandle message;
-    EXPECT_EQ(standard.BackEnd().GetMsgDef(AcceptedStandard::Message("LOVE LETTER"), message.slot()), 1);
-    SetDefinitionListHandle sets;
-    EXPECT_EQ(standard.BackEnd().GetDeepMsgDef(AcceptedStandard::Message("LOVE LETTER"), message.slot(),
-                                               sets.slot()),
-              1);
-    EXPECT_FALSE(set || elements || message || sets);
+    Zireru4Delegate& backEnd = standard.BackEnd();
+    EXPECT_EQ(backEnd.GetSetDef({AcceptedStandard::Message("HUT REPORT"), "SAUNA"}).status, 1);
+    EXPECT_EQ(backEnd.GetCmpFldDef(AcceptedStandard::Field("0033/001")).status, 1);
+    EXPECT_EQ(backEnd.GetMsgDef(AcceptedStandard::Message("LOVE LETTER")).status, 1);
+    EXPECT_EQ(backEnd.GetDeepMsgDef(AcceptedStandard::Message("LOVE LETTER")).status, 1);
     for (const char* const line :
          {"Unable to find set format in standard, id: SAUNA", "Set not found in GetSetDef, Identifier: SAUNA",
           "Unable to find composite field format in standard, firnfudn: 0033/001",
@@ -61,10 +53,8 @@ TEST(DefinitionQueries, ThatFindNothingSayWhatTheyLookedFor) {
 TEST(DefinitionQueries, AMessageComesAloneOrWithItsSets) {
     AcceptedStandard standard;
     const MsgId id = AcceptedStandard::Message("SUPPLY ORDER");
-    MessageDefinitionHandle alone, message;
-    SetDefinitionListHandle sets;
-    EXPECT_EQ(standard.BackEnd().GetMsgDef(id, alone.slot()), 0);
-    EXPECT_EQ(standard.BackEnd().GetDeepMsgDef(id, message.slot(), sets.slot()), 0);
+    const auto alone = standard.BackEnd().GetMsgDef(id).result;
+    const auto [message, sets] = standard.BackEnd().GetDeepMsgDef(id).result;
     std::string sequence, definitions;
     for (const auto* entry = message->sets; entry; entry = entry->next) {
         sequence += entry->set_id + std::string(entry->class_name[0] ? " " : "! ");
@@ -76,13 +66,11 @@ TEST(DefinitionQueries, AMessageComesAloneOrWithItsSets) {
     }
     EXPECT_EQ(definitions, "MSGID HUT DELIVERY MATERIAL ACCOUNT GREETING UNRECOG AMPN NARR ");
 
-    SetDefinitionHandle hut;
-    EXPECT_EQ(standard.BackEnd().GetSetDef({id, "HUT"}, hut.slot()), 0);
+    const auto hut = standard.BackEnd().GetSetDef({id, "HUT"}).result;
     EXPECT_STREQ(hut->class_name, "RARUVUZO 1");
     EXPECT_EQ(hut->field_count, 4);  // the contact is a channel or a number
     EXPECT_EQ(hut->position_count, 3);
-    CompositeFieldHandle date;
-    EXPECT_EQ(standard.BackEnd().GetCmpFldDef({id, "0051/002"}, date.slot()), 0);
+    const auto date = standard.BackEnd().GetCmpFldDef({id, "0051/002"}).result;
     EXPECT_STREQ(date->name, "DAY");
     EXPECT_STREQ(date->next->name, "MONTH");
     EXPECT_FALSE(date->next->next);

@@ -45,9 +45,9 @@ TEST_F(Fields, AValueIsCheckedAgainstTheFormatOfItsKey) {
     for (const auto& each : cases) {
         SCOPED_TRACE(each.key + std::string(" ") + TextOrNone(each.value));
         const FieldId field = AcceptedStandard::Field(each.key);
-        ErrorListHandle errors;
-        EXPECT_EQ(
-            BackEnd().ValidateElmField(&report_, &field, 3, kTemperature, each.value, 'M', errors.slot()), 0);
+        const auto [status, errors] =
+            BackEnd().ValidateElmField(&report_, &field, 3, kTemperature, each.value, 'M');
+        EXPECT_EQ(status, 0);
         EXPECT_EQ(errors ? errors->code : 0, each.code);
         if (!errors) continue;
         EXPECT_FALSE(errors->next);
@@ -64,13 +64,13 @@ TEST_F(Fields, AValueIsCheckedAgainstTheFormatOfItsKey) {
 
 TEST_F(Fields, AValueNeedsAFieldAndAMessage) {
     const FieldId field = AcceptedStandard::Field("0033/001");
-    ErrorListHandle errors;
-    EXPECT_EQ(BackEnd().ValidateElmField(&unknown_, &field, 3, 1, "99", 'M', errors.slot()), 1);
-    EXPECT_FALSE(errors);
+    const auto withoutMessage = BackEnd().ValidateElmField(&unknown_, &field, 3, 1, "99", 'M');
+    EXPECT_EQ(withoutMessage.status, 1);
 
     const FieldId unknown{unknown_, "0033/001"};
-    EXPECT_EQ(BackEnd().ValidateElmField(&report_, &unknown, 3, 1, "99", 'M', errors.slot()), 0);
-    EXPECT_FALSE(errors);
+    const auto withoutField = BackEnd().ValidateElmField(&report_, &unknown, 3, 1, "99", 'M');
+    EXPECT_EQ(withoutField.status, 0);
+    EXPECT_FALSE(withoutMessage.result || withoutField.result);
     EXPECT_THAT(standard_.Log(),
                 Contains(HasSubstr("Baseline not found in ValidateElmField, Classname: RARUVUZO 1.0")));
 }
@@ -85,8 +85,8 @@ TEST_F(Fields, ACompositeValueIsSplitIntoOnePartForEachElement) {
     };
     for (const auto& each : cases) {
         const FieldId field = AcceptedStandard::Field(each.key);
-        SplitFieldHandle result;
-        ASSERT_EQ(BackEnd().SplitField(&field, each.value, result.slot()), 0) << each.value;
+        const auto result = BackEnd().SplitField(&field, each.value).result;
+        ASSERT_TRUE(result) << each.value;
         std::string parts;
         int count = 0;
         for (const auto* part = result->parts; part; part = part->next, ++count) {
@@ -102,40 +102,35 @@ TEST_F(Fields, NothingIsSplitWithoutATextOrACompositeField) {
     const FieldId date = AcceptedStandard::Field("0051/001");
     const FieldId elemental = AcceptedStandard::Field("0033/001");
     const FieldId unknown{unknown_, "0051/001"};
-    SplitFieldHandle result;
-    EXPECT_EQ(BackEnd().SplitField(&date, nullptr, result.slot()), 0);
-    EXPECT_EQ(BackEnd().SplitField(&elemental, "14SEP", result.slot()), 1);
-    EXPECT_EQ(BackEnd().SplitField(&unknown, "14SEP", result.slot()), 1);
-    EXPECT_FALSE(result);
+    EXPECT_EQ(BackEnd().SplitField(&date, nullptr).status, 0);
+    EXPECT_FALSE(BackEnd().SplitField(&date, nullptr).result);
+    EXPECT_EQ(BackEnd().SplitField(&elemental, "14SEP").status, 1);
+    EXPECT_EQ(BackEnd().SplitField(&unknown, "14SEP").status, 1);
     EXPECT_THAT(standard_.Log(),
                 Contains(HasSubstr("Baseline not found in SplitField, Classname: RARUVUZO 1.0")));
 }
 
 TEST_F(Fields, AFieldOfATreeIsCheckedAlone) {
-    std::string text = "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/LARCH HUT/C 12/-//\nWEATHER/0730/99/SUN/-//\n"
-                       "CLOSED/SEASON/-//\n";
-    char form = 0;
-    TreeHandle tree;
-    SET_LINE_LIST_T* lines = nullptr;
-    ErrorListHandle errors;
-    ASSERT_EQ(BackEnd().ParseMsg(&report_, 0, 0, 0, {static_cast<std::uint32_t>(text.size()), text.data()},
-                                 form, tree, lines, errors.slot(), false, nullptr),
-              0);
+    const std::string text =
+        "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/LARCH HUT/C 12/-//\nWEATHER/0730/99/SUN/-//\n"
+        "CLOSED/SEASON/-//\n";
+    const OwnedTree tree = BackEnd().ParseMsg(&report_, text, 0, 0, 0, false).tree;
+    ASSERT_TRUE(tree);
     const MtfNode* weather = tree->next->next;
     const MtfNode* temperature = weather->GetFirstChild()->next;
-    EXPECT_EQ(BackEnd().ValidateField(&report_, temperature, errors.slot(), false), 0);
+    const auto errors = BackEnd().ValidateField(&report_, temperature, false).result;
     ASSERT_TRUE(errors);
     EXPECT_EQ(errors->code, 61);
     EXPECT_EQ(errors->field_number, 2);
     EXPECT_FALSE(errors->next);
 
-    ErrorListHandle none;
-    EXPECT_EQ(BackEnd().ValidateField(&report_, weather->GetFirstChild(), none.slot(), false), 0);
-    EXPECT_EQ(BackEnd().ValidateField(&unknown_, temperature, none.slot(), false), Status::kNoDefinition);
+    const auto right = BackEnd().ValidateField(&report_, weather->GetFirstChild(), false);
+    EXPECT_EQ(right.status, 0);
+    EXPECT_FALSE(right.result);
+    EXPECT_EQ(BackEnd().ValidateField(&unknown_, temperature, false).status, Status::kNoDefinition);
     MtfNode* const alone = CreateElementalFieldNode(2, 2);
-    EXPECT_EQ(BackEnd().ValidateField(&report_, alone, none.slot(), false), Status::kNoDefinition);
+    EXPECT_EQ(BackEnd().ValidateField(&report_, alone, false).status, Status::kNoDefinition);
     MtfNode::DeleteMtfNode(alone);
-    EXPECT_FALSE(none);
 }
 
 }  // namespace

@@ -20,29 +20,17 @@ protected:
         std::string text;
     };
 
-    static RAW_T AsRaw(std::string& text) { return {static_cast<std::uint32_t>(text.size()), text.data()}; }
-
-    Written Reformat(std::string text, char form) {
-        TextHandle result;
-        const int status = standard_.BackEnd().ReformatMsg(&request_, AsRaw(text), form, result.slot());
-        EXPECT_EQ(result->buffer[result->length], '\0');
-        return {status, std::string(result->buffer, result->length)};
+    Written Reformat(const std::string& text, char form) {
+        const auto [status, result] = standard_.BackEnd().ReformatMsg(&request_, text, form);
+        return {status, result.value()};
     }
 
-    Written Format(std::string text, char form, int flags = 0) {
-        char readForm = 0;
-        TreeHandle tree;
-        SET_LINE_LIST_T* lines = nullptr;
-        ErrorListHandle errors;
-        standard_.BackEnd().ParseMsg(&request_, 0, 0, 0, AsRaw(text), readForm, tree, lines, errors.slot(),
-                                     false, nullptr);
-        TextHandle result;
-        bool lineTooLong = false;
-        const int status = standard_.BackEnd().FormatMsg(&request_, tree.get(), flags, false, form,
-                                                         result.slot(), lineTooLong, false);
-        EXPECT_FALSE(lineTooLong);
-        EXPECT_EQ(result->buffer[result->length], '\0');
-        return {status, std::string(result->buffer, result->length)};
+    Written Format(const std::string& text, char form, int options = 0) {
+        const MessageAnswer read = standard_.BackEnd().ParseMsg(&request_, text, 0, 0, 0, false);
+        const auto [status, written] =
+            standard_.BackEnd().FormatMsg(&request_, read.tree.get(), options, false, form, false);
+        EXPECT_FALSE(written.lineTooLong);
+        return {status, written.text};
     }
 
     AcceptedStandard standard_;
@@ -82,17 +70,14 @@ TEST_F(Formatting, ATextWithSeriousErrorsIsNotWrittenAsXml) {
 
 TEST_F(Formatting, AnUnknownMessageHasNoForm) {
     const MsgId unknown = AcceptedStandard::Message("LOVE LETTER");
-    std::string text = kRequest;
-    TextHandle result;
-    GhostItemHandle ghosts;
-    bool lineTooLong = false;
-    EXPECT_EQ(
-        standard_.BackEnd().FormatMsg(&unknown, nullptr, 0, false, 't', result.slot(), lineTooLong, false),
-        -1);
-    EXPECT_EQ(standard_.BackEnd().ReformatMsg(&unknown, AsRaw(text), 'x', result.slot()), -1);
-    EXPECT_EQ(standard_.BackEnd().MsgGhost(unknown, nullptr, ghosts.slot()), 1);
-    EXPECT_EQ(standard_.BackEnd().BuildLongVers(&unknown, AsRaw(text), result.slot()), 1);
-    EXPECT_FALSE(result || ghosts);
+    Zireru4Delegate& backEnd = standard_.BackEnd();
+    EXPECT_EQ(backEnd.FormatMsg(&unknown, nullptr, 0, false, 't', false).status, -1);
+    EXPECT_EQ(backEnd.MsgGhost(unknown, nullptr).status, 1);
+    const Answer<OptionalText> reformatted = backEnd.ReformatMsg(&unknown, kRequest, 'x');
+    const Answer<OptionalText> longVersion = backEnd.BuildLongVers(&unknown, kRequest);
+    EXPECT_EQ(reformatted.status, -1);
+    EXPECT_EQ(longVersion.status, 1);
+    EXPECT_FALSE(reformatted.result || longVersion.result);
 }
 
 }  // namespace

@@ -15,8 +15,8 @@ using testing::HasSubstr;
 class HelpPagesTest : public testing::Test {
 protected:
     std::string PathOf(const MsgId* message, const SetId* set = nullptr, const FieldId* field = nullptr) {
-        std::string path;
-        EXPECT_EQ(standard_.BackEnd().GetHelpPath(message, set, field, path), 0);
+        const auto [status, path] = standard_.BackEnd().GetHelpPath(message, set, field);
+        EXPECT_EQ(status, 0);
         return path;
     }
     std::set<std::string> Files() const {
@@ -94,9 +94,8 @@ TEST_F(HelpPagesTest, HaveNoNameForWhatNobodyKnows) {
     EXPECT_EQ(PathOf(&unknown), standard + "/1.0/messages.html");
     EXPECT_EQ(PathOf(nullptr, &setOfUnknown), standard + "/1.0/sets.html");
     EXPECT_EQ(PathOf(nullptr, nullptr, &unknownField), (folder_ / "fields.html").string());
-    std::string path;
-    EXPECT_THROW(standard_.BackEnd().GetHelpPath(nullptr, &unknownSet, nullptr, path), std::runtime_error);
-    EXPECT_EQ(standard_.BackEnd().GetHelpPath(nullptr, nullptr, nullptr, path), -1);
+    EXPECT_THROW(standard_.BackEnd().GetHelpPath(nullptr, &unknownSet, nullptr), std::runtime_error);
+    EXPECT_EQ(standard_.BackEnd().GetHelpPath(nullptr, nullptr, nullptr).status, -1);
 }
 
 TEST_F(HelpPagesTest, ComeFromTheStylesheetsOfTheHostWhenThereAreAny) {

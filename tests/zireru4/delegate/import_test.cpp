@@ -18,8 +18,7 @@ TEST(Import, TakesTheDefaultVariablesBesideTheFolderHoweverItIsNamed) {
     for (const char* const name : {"./messages.xsd", "../schema/./messages.xsd"}) {
         const OwnSchemaFolder folder;
         const StandardCopy standard;
-        CatalogueList imported;
-        Zireru4Delegate().ImportFile(nullptr, (standard.Schemas() / name).c_str(), true, imported);
+        Zireru4Delegate().ImportFile(nullptr, standard.Schemas() / name, true);
         EXPECT_TRUE(exists(folder.Path() / "huts_1.0_RARUVUZO" / "HUT_REPORT" / "Zolt-Default-Variables.xml"))
             << name;
     }
@@ -28,8 +27,7 @@ TEST(Import, TakesTheDefaultVariablesBesideTheFolderHoweverItIsNamed) {
 TEST(Import, TellsTheHostWhyNothingWasImported) {
     AcceptedStandard standard;
     const auto status = [&](const fs::path& file, bool commit = false) {
-        CatalogueList imported;
-        return standard.BackEnd().ImportFile(nullptr, file.c_str(), commit, imported);
+        return standard.BackEnd().ImportFile(nullptr, file, commit).status;
     };
     const StandardCopy same;
     EXPECT_EQ(status(same.File()), 24);
@@ -42,9 +40,7 @@ TEST(Import, TellsTheHostWhyNothingWasImported) {
 
     fs::rename(same.Schemas() / "messages.xsd", same.Schemas() / "MESSAGES.XSD");
     EXPECT_EQ(status(same.Schemas() / "MESSAGES.XSD"), 24);
-    std::string identity;
-    EXPECT_EQ(standard.BackEnd().GetSchemaIdentity((same.Schemas() / "sets.xsd").c_str(), identity), 0);
-    EXPECT_EQ(identity, "huts_1.0_RARUVUZO");
+    EXPECT_EQ(standard.BackEnd().GetSchemaIdentity(same.Schemas() / "sets.xsd").result, "huts_1.0_RARUVUZO");
 }
 
 TEST(Import, LeavesDefinitionsInUseUntilOthersAreAccepted) {
@@ -52,16 +48,13 @@ TEST(Import, LeavesDefinitionsInUseUntilOthersAreAccepted) {
     // Names the folder of the definition that counts, and the message in it.
     const auto page = [&](const std::string& message) {
         const MsgId id = AcceptedStandard::Message(message);
-        std::string path;
-        standard.BackEnd().GetHelpPath(&id, nullptr, nullptr, path);
-        const fs::path file = path;
+        const fs::path file = standard.BackEnd().GetHelpPath(&id, nullptr, nullptr).result;
         return (file.parent_path().filename() / file.stem()).string();
     };
     StandardCopy roof;  // brings a message of the sample with another definition
     roof.RenameMessages("ROOF", "LADDER", "BED REQUEST");
     const auto importRoof = [&](bool accept) {
-        CatalogueList imported;
-        return standard.BackEnd().ImportFile(nullptr, roof.File().c_str(), accept, imported);
+        return standard.BackEnd().ImportFile(nullptr, roof.File(), accept).status;
     };
 
     ASSERT_EQ(importRoof(false), 0);

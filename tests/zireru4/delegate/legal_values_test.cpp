@@ -11,7 +11,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-std::vector<std::string> TextsOf(const TextListHandle& list) {
+std::vector<std::string> TextsOf(const Owned<TEXT_LIST_T>& list) {
     std::vector<std::string> texts;
     for (const auto* node = list.get(); node; node = node->next) {
         texts.push_back(node->text ? node->text : "(none)");
@@ -19,55 +19,60 @@ std::vector<std::string> TextsOf(const TextListHandle& list) {
     return texts;
 }
 
-struct ThreeLists {
-    TextListHandle a, b, c;
-};
-
 TEST(LegalValues, OfACodeFieldAreThreeListsOfOneLength) {
     AcceptedStandard standard;
-    ThreeLists trail;
-    EXPECT_EQ(standard.BackEnd().GetLegalFieldValues(AcceptedStandard::Field("0011/001"), 0, trail.a.slot(),
-                                                     trail.b.slot(), trail.c.slot()),
-              0);
-    EXPECT_THAT(TextsOf(trail.a), ElementsAre("GOOD", "WET", "ICY", "CLOSED"));
-    EXPECT_THAT(TextsOf(trail.b),
+    const ::Dunex::Engine::LegalValues trail =
+        standard.BackEnd().GetLegalFieldValues(AcceptedStandard::Field("0011/001")).result;
+    EXPECT_THAT(TextsOf(trail.codes), ElementsAre("GOOD", "WET", "ICY", "CLOSED"));
+    EXPECT_THAT(TextsOf(trail.items),
                 ElementsAre("Dry and safe", "Muddy or slippery", "Icy in places", "Not to be walked"));
-    EXPECT_THAT(TextsOf(trail.c),
+    EXPECT_THAT(TextsOf(trail.explanations),
                 ElementsAre("(none)", "(none)", "The hut lends spikes.", "The next line says why."));
 
-    ThreeLists none;
     for (const char* const other : {"0033/001", "0050/001", "0099/001"}) {
-        EXPECT_EQ(standard.BackEnd().GetLegalFieldValues(AcceptedStandard::Field(other), 0, none.a.slot(),
-                                                         none.b.slot(), none.c.slot()),
-                  0);
-        EXPECT_FALSE(none.a || none.b || none.c) << other;
+        const auto [status, none] = standard.BackEnd().GetLegalFieldValues(AcceptedStandard::Field(other));
+        EXPECT_EQ(status, 0);
+        EXPECT_FALSE(none.codes || none.items || none.explanations) << other;
     }
+}
+
+TEST(LegalValues, AreThoseOfTheDefinitionThatCountsWhateverWasAskedBefore) {
+    AcceptedStandard standard;
+    StandardCopy roof;  // defines a message of the sample anew
+    roof.RenameMessages("ROOF", "LADDER", "BED REQUEST");
+    roof.Replace("fields.xsd", "\"WET\"", "\"DAMP\"");
+    roof.Replace("fields.xsd", ">WET<", ">DAMP<");
+    ASSERT_EQ(standard.BackEnd().ImportFile(nullptr, roof.File(), true).status, 0);
+    const auto codes = [&](const char* message) {
+        const FieldId field{AcceptedStandard::Message(message), "0011/001"};
+        return TextsOf(standard.BackEnd().GetLegalFieldValues(field).result.codes);
+    };
+    EXPECT_THAT(codes("BED REQUEST"), ElementsAre("GOOD", "DAMP", "ICY", "CLOSED"));
+    EXPECT_THAT(codes("HUT REPORT"), ElementsAre("GOOD", "WET", "ICY", "CLOSED"));
+    EXPECT_THAT(codes("BED REQUEST"), ElementsAre("GOOD", "DAMP", "ICY", "CLOSED"));
 }
 
 TEST(LegalValues, AreExplainedAsASentence) {
     StandardCopy inCapitals;
     inCapitals.Replace("fields.xsd", "As it stands on the signposts.", "AS IT STANDS ON THE SIGNPOSTS.");
     AcceptedStandard standard(inCapitals);
-    const auto ask = [&](const FieldId& field, ThreeLists& answer) {
-        return standard.BackEnd().GetRangeSpec(field, 0, answer.a.slot(), answer.b.slot(), answer.c.slot());
-    };
     const std::pair<const char*, const char*> cases[] = {
         {"0004/001", "As it stands on the signposts."},
         {"0050/001", "A square of the trail map."},
         {"0033/001", ""},  // numbers have no explanation
     };
     for (const auto& [key, explanation] : cases) {
-        ThreeLists answer;
-        EXPECT_EQ(ask(AcceptedStandard::Field(key), answer), 0);
-        EXPECT_THAT(TextsOf(answer.a), ElementsAre("(none)"));
-        EXPECT_THAT(TextsOf(answer.b), ElementsAre(explanation));
-        EXPECT_THAT(TextsOf(answer.c), ElementsAre(explanation));
+        const auto [status, range] = standard.BackEnd().GetRangeSpec(AcceptedStandard::Field(key));
+        EXPECT_EQ(status, 0);
+        EXPECT_THAT(TextsOf(range.codes), ElementsAre("(none)"));
+        EXPECT_THAT(TextsOf(range.items), ElementsAre(explanation));
+        EXPECT_THAT(TextsOf(range.explanations), ElementsAre(explanation));
     }
 
-    ThreeLists none;
-    EXPECT_EQ(ask(AcceptedStandard::Field("0099/001"), none), 1);
-    EXPECT_EQ(ask({AcceptedStandard::Message("LOVE LETTER"), "0033/001"}, none), 0);
-    EXPECT_FALSE(none.a || none.b || none.c);
+    EXPECT_EQ(standard.BackEnd().GetRangeSpec(AcceptedStandard::Field("0099/001")).status, 1);
+    const auto none = standard.BackEnd().GetRangeSpec({AcceptedStandard::Message("LOVE LETTER"), "0033/001"});
+    EXPECT_EQ(none.status, 0);
+    EXPECT_FALSE(none.result.items);
     EXPECT_THAT(standard.Log(),
                 Contains(HasSubstr("Baseline not found in GetRangeSpec ZoroId: " + AcceptedStandard::Id())));
 }
@@ -97,13 +102,9 @@ TEST(LegalCharacters, AreListedOneByOneAndInShort) {
     };
     for (const auto& each : cases) {
         const FieldId field = AcceptedStandard::Field(each.key);
-        std::string characters = "what was there";
-        EXPECT_EQ(standard.BackEnd().GetLegalChars(nullptr, &field, 0, false, characters), 0);
-        EXPECT_EQ(characters, each.characters) << each.key;
-        Delegate::OptionalText description;
-        int unused = 0;
-        EXPECT_EQ(standard.BackEnd().LegalChars(nullptr, &field, 0, description, unused), 0);
-        EXPECT_EQ(description, each.description) << each.key;
+        EXPECT_EQ(standard.BackEnd().GetLegalChars(nullptr, &field, 0, false).result, each.characters)
+            << each.key;
+        EXPECT_EQ(standard.BackEnd().LegalChars(nullptr, &field, 0).result, each.description) << each.key;
     }
 }
 
@@ -111,16 +112,17 @@ TEST(LegalCharacters, OfAnUnknownFieldAreTheMarkerForNoData) {
     AcceptedStandard standard;
     const FieldId field = AcceptedStandard::Field("0099/001");
     const FieldId otherMessage{AcceptedStandard::Message("LOVE LETTER"), "0033/001"};
-    std::string characters;
-    Delegate::OptionalText description;
-    int unused = 0;
-    EXPECT_EQ(standard.BackEnd().GetLegalChars(nullptr, &field, 0, false, characters), 0);
-    EXPECT_EQ(characters, "-");
-    EXPECT_EQ(standard.BackEnd().LegalChars(nullptr, &field, 0, description, unused), 1);
-    EXPECT_EQ(standard.BackEnd().GetLegalChars(nullptr, &otherMessage, 0, false, characters), 0);
-    EXPECT_EQ(characters, "");
-    EXPECT_EQ(standard.BackEnd().LegalChars(nullptr, &otherMessage, 0, description, unused), 0);
-    EXPECT_FALSE(description);
+    const auto characters = [&](const FieldId& of) {
+        const auto [status, text] = standard.BackEnd().GetLegalChars(nullptr, &of, 0, false);
+        return std::to_string(status) + " " + text;
+    };
+    EXPECT_EQ(characters(field), "0 -");
+    EXPECT_EQ(characters(otherMessage), "0 ");
+    const auto description = standard.BackEnd().LegalChars(nullptr, &field, 0);
+    const auto ofOtherMessage = standard.BackEnd().LegalChars(nullptr, &otherMessage, 0);
+    EXPECT_EQ(description.status, 1);
+    EXPECT_EQ(ofOtherMessage.status, 0);
+    EXPECT_FALSE(description.result || ofOtherMessage.result);
 }
 
 }  // namespace

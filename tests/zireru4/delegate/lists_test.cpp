@@ -15,32 +15,21 @@ using testing::IsEmpty;
 TEST(Lists, AreEmptyBeforeAStandardIsImported) {
     const OwnSchemaFolder folder;
     Zireru4Delegate backEnd;
-    TEXT_LIST_T* ids = nullptr;
-    EXPECT_EQ(backEnd.GetZoroIDList(ids), 0);
-    EXPECT_FALSE(ids);
-    CatalogueList catalogues;
-    EXPECT_EQ(backEnd.GetAllZoroList(catalogues), 0);
-    EXPECT_THAT(catalogues, IsEmpty());
-    MtfTemplateList* templates = nullptr;
-    EXPECT_EQ(backEnd.GetMtfTemplateList('A', nullptr, 0, templates), 0);
-    EXPECT_FALSE(templates);
-    MTF_MESSAGE_LIST_T* messages = nullptr;
-    EXPECT_EQ(backEnd.GetMtfList(AcceptedStandard::Id(), messages), 1);
+    EXPECT_FALSE(backEnd.GetZoroIDList().result);
+    EXPECT_THAT(backEnd.GetAllZoroList().result, IsEmpty());
+    EXPECT_FALSE(backEnd.GetMtfTemplateList('A', nullptr, 0).result);
+    EXPECT_EQ(backEnd.GetMtfList(AcceptedStandard::Id()).status, 1);
 }
 
 TEST(Lists, ShowAnImportedStandardWithItsMessages) {
     AcceptedStandard standard;
-    TEXT_LIST_T* first = nullptr;
-    standard.BackEnd().GetZoroIDList(first);
-    const Owned<TEXT_LIST_T> ids(first);
+    const Owned<TEXT_LIST_T> ids = standard.BackEnd().GetZoroIDList().result;
     ASSERT_TRUE(ids);
     EXPECT_EQ(ids->text, AcceptedStandard::Id());
     EXPECT_FALSE(ids->next);
 
-    MTF_MESSAGE_LIST_T* firstMessage = nullptr;
-    EXPECT_EQ(standard.BackEnd().GetMtfList("urn:huts:mtf:RARUVUZO:1.0:HUT_REPORT", firstMessage), 1);
-    ASSERT_EQ(standard.BackEnd().GetMtfList(AcceptedStandard::Id(), firstMessage), 0);
-    const Owned<MTF_MESSAGE_LIST_T> messages(firstMessage);
+    EXPECT_EQ(standard.BackEnd().GetMtfList("urn:huts:mtf:RARUVUZO:1.0:HUT_REPORT").status, 1);
+    const Owned<MTF_MESSAGE_LIST_T> messages = standard.BackEnd().GetMtfList(AcceptedStandard::Id()).result;
     std::vector<std::string> names;
     for (const auto* message = messages.get(); message; message = message->next) {
         names.push_back(std::string(message->mtf_id) + ": " + message->name + ", " + message->class_name +
@@ -50,12 +39,9 @@ TEST(Lists, ShowAnImportedStandardWithItsMessages) {
                                    "BED REQUEST: REQUEST FOR BEDS IN ANOTHER HUT, RARUVUZO 1, Y",
                                    "SUPPLY ORDER: ORDER OF GOODS FROM THE DEPOT, RARUVUZO 1, Y"));
 
-    CatalogueList catalogues;
-    for (int time = 0; time < 2; ++time) {  // the second time there is nothing to add
-        standard.BackEnd().GetAllZoroList(catalogues);
-        ASSERT_EQ(catalogues.size(), 1);
-        EXPECT_EQ(catalogues[0]->messages.size(), 3);
-    }
+    const CatalogueList catalogues = standard.BackEnd().GetAllZoroList().result;
+    ASSERT_EQ(catalogues.size(), 1);
+    EXPECT_EQ(catalogues[0]->messages.size(), 3);
     EXPECT_EQ(catalogues[0]->zoroId, AcceptedStandard::Id());
     EXPECT_EQ(catalogues[0]->name, "RARUVUZO 1.0");
     EXPECT_EQ(catalogues[0]->version, "1.0");
@@ -68,17 +54,13 @@ TEST(Lists, ShowAnImportedStandardWithItsMessages) {
 
 class TemplateLists : public testing::Test {
 protected:
-    TemplateLists() { standard_.BackEnd().GetAllZoroList(catalogues_); }
-
     MtfMfmLmcList& Catalogue() { return *catalogues_[0]; }
     MtfMfmMessageTree& BedRequest() { return *Catalogue().messages[1]; }
 
     /// The listed templates, after the catalogue has been saved as it is now.
     std::vector<std::string> Listed(int options, const MessageIdList* messages = nullptr) {
         EXPECT_EQ(standard_.BackEnd().SaveAllZoroList(catalogues_), 0);
-        MtfTemplateList* first = nullptr;
-        EXPECT_EQ(standard_.BackEnd().GetMtfTemplateList('A', messages, options, first), 0);
-        const std::unique_ptr<MtfTemplateList> templates(first);
+        const auto templates = standard_.BackEnd().GetMtfTemplateList('A', messages, options).result;
         std::vector<std::string> names;
         for (const auto* entry = templates.get(); entry; entry = entry->next.get()) {
             names.push_back(entry->type + (" " + entry->name));
@@ -91,7 +73,7 @@ protected:
     }
 
     AcceptedStandard standard_;
-    CatalogueList catalogues_;
+    const CatalogueList catalogues_ = standard_.BackEnd().GetAllZoroList().result;
 };
 
 TEST_F(TemplateLists, LeaveOutWhatIsSetAsideOrNotValidToday) {

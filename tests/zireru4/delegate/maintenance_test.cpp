@@ -27,8 +27,7 @@ CatalogueList Decision(char state) {
 TEST(Baselines, AreAcceptedWithWhatTheHostHasDecidedAndDeletedOnce) {
     const OwnSchemaFolder schemas;
     Zireru4Delegate backEnd;
-    CatalogueList imported;
-    ASSERT_EQ(backEnd.ImportFile(nullptr, StandardCopy().File().c_str(), false, imported), 0);
+    ASSERT_EQ(backEnd.ImportFile(nullptr, StandardCopy().File(), false).status, 0);
     ASSERT_EQ(backEnd.SaveAllZoroList(Decision(1)), 0);
 
     const fs::path folder = schemas.Path() / "huts_1.0_RARUVUZO";
@@ -44,9 +43,7 @@ TEST(Baselines, AreAcceptedWithWhatTheHostHasDecidedAndDeletedOnce) {
         EXPECT_EQ(baseline.FindMessage("BED REQUEST")->validTo, 1234);
         EXPECT_EQ(baseline.FindMessage("HUT REPORT")->state, RecordState::Active);
     }
-    bool needed = true;
-    EXPECT_EQ(backEnd.DataUpdateNeeded(needed), 0);
-    EXPECT_FALSE(needed);
+    EXPECT_FALSE(backEnd.DataUpdateNeeded().result);
 
     EXPECT_EQ(backEnd.SaveAllZoroList(Decision(3)), 0);
     EXPECT_FALSE(fs::exists(folder));

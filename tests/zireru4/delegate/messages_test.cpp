@@ -8,11 +8,7 @@
 namespace Dunex::Engine {
 namespace {
 
-RAW_T AsRaw(std::string& text) {
-    return {static_cast<std::uint32_t>(text.size()), text.data()};
-}
-
-std::string CodesOf(const ErrorListHandle& errors) {
+std::string CodesOf(const Delegate::Errors& errors) {
     std::string codes;
     for (const auto* error = errors.get(); error; error = error->next)
         codes += std::to_string(error->code) + " ";
@@ -32,8 +28,7 @@ TEST(Messages, AreThoseOfTheStandardThatFitsBest) {
     inns.Replace("fields.xsd", ">CLEAR<", ">SUNNY<");
     inns.Replace("sets.xsd", "fixed=\"CLOSED\"", "fixed=\"SHUT\"");
     inns.Replace("sets.xsd", "Identifier>CLOSED<", "Identifier>SHUT<");
-    CatalogueList imported;
-    ASSERT_EQ(standard.BackEnd().ImportFile(nullptr, inns.File().c_str(), true, imported), 0);
+    ASSERT_EQ(standard.BackEnd().ImportFile(nullptr, inns.File(), true).status, 0);
 
     const std::string open = "BEDS/5//\nPARTY/TOM/1/14SEP/-//";  // the same in both
     const struct {
@@ -49,46 +44,25 @@ TEST(Messages, AreThoseOfTheStandardThatFitsBest) {
         {"0730/-1/HAIL/0.1", "ASLEEP/5//", Status::kNoTree, "inns", "4 "},  // no tree in either
     };
     for (const auto& each : cases) {
-        std::string text = kHead + "WEATHER/" + each.weather + "//\n" + each.closure + "\n" + kNews;
-        MsgIdHandle message;
-        ErrorListHandle errors;
-        TreeHandle tree;
-        EXPECT_EQ(standard.BackEnd().IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, message.slot(),
-                                                            errors.slot(), tree, false),
-                  each.status)
-            << text;
-        EXPECT_EQ(message->zoroId, "urn:" + std::string(each.chosen) + ":mtf:RARUVUZO:1.0") << text;
-        EXPECT_EQ(CodesOf(errors), each.codes) << text;
-        EXPECT_EQ(bool(tree), each.status != Status::kNoTree) << text;
+        const std::string text = kHead + "WEATHER/" + each.weather + "//\n" + each.closure + "\n" + kNews;
+        const MessageAnswer answer = standard.BackEnd().IdentifyAndValidateMsg(text, kReportAllErrors, false);
+        EXPECT_EQ(answer.status, each.status) << text;
+        EXPECT_EQ(answer.id->zoroId, "urn:" + std::string(each.chosen) + ":mtf:RARUVUZO:1.0") << text;
+        EXPECT_EQ(CodesOf(answer.errors), each.codes) << text;
+        EXPECT_EQ(bool(answer.tree), each.status != Status::kNoTree) << text;
     }
 }
 
 class KnownMessage : public testing::Test {
 protected:
-    struct Answer {
-        int status = 0;
-        ErrorListHandle errors;
-        TreeHandle tree;
-        char form = '?';
-    };
-
     Zireru4Delegate& BackEnd() { return standard_.BackEnd(); }
 
-    Answer Parse(const MsgId& id, std::string text) {
-        Answer answer;
-        SET_LINE_LIST_T* lines = nullptr;
-        answer.status = BackEnd().ParseMsg(&id, 0, 0, 0, AsRaw(text), answer.form, answer.tree, lines,
-                                           answer.errors.slot(), false, nullptr);
-        EXPECT_FALSE(lines);
-        return answer;
+    MessageAnswer Parse(const MsgId& id, const std::string& text) {
+        return BackEnd().ParseMsg(&id, text, 0, 0, 0, false);
     }
 
-    Answer ValidateBuffer(const MsgId* id, std::string text, int flags) {
-        Answer answer;
-        RAW_T unused{};
-        answer.status = BackEnd().ValidateBuffer(id, flags, 0, 0, AsRaw(text), answer.errors.slot(), false,
-                                                 false, unused);
-        return answer;
+    Answer<Delegate::Errors> ValidateBuffer(const MsgId* id, const std::string& text, int options) {
+        return BackEnd().ValidateBuffer(id, text, options, 0, 0, false, false);
     }
 
     AcceptedStandard standard_;
@@ -108,14 +82,14 @@ TEST_F(KnownMessage, IsReadWithTheErrorsOfItsText) {
         {"WEATHER/0730/-1/HAIL/0.1//  \n", Status::kNotRead, "6 "},
     };
     for (const auto& each : cases) {
-        const Answer answer = Parse(report_, kHead + each.text);
+        const MessageAnswer answer = Parse(report_, kHead + each.text);
         EXPECT_EQ(answer.status, each.status) << each.text;
         EXPECT_EQ(CodesOf(answer.errors), each.codes) << each.text;
         EXPECT_TRUE(answer.tree) << each.text;
         EXPECT_EQ(answer.form, 't');
     }
 
-    const Answer unknown = Parse(unknown_, kHead);
+    const MessageAnswer unknown = Parse(unknown_, kHead);
     EXPECT_EQ(unknown.status, Status::kNotRead);
     EXPECT_FALSE(unknown.tree || unknown.errors);
     EXPECT_EQ(unknown.form, 0);
@@ -132,17 +106,16 @@ TEST_F(KnownMessage, IsCheckedAsTextAndAsTree) {
         {kReportAllErrors | kCheckRequiredFields, "38 62 "},
     };
     for (const auto& each : cases) {
-        const Answer asText = ValidateBuffer(&report_, text, each.flags);
+        const auto asText = ValidateBuffer(&report_, text, each.flags);
         EXPECT_EQ(asText.status, 0);
-        EXPECT_EQ(CodesOf(asText.errors), each.codes);
-        EXPECT_EQ(asText.errors->line, 3);
+        EXPECT_EQ(CodesOf(asText.result), each.codes);
+        EXPECT_EQ(asText.result->line, 3);
 
-        ErrorListHandle errors;
-        EXPECT_EQ(BackEnd().ValidateMsg(&report_, each.flags, 0, 0, 0, Parse(report_, text).tree.get(),
-                                        errors.slot(), false, false),
-                  0);
-        EXPECT_EQ(CodesOf(errors), each.codes);
-        EXPECT_EQ(errors->line, 0);
+        const auto asTree = BackEnd().ValidateMsg(&report_, Parse(report_, text).tree.get(), each.flags, 0, 0,
+                                                  0, false, false);
+        EXPECT_EQ(asTree.status, 0);
+        EXPECT_EQ(CodesOf(asTree.result), each.codes);
+        EXPECT_EQ(asTree.result->line, 0);
     }
 }
 
@@ -160,25 +133,19 @@ TEST_F(KnownMessage, HasAStatusOfItsOwnForEachQuestionThatFails) {
         {nullptr, kHead, Status::kInvalid, "30 "},  // the weather is missing
     };
     for (const auto& each : cases) {
-        const Answer answer = ValidateBuffer(each.id, each.text, 0);
+        const auto answer = ValidateBuffer(each.id, each.text, 0);
         EXPECT_EQ(answer.status, each.status) << each.text;
-        EXPECT_EQ(CodesOf(answer.errors), each.codes) << each.text;
+        EXPECT_EQ(CodesOf(answer.result), each.codes) << each.text;
     }
 
-    ErrorListHandle errors;
-    EXPECT_EQ(BackEnd().ValidateMsg(&unknown_, 0, 0, 0, 0, nullptr, errors.slot(), false, false),
+    EXPECT_EQ(BackEnd().ValidateMsg(&unknown_, nullptr, 0, 0, 0, 0, false, false).status,
               Status::kNoDefinition);
-    std::string empty;
-    MessageIdListHandle candidates;
-    EXPECT_EQ(BackEnd().IdentifyMsg(AsRaw(empty), candidates.slot()), Status::kNotIdentified);
-    EXPECT_FALSE(candidates);
-    MsgIdHandle message;
-    TreeHandle tree;
-    EXPECT_EQ(BackEnd().IdentifyAndValidateMsg(AsRaw(empty), 0, message.slot(), errors.slot(), tree, false),
-              Status::kNotIdentified);
-    ASSERT_TRUE(message);
-    EXPECT_EQ(message->zoroId + message->className + message->mtfId, "");
-    EXPECT_FALSE(tree || errors);
+    EXPECT_EQ(BackEnd().IdentifyMsg("").status, Status::kNotIdentified);
+    const MessageAnswer nothing = BackEnd().IdentifyAndValidateMsg("", 0, false);
+    EXPECT_EQ(nothing.status, Status::kNotIdentified);
+    ASSERT_TRUE(nothing.id);
+    EXPECT_EQ(nothing.id->zoroId + nothing.id->className + nothing.id->mtfId, "");
+    EXPECT_FALSE(nothing.tree || nothing.errors);
 }
 
 }  // namespace

@@ -19,19 +19,19 @@ protected:
     Processes() { roof_.RenameMessages("ROOF", "SHINGLE", "LADDER"); }
 
     static int Import(Zireru4Delegate& backEnd, const StandardCopy& standard, bool accept) {
-        CatalogueList imported;
-        return backEnd.ImportFile(nullptr, standard.File().c_str(), accept, imported);
+        backEnd.Refresh();
+        return backEnd.ImportFile(nullptr, standard.File(), accept).status;
     }
     static void Accept(Zireru4Delegate& backEnd) {
         const auto catalogue = boost::make_shared<MtfMfmLmcList>();
         catalogue->zoroId = AcceptedStandard::Id();
         catalogue->state = 1;
+        backEnd.Refresh();
         EXPECT_EQ(backEnd.SaveAllZoroList({catalogue}), 0);
     }
     static void Update(Zireru4Delegate& backEnd) {
-        bool failed = true;
-        EXPECT_EQ(backEnd.UpdateSchemas(nullptr, failed), 0);
-        EXPECT_FALSE(failed);
+        backEnd.Refresh();
+        EXPECT_TRUE(backEnd.UpdateSchemas(nullptr).result);
     }
 
     /// How many messages the back-end lists: an export reports each, whether it is selected or not.
@@ -42,6 +42,7 @@ protected:
         } counter;
         Delegate::Texts unused;
         bool proceed = true;
+        backEnd.Refresh();
         backEnd.ExportToFolder("", {"none of them"}, unused, &counter, proceed);
         return counter.count;
     }
