@@ -2,17 +2,31 @@
 
 #include "runtime/ascii.h"
 
+namespace {
+
+/// Beyond ASCII it is part of a letter, which stays as it is.
+bool IsLetterPart(char c) {
+    return static_cast<unsigned char>(c) > 127 || Ascii::IsLetter(c);
+}
+
+}  // namespace
+
 std::string CapitalizeWords(std::string_view text, bool capitalize, bool everyWord) {
     std::string result(text);
     if (!capitalize) return result;
 
     bool atStart = true;
     for (char& c : result) {
-        const bool beyondAscii =
-            static_cast<unsigned char>(c) > 127;  // part of a letter, which stays as it is
-        const bool isLetter = beyondAscii || Ascii::IsLetter(c);
         c = atStart ? Ascii::ToUpper(c) : Ascii::ToLower(c);
-        atStart = !isLetter && everyWord;
+        atStart = !IsLetterPart(c) && everyWord;
+    }
+    return result;
+}
+
+std::string TitleCase(std::string_view text) {
+    std::string result(text);
+    for (std::size_t i = 1; i < result.size(); ++i) {
+        if (IsLetterPart(result[i - 1])) result[i] = Ascii::ToLower(result[i]);
     }
     return result;
 }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "runtime/ascii.h"
+#include "runtime/capitalize_words.h"
 #include "runtime/text_padding.h"
 
 namespace Zireru4::SN {
@@ -21,15 +22,6 @@ constexpr SubscriptPhrase kSubscriptPhrases[] = {
     {Subscript::Previous, Phrase::PreviousOccurrence}, {Subscript::Last, Phrase::LastOccurrence},
     {Subscript::Some, Phrase::SomeOccurrence},         {Subscript::Every, Phrase::EveryOccurrence},
 };
-
-/// MSGID becomes Msgid, GEN TEXT becomes Gen Text.
-std::string TitleCase(std::string_view name) {
-    std::string result(name);
-    for (std::size_t i = 1; i < result.size(); ++i) {
-        if (Ascii::IsLetter(result[i - 1])) result[i] = Ascii::ToLower(result[i]);
-    }
-    return result;
-}
 
 std::string UpperCase(std::string_view name) {
     const std::string_view first = name.substr(0, 1);

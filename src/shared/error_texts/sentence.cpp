@@ -1,0 +1,84 @@
+#include "shared/error_texts/sentence.h"
+
+#include <cstdlib>
+#include <cstring>
+
+#include "api/plain/error_codes.h"
+#include "runtime/ascii.h"
+#include "runtime/c_memory.h"
+#include "runtime/capitalize_words.h"
+#include "runtime/positional_format.h"
+#include "runtime/text_codec.h"
+
+namespace Shared {
+
+namespace {
+
+using Name = char[100];
+
+std::string_view TextOfName(const Name& name) {
+    return {name, strnlen(name, sizeof(Name) - 1)};
+}
+
+/// Names that fill their member are padded with blanks.
+void Tidy(Name& name, bool keepCase) {
+    std::string text(TextOfName(name));
+    if (text.size() == sizeof(Name) - 1 && text.back() == ' ') text = Ascii::TrimRight(text);
+    CopyText(name, keepCase ? text : TitleCase(text));
+}
+
+/// Replaces the one placeholder of a phrase. A host may have changed it to anything.
+std::string FillName(std::string phrase, std::string_view name) {
+    const std::size_t place = phrase.find("%s");
+    return place == std::string::npos ? phrase : phrase.replace(place, 2, name);
+}
+
+}  // namespace
+
+std::optional<std::string> DescribeError(MSG_ERRORCODE_LIST_T& error, const MESSAGE_DEFINITION_T* definition,
+                                         const ErrorTexts& texts, const SentenceOptions& options,
+                                         const RuleWriter& describeRule) {
+    if (error.code < 1 || error.code > static_cast<int>(TextRow::Count)) return std::nullopt;
+
+    // Of a line that is no known set only its text says which one is meant. An earlier call may have changed
+    // case.
+    const bool hasElement = error.element_name[0] != '\0';
+    const bool isUnknownLine = hasElement && Ascii::EqualIgnoringCase(TextOfName(error.set_name), "UNRECOG");
+    const TextForm form = options.longText || isUnknownLine ? TextForm::Long : TextForm::Short;
+    const bool elementNames = options.useElementName || isUnknownLine;
+    for (Name* name : {&error.segment_name, &error.set_name, &error.element_name})
+        Tidy(*name, options.keepCase);
+
+    const std::string segment(TextOfName(error.segment_name));
+    const std::string set(TextOfName(elementNames && hasElement ? error.element_name : error.set_name));
+    const std::string field = std::to_string(error.field_number);
+    const std::string place = error.field_number ? FillName(texts.Text(TextRow::SetContext, form), set)
+                              : error.segment ? FillName(texts.Text(TextRow::SegmentContext, form), segment)
+                                              : texts.Text(TextRow::MessageContext, form);
+    const std::string component =
+        error.component_number > 0 ? " in component " + std::to_string(error.component_number) : "";
+
+    std::string condition;
+    const auto code = static_cast<ErrorCode>(error.code);
+    if (code == ErrorCode::BrokenRule) {
+        condition = describeRule(std::string(TextOf(error.condition)),
+                                 {texts, form, definition, elementNames, options.keepCase});
+    } else if (code == ErrorCode::BrokenAcnRule || code == ErrorCode::UndecidedAcnRule) {
+        condition = TextOf(error.condition);
+    }
+
+    const bool named = !options.placeholders;
+    const std::string sentence = FormatPositional(
+        texts.Text(static_cast<TextRow>(error.code - 1), form), named ? segment : "{1}", named ? set : "{2}",
+        named ? field : "{3}", component, condition, named ? place : "{4}", error.detail, error.min_length,
+        error.max_length, error.lower_bound, error.upper_bound, error.invalid_characters);
+    if (options.placeholders && options.values) {
+        char** values = static_cast<char**>(std::calloc(4, sizeof(char*)));
+        if (!values) throw std::bad_alloc();
+        *options.values = values;
+        for (const std::string* value : {&segment, &set, &field, &place}) *values++ = NewText(*value);
+    }
+    return sentence;
+}
+
+}  // namespace Shared
