@@ -2,7 +2,6 @@
 
 #include <optional>
 #include <string>
-#include <string_view>
 #include <vector>
 
 /// SN rules: what must hold between the sets and fields of a legacy message.
@@ -142,15 +141,5 @@ struct SN_RULE_T {
 
     friend bool operator==(const SN_RULE_T&, const SN_RULE_T&) = default;
 };
-
-struct SnParseResult {
-    std::vector<SN_RULE_T> rules;
-    int counter = 0;  ///< lines with a rule, and one for each step over a syntax error
-    int result =
-        0;  ///< 1: the text ended within a rule or right behind one. 2: conditions were nested too deep
-};
-
-/// Reads a text with one rule in each line. A faulty line is logged and skipped; all other rules hold.
-SnParseResult snvalparse(std::string_view text, std::string_view messageId);
 
 }  // namespace Legacy

@@ -1,0 +1,237 @@
+#include "legacy/rules/sn/parser.h"
+
+#include <string>
+
+#include "legacy/rules/sn/scanner.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+
+// The left operand of a rule has parentheses, "(5)F2", every other one brackets, "[5]F2". Each condition
+// stands in parentheses of its own, and a group of them in one more pair: "(([2]@) & ([3]F1 = "X"))". A line
+// with one rule:
+//
+//     rule       operand demand [condition] | operand "MP" condition
+//     demand     "P" | "M" | comparison values
+//     condition  "(" value "@" ")" | "(" value "!@" ")" | "(" value comparison values ")"
+//                | "(" condition { ("&" | "/") condition } ")"
+//     values     value { ("&" | "/") value }
+
+namespace Legacy {
+
+namespace {
+
+/// Evaluation, writing and destruction all descend into groups.
+constexpr int kDeepestGroup = 1000;
+/// A text can have any number of errors.
+constexpr int kMostLogged = 1000;
+
+struct SyntaxError {};
+struct TooDeep {};
+
+class Parser {
+public:
+    Parser(std::string_view text, std::string_view messageId, bool isWritten)
+        : scanner_(text), messageId_(messageId.empty() ? "<unavailable>" : messageId), isWritten_(isWritten) {
+    }
+
+    SnParseResult Parse() {
+        Next();
+        do {
+            if (Is(SnTokenKind::LineEnd)) {
+                Next();
+                continue;
+            }
+            try {
+                result_.rules.push_back(ParseRule());
+                ++result_.counter;
+                if (!(isWritten_ && Is(SnTokenKind::End))) Expect(SnTokenKind::LineEnd);
+            } catch (const SyntaxError&) {
+                if (!SkipLine()) result_.result = 1;
+            } catch (const TooDeep&) {
+                Log("rule no %d for message %s is nested too deep", result_.counter + 1);
+                result_.result = 2;
+            }
+        } while (!Is(SnTokenKind::End) && result_.result == 0);
+        return std::move(result_);
+    }
+
+private:
+    /// Goes on behind the next line end; false when there is none. Hosts know rule numbers that count each
+    /// token on the way.
+    bool SkipLine() {
+        for (;;) {
+            ++result_.counter;
+            if (++logged_ <= kMostLogged)
+                Log("rule no %d for message %s contained syntax error", result_.counter);
+            if (Is(SnTokenKind::End)) return false;
+            const bool atLineEnd = Is(SnTokenKind::LineEnd);
+            Next();
+            if (atLineEnd) return true;
+        }
+    }
+
+    SN_RULE_T ParseRule() {
+        SN_RULE_T rule;
+        SN_STATEMENT_T& statement = rule.statement;
+        statement.operand = ParseItem('(', ')');
+        if (Accept(SnTokenKind::MandatoryOrProhibited)) {
+            statement.demand = SnDemand::MandatoryOrProhibited;
+            rule.condition = ParseCondition(1);
+            return rule;
+        }
+        if (Accept(SnTokenKind::Prohibited)) {
+            statement.demand = SnDemand::Prohibited;
+        } else if (!Accept(SnTokenKind::Mandatory)) {
+            statement.demand = SnDemand::Comparison;
+            statement.comparison = Expect(SnTokenKind::Comparison).comparison;
+            statement.operands = ParseValues();
+        }
+        if (Is('(')) rule.condition = ParseCondition(1);
+        return rule;
+    }
+
+    SN_CONDITION_T ParseCondition(int depth) {
+        if (depth > kDeepestGroup) throw TooDeep();
+        SN_CONDITION_T condition;
+        Expect('(');
+        if (Is('(')) {
+            do {
+                condition.members.push_back(ParseCondition(depth + 1));
+            } while (AcceptConnector(condition.members.back().connector));
+        } else {
+            condition.operand = ParseValue();
+            if (Accept(SnTokenKind::Occurs)) {
+                condition.test = SnTest::Occurs;
+            } else if (Accept(SnTokenKind::Absent)) {
+                condition.test = SnTest::Absent;
+            } else {
+                condition.comparison = Expect(SnTokenKind::Comparison).comparison;
+                condition.operands = ParseValues();
+            }
+        }
+        Expect(')');
+        return condition;
+    }
+
+    SN_OPERAND_LIST_T ParseValues() {
+        SN_OPERAND_LIST_T values;
+        do {
+            values.push_back({ParseValue()});
+        } while (AcceptConnector(values.back().connector));
+        return values;
+    }
+
+    SN_OPERAND_T ParseValue() {
+        SN_OPERAND_T operand;
+        const SnToken first = token_;
+        if (Accept(SnTokenKind::Integer)) {
+            operand.kind = SnOperandKind::Number;
+            operand.value = first.value;
+        } else if (Accept(SnTokenKind::Literal) || Accept(SnTokenKind::Wildcards)) {
+            operand.kind =
+                first.kind == SnTokenKind::Literal ? SnOperandKind::Literal : SnOperandKind::Wildcards;
+            operand.text = first.text;
+        } else if (Accept(SnTokenKind::FieldId)) {
+            operand.kind = SnOperandKind::FieldId;
+            operand.firstId = Expect(SnTokenKind::Integer).value;
+            Expect('-');
+            operand.secondId = Expect(SnTokenKind::Integer).value;
+        } else if (Accept(SnTokenKind::Remaining)) {
+            operand.kind = SnOperandKind::Remaining;
+            if (Accept('-')) {
+                operand.offset = -Expect(SnTokenKind::Integer).value;
+            } else if (Accept('+') || (isWritten_ && Is(SnTokenKind::Integer))) {
+                operand.offset = Expect(SnTokenKind::Integer).value;
+            }
+        } else {
+            return ParseItem('[', ']');
+        }
+        return operand;
+    }
+
+    /// "(3S)(4)FG,T F2" is a segment, a set in it, the field group and a field. Only values can begin with a
+    /// field.
+    SN_OPERAND_T ParseItem(char open, char close) {
+        SN_OPERAND_T item;
+        const bool isField = Is(SnTokenKind::Field) || Is(SnTokenKind::FieldGroup);
+        if (!(isField && open == '[') && !ParseSet(item, open, close)) return item;
+        if (Accept(SnTokenKind::FieldGroup)) {
+            item.fieldGroup = true;
+            item.groupSubscript = ParseSubscript();
+        }
+        if (Accept(SnTokenKind::Field)) {
+            item.field = Expect(SnTokenKind::Integer).value;
+            item.fieldSubscript = ParseSubscript();
+        }
+        return item;
+    }
+
+    /// Reads segments and a set in them; false when there are only segments.
+    bool ParseSet(SN_OPERAND_T& item, char open, char close) {
+        do {
+            Expect(open);
+            const int number = Expect(SnTokenKind::Integer).value;
+            const SnToken letter = token_;
+            const bool isSegment = Accept(SnTokenKind::Segment);
+            Expect(close);
+            const SnSubscript subscript = ParseSubscript();
+            if (!isSegment) {
+                item.set = number;
+                item.setSubscript = subscript;
+                return true;
+            }
+            item.segments.push_back({number, letter.text == "I", subscript});
+        } while (Is(open));
+        return false;
+    }
+
+    SnSubscript ParseSubscript() {
+        const SnToken subscript = token_;
+        return Accept(SnTokenKind::Subscript) ? subscript.subscript : SnSubscript();
+    }
+
+    bool AcceptConnector(SnConnector& connector) {
+        if (!Is('&') && !Is('/')) return false;
+        connector = Is('&') ? SnConnector::And : SnConnector::Or;
+        Next();
+        return true;
+    }
+
+    bool Is(SnTokenKind kind) const { return token_.kind == kind; }
+    bool Is(char c) const { return Is(SnTokenKind::Character) && token_.text[0] == c; }
+
+    template <class Token> bool Accept(Token expected) {
+        if (!Is(expected)) return false;
+        Next();
+        return true;
+    }
+    template <class Token> SnToken Expect(Token expected) {
+        const SnToken token = token_;
+        if (!Accept(expected)) throw SyntaxError();
+        return token;
+    }
+    void Next() { token_ = scanner_.Next(); }
+
+    void Log(const char* format, int number) const {
+        Log_WriteAt(Here(), format, number, messageId_.c_str());
+    }
+
+    SnScanner scanner_;
+    SnToken token_;
+    const std::string messageId_;
+    const bool isWritten_;
+    SnParseResult result_;
+    int logged_ = 0;
+};
+
+}  // namespace
+
+SnParseResult snvalparse(std::string_view text, std::string_view messageId) {
+    return Parser(text, messageId, false).Parse();
+}
+
+SnParseResult ParseWrittenRule(std::string_view text) {
+    return Parser(text, {}, true).Parse();
+}
+
+}  // namespace Legacy

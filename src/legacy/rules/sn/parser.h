@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "legacy/rules/sn/rule.h"
+
+namespace Legacy {
+
+struct SnParseResult {
+    std::vector<SN_RULE_T> rules = {};
+    int counter = 0;  ///< lines with a rule, and one for each step over a syntax error
+    int result =
+        0;  ///< 1: the text ended within a rule or right behind one. 2: conditions are nested too deep
+};
+
+/// Reads a text with one rule in each line. A faulty line is logged and skipped; all other rules hold.
+SnParseResult snvalparse(std::string_view text, std::string_view messageId);
+
+/// Reads a rule that an error record quotes. There "R2" stands for "R+2".
+SnParseResult ParseWrittenRule(std::string_view text);
+
+}  // namespace Legacy

@@ -1,0 +1,134 @@
+#include "legacy/rules/sn/scanner.h"
+
+#include <algorithm>
+
+#include "legacy/rules/sn/comparators.h"
+#include "runtime/ascii.h"
+#include "runtime/text_numbers.h"
+
+namespace Legacy {
+
+namespace {
+
+struct Word {
+    std::string_view text;
+    SnTokenKind kind;
+};
+
+/// Longer words stand before those that they begin with.
+constexpr Word kWords[] = {
+    {"MP", SnTokenKind::MandatoryOrProhibited},
+    {"QP", SnTokenKind::MandatoryOrProhibited},
+    {"FF", SnTokenKind::FieldId},
+    {"FG", SnTokenKind::FieldGroup},
+    {"!@", SnTokenKind::Absent},
+    {"@", SnTokenKind::Occurs},
+    {"P", SnTokenKind::Prohibited},
+    {"M", SnTokenKind::Mandatory},
+    {"Q", SnTokenKind::Mandatory},
+    {"F", SnTokenKind::Field},
+    {"S", SnTokenKind::Segment},
+    {"I", SnTokenKind::Segment},
+    {"R", SnTokenKind::Remaining},
+    {"\n", SnTokenKind::LineEnd},
+};
+
+std::size_t CountDigits(std::string_view text) {
+    return static_cast<std::size_t>(std::ranges::find_if_not(text, Ascii::IsDigit) - text.begin());
+}
+
+/// A text in quotes that is not empty and has no control character but line ends; 0 when there is none.
+std::size_t LengthOfLiteral(std::string_view text) {
+    if (!text.starts_with('"')) return 0;
+    const auto end = std::find_if(text.begin() + 1, text.end(), [](char c) {
+        return c == '"' || (c > 0 && c < ' ' && c != '\n') || c == 127;
+    });
+    const auto length = static_cast<std::size_t>(end - text.begin());
+    return end != text.end() && *end == '"' && length > 1 ? length + 1 : 0;
+}
+
+/// Literals with single stars between them, before and behind them. `stars` counts these.
+std::size_t LengthOfLiterals(std::string_view text, int& stars) {
+    std::size_t length = text.starts_with('*');
+    stars = static_cast<int>(length);
+    for (;;) {
+        const std::size_t literal = LengthOfLiteral(text.substr(length));
+        if (!literal) return length > 1 ? length : 0;
+        length += literal;
+        if (!text.substr(length).starts_with('*')) return length;
+        ++length;
+        ++stars;
+    }
+}
+
+}  // namespace
+
+SnToken SnScanner::Next() {
+    SkipBlanks();
+    if (rest_.empty()) return {};
+
+    const char first = rest_[0];
+    if (Ascii::IsDigit(first)) {
+        SnToken token = Take(SnTokenKind::Integer, CountDigits(rest_));
+        token.value = ToInt32(token.text);
+        return token;
+    }
+    if (first == '"' || first == '*') {
+        int stars = 0;
+        if (const std::size_t length = LengthOfLiterals(rest_, stars))
+            return Take(stars ? SnTokenKind::Wildcards : SnTokenKind::Literal, length);
+    }
+    if (first == ',' && rest_.size() > 1) {
+        const std::size_t digits = rest_[1] == '0' ? 0 : CountDigits(rest_.substr(1));
+        const std::size_t letter = kSnSubscriptLetters.find(rest_[1]);
+        if (digits) {
+            SnToken token = Take(SnTokenKind::Subscript, 1 + digits);
+            token.subscript = {SnSubscriptKind::Number, ToInt32(token.text.substr(1))};
+            return token;
+        }
+        if (rest_[1] != ' ' && letter != std::string_view::npos) {
+            SnToken token = Take(SnTokenKind::Subscript, 2);
+            token.subscript = {static_cast<SnSubscriptKind>(letter)};
+            return token;
+        }
+    }
+
+    std::size_t longest = 0;
+    SnComparison comparison = SnComparison::None;
+    for (std::size_t code = 0; code < static_cast<std::size_t>(SnComparison::None); ++code) {
+        const std::string_view written = kSnComparators[code].written;
+        if (written.size() <= longest || !rest_.starts_with(written)) continue;
+        longest = written.size();
+        comparison = static_cast<SnComparison>(code);
+    }
+    if (longest) {
+        SnToken token = Take(SnTokenKind::Comparison, longest);
+        token.comparison = comparison;
+        return token;
+    }
+    for (const Word& word : kWords) {
+        if (rest_.starts_with(word.text)) return Take(word.kind, word.text.size());
+    }
+    return Take(SnTokenKind::Character, 1);
+}
+
+void SnScanner::SkipBlanks() {
+    while (!rest_.empty()) {
+        const std::size_t place = all_.size() - rest_.size();
+        if (rest_[0] == ' ' || rest_[0] == '\t') {
+            rest_.remove_prefix(1);
+        } else if (rest_[0] == '%' && lastLineEnd_ != std::string_view::npos && place < lastLineEnd_) {
+            rest_.remove_prefix(rest_.find('\n') + 1);
+        } else {
+            return;
+        }
+    }
+}
+
+SnToken SnScanner::Take(SnTokenKind kind, std::size_t length) {
+    const SnToken token{kind, rest_.substr(0, length)};
+    rest_.remove_prefix(length);
+    return token;
+}
+
+}  // namespace Legacy

@@ -1,0 +1,102 @@
+#include "legacy/rules/sn/parser.h"
+
+#include <gtest/gtest.h>
+
+#include "legacy/rules/sn/rule_text.h"
+#include "runtime/log_file.h"
+
+namespace Legacy {
+namespace {
+
+class SnParser : public testing::Test {
+protected:
+    LogFile log_;
+};
+
+std::string Written(const SnParseResult& result) {
+    std::string text;
+    for (const SN_RULE_T& rule : result.rules) text += sn_write_rule(rule) + '\n';
+    return text;
+}
+
+TEST_F(SnParser, ReadsAllForms) {
+    const struct {
+        const char* rule;
+        const char* written;
+    } cases[] = {
+        {"(5)P", "(5) P "},
+        {"(5)F2,L P", "(5)F2,L P "},
+        {"(5)F2 Q ([4]@)", "(5)F2 Q ([4] @ ) "},
+        {"(3 S)(4)F1,T = [6]F1 / \"ABC\"", "(3S)(4)F1,T = [6]F1 / \"ABC\" "},
+        {"(3I),P(4S)M ([4]!@)", "(3I),P(4S) Q ([4] !@ ) "},
+        {"(7)QP ([2]F3 @= 2)", "(7) QP ([2]F3 @= 2 ) "},
+        {"(1)F2 = FF12-3 / R+2 & R-1 / R", "(1)F2 = FF12-3 / R2 & R-1 / R "},
+        {"(1)FG,T F2,0 ?< 5", "(1)FG,TF2,0 ?< 5 "},
+        {"(2)M (([4]@)&([5]F1 = *\"AB\")/(FG F3,A!=[5],10))",
+         "(2) Q (([4] @ ) & ([5]F1 = *\"AB\" ) / (FGF3,A != [5],10 ) ) "},
+        {"(2)M ((([4]@)/([5]@))&(\"X\"A F2))", "(2) Q ((([4] @ ) / ([5] @ ) ) & (\"X\" A F2 ) ) "},
+        {"(1)F1 = \"A\nB\" ", "(1)F1 = \"A\nB\" "},
+    };
+    for (const auto& c : cases) {
+        const SnParseResult read = snvalparse(std::string(c.rule) + '\n', "M");
+        EXPECT_EQ(Written(read), std::string(c.written) + '\n');
+        EXPECT_EQ(read.counter, 1) << c.rule;
+        EXPECT_EQ(read.result, 0) << c.rule;
+        EXPECT_EQ(ParseWrittenRule(c.written).rules, read.rules) << c.written;
+    }
+    EXPECT_TRUE(log_.Messages().empty());
+}
+
+TEST_F(SnParser, CountsEachStepOverAnError) {
+    const struct {
+        const char* text;
+        const char* written;
+        int counter, result;
+    } cases[] = {
+        {"", "", 1, 1},
+        {"\n \n% nothing\n\n", "", 0, 0},
+        {"(5)P", "(5) P \n", 2, 1},
+        {"(5)P\r\n(6)P\r\n", "(5) P \n(6) P \n", 6, 0},
+        {"(5)P % joins\n(6)P\n(7)P\n", "(7) P \n", 4, 0},
+        {"(5)P %", "(5) P \n", 3, 1},
+        {"(5)F1,05 P\n(6)P\n", "(6) P \n", 4, 0},
+        {"(5)F1 = \"\t\"\n(6)P\n", "(6) P \n", 4, 0},
+        {"(5\n(6)P ([7]@\n(8)M([3])\n(9)P\n", "(9) P \n", 5, 0},
+        {"(5)MPQ\n(6)PM\n[7]P\n(3S)F1 P\n", "(6) P \n", 14, 0},
+        {"(5)M ([4]@) & ([3]@)\n", "(5) Q ([4] @ ) \n", 9, 0},
+    };
+    for (const auto& c : cases) {
+        const SnParseResult read = snvalparse(c.text, "M");
+        EXPECT_EQ(Written(read), c.written) << c.text;
+        EXPECT_EQ(read.counter, c.counter) << c.text;
+        EXPECT_EQ(read.result, c.result) << c.text;
+    }
+}
+
+TEST_F(SnParser, NamesTheFaultyRule) {
+    snvalparse("(1)P\n\n(2)Z\n", "AIRTASK");
+    ASSERT_EQ(log_.Messages().size(), 2u);
+    EXPECT_NE(log_.Messages()[0].find("rule no 2 for message AIRTASK contained syntax error"),
+              std::string::npos);
+    snvalparse("(1)Z", "");
+    EXPECT_NE(log_.Messages()[2].find("rule no 1 for message <unavailable> contained"), std::string::npos);
+}
+
+TEST_F(SnParser, SurvivesHostileTexts) {
+    const std::string many(100'000, '(');
+    EXPECT_EQ(snvalparse("(1)P\n(2)M " + many + "\n(3)P\n", "M").result, 2);
+    EXPECT_EQ(snvalparse("(1)P\n(2)M " + many + "\n(3)P\n", "M").rules.size(), 1u);
+    for (const char* piece : {"\"", "*", "%", "*\"", ",", "(1)Z "}) {
+        std::string text;
+        for (int i = 0; i < 100'000; ++i) text += piece;
+        EXPECT_EQ(snvalparse("(1)P\n" + text, "M").rules.size(), 1u) << piece;
+    }
+    std::string deep = "[1]@";
+    for (int i = 0; i < 999; ++i) deep = '(' + deep + ')';
+    const SnParseResult read = snvalparse("(1)P (" + deep + ")\n", "M");
+    ASSERT_EQ(read.rules.size(), 1u);
+    EXPECT_EQ(ParseWrittenRule(sn_write_rule(read.rules[0])).rules, read.rules);
+}
+
+}  // namespace
+}  // namespace Legacy
