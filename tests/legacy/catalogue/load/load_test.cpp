@@ -1,0 +1,268 @@
+#include "legacy/catalogue/load/load.h"
+
+#include <gmock/gmock.h>
+
+#include "examples/catalogue/sample_catalogue.h"
+#include "legacy/catalogue/load/loaded_catalogue.h"
+#include "legacy/catalogue/mission/mission_file_error.h"
+
+namespace Legacy {
+namespace {
+
+using testing::ElementsAre;
+
+using Texts = std::vector<std::string>;
+
+Texts TextsOf(const Store::List<Store::Text>& list) {
+    Texts texts;
+    for (const std::string_view text : list) texts.emplace_back(text);
+    return texts;
+}
+
+/// A class "ANY", some codes, and perhaps a field "0001/001".
+Mission::File FileWith(std::vector<Mission::Field> fields) {
+    Mission::File file;
+    file.classes = {{.name = "ANY",
+                     .maximumLineLength = 69,
+                     .type = "ADatP-3",
+                     .characterClasses = {{.bit = 1, .letter = 'A'}, {.bit = 2, .letter = 'N'}}}};
+    file.codes = {{.key = 1, .code = "BB"},          {.key = 2, .code = "A"},
+                  {.key = 3, .code = "1 THROUGH 9"}, {.key = 4, .code = "LITERAL ABC"},
+                  {.key = 5, .code = "ÆØÅ"},         {.key = 5, .code = "SECOND"}};
+    for (Mission::Field& field : fields) {
+        if (field.id.empty()) field.id = "0001/001";
+        if (field.className.empty()) field.className = "ANY";
+    }
+    file.fields = std::move(fields);
+    return file;
+}
+
+TEST(Loading, SortsTheCodesOfAFieldIntoValuesAndRanges) {
+    struct Case {
+        std::vector<Mission::FieldCode> codes;
+        char type;
+        Texts values, ranges;
+        unsigned minimumLength, maximumLength;
+    };
+    for (const Case& expected : {Case{{}, 'N', {}, {}, 2, 2},
+                                 {{{1}}, 'S', {"BB"}, {}, 2, 2},
+                                 {{{1}, {2}}, 'V', {"A", "BB"}, {}, 1, 2},
+                                 {{{3}}, 'R', {}, {"1 THROUGH 9"}, 2, 2},
+                                 {{{1}, {2}, {3}}, 'B', {"A", "BB"}, {"1 THROUGH 9"}, 1, 2},
+                                 {{{5}}, 'S', {"ÆØÅ"}, {}, 2, 3},
+                                 // the last code decides whether a field is a literal one
+                                 {{{4}}, 'l', {}, {"LITERAL ABC"}, 2, 2},
+                                 {{{1}, {4}}, 'L', {"BB"}, {"LITERAL ABC"}, 2, 2},
+                                 {{{4}, {1}}, 'B', {"BB"}, {"LITERAL ABC"}, 2, 2}}) {
+        const LoadedCatalogue catalogue(
+            FileWith({{.minimumLength = 2, .maximumLength = 2, .codes = expected.codes}}));
+        const Model::Field& field = *catalogue->fields.Find("0001/001", "ANY");
+        EXPECT_EQ(field.legalValuesType, expected.type);
+        EXPECT_EQ(TextsOf(field.values), expected.values);
+        EXPECT_EQ(TextsOf(field.ranges), expected.ranges);
+        EXPECT_EQ(field.minimumLength, expected.minimumLength);
+        EXPECT_EQ(field.maximumLength, expected.maximumLength);
+    }
+}
+
+TEST(Loading, WritesTheLegalValuesOfTemplatesOut) {
+    struct Case {
+        const char* qualifier;
+        char elementType, fieldType;
+        Texts texts, values;
+    };
+    for (const Case& expected :
+         {Case{"V(ALL)", 'N', 'N', {}, {}},
+          {"V(7,5)", 'V', 'N', {"7", "5"}, {"5", "7"}},
+          {"V(12K,\"X\")", 'V', 'N', {"12K", "12000", "X"}, {"12000", "12K", "X"}},
+          {"V(1K-3K,\"X\")", 'B', 'N', {"[1K THROUGH 3K]", "[1000 THROUGH 3000]", "X"}, {}},
+          {"V(5-2M)", 'R', 'N', {"[5 THROUGH 2M]", "[5 THROUGH 2000000]"}, {}},
+          {"P(0002,0001)", 'P', 'P', {"0002", "0001"}, {}}}) {
+        const LoadedCatalogue catalogue(
+            FileWith({{.kind = 'T', .fieldTemplate = "F(N1-7)," + std::string(expected.qualifier) + ":"}}));
+        const Model::Field& field = *catalogue->fields.Find("0001/001", "ANY");
+        ASSERT_EQ(field.elements.size(), 1u);
+        EXPECT_EQ(field.elements[0].legalValuesType, expected.elementType) << expected.qualifier;
+        EXPECT_EQ(field.legalValuesType, expected.fieldType);
+        EXPECT_EQ(TextsOf(field.elements[0].texts), expected.texts);
+        EXPECT_EQ(TextsOf(field.elements[0].values), expected.values);
+        EXPECT_EQ(field.elements[0].characterMask, 2u);
+        EXPECT_EQ(field.elements[0].maximumLength, 7u);
+    }
+
+    const LoadedCatalogue decimals(FileWith({{.kind = 'T', .fieldTemplate = "F(N4.1-2),V(1-9):"}}));
+    EXPECT_EQ(TextsOf(decimals->fields.Find("0001/001", "ANY")->elements[0].texts),
+              Texts{"[1 THROUGH 9](1 TO 2 DECIMAL PLACES)"});
+}
+
+TEST(Loading, GivesFieldsTheFormatOfTheirNumberAndFormatClass) {
+    Mission::File file =
+        FileWith({{.id = "0001/001", .formatClassName = "ANY"},
+                  {.id = "0001/002", .formatClassName = "ANY"},
+                  {.id = "0001/003", .formatClassName = "OTHER"},
+                  {.id = "0001/004", .formatClassName = "ANY", .fieldTemplate = "F(N1),V(ALL):"}});
+    file.formats = {{.number = "0001", .className = "OTHER", .definition = "Other"},
+                    {.number = "0001",
+                     .className = "ANY",
+                     .definition = "Any",
+                     .components = {{.fieldId = "0001/003", .className = "ANY"}, {.fieldId = "0009/001"}}},
+                    {.number = "0002", .className = "ANY", .components = {{}}}};
+    const LoadedCatalogue catalogue(file);
+    const auto find = [&](const char* id) { return catalogue->fields.Find(id, "ANY"); };
+    EXPECT_EQ(find("0001/001")->format, find("0001/002")->format);
+    EXPECT_EQ(find("0001/001")->format->definition, "Any");
+    EXPECT_EQ(find("0001/003")->format->definition, "Other");
+    EXPECT_EQ(find("0001/004")->format, nullptr);
+    const auto& components = find("0001/001")->format->components;
+    ASSERT_EQ(components.size(), 2u);
+    EXPECT_EQ(components[0].field.get(), find("0001/003"));
+    EXPECT_EQ(components[1].field, nullptr);
+}
+
+TEST(Loading, FindsTheRepeatedFieldsOfASet) {
+    struct Case {
+        unsigned type;
+        const char* marks;
+        std::vector<int> positions, groups;
+        int positionCount, firstRepeated, lastRepeated;
+    };
+    for (const Case& expected : {Case{0, " ** ", {1, 2, 3, 4}, {0, 2, 2, 0}, 4, 2, 3},
+                                 {0, "  **", {1, 2, 2, 3}, {0, 0, 3, 3}, 3, 2, 3},
+                                 {2, "    ", {1, 2, 2, 3}, {1, 1, 1, 1}, 3, 1, 3},
+                                 {0, "    ", {1, 2, 3, 4}, {0, 0, 0, 0}, 4, 0, 0}}) {
+        Mission::File file = FileWith({});
+        file.sets = {{.id = "SET", .className = "ANY", .type = expected.type}};
+        for (std::size_t i = 0; i < 4; ++i)
+            file.sets[0].alternatives.push_back(
+                {.position = expected.positions[i], .repeated = expected.marks[i]});
+        const LoadedCatalogue catalogue(file);
+        const Model::Set& set = *catalogue->sets.Find("SET", "ANY");
+        std::vector<int> groups;
+        for (const Model::Alternative& alternative : set.alternatives) groups.push_back(alternative.group);
+        EXPECT_EQ(groups, expected.groups) << expected.marks;
+        EXPECT_EQ(set.positionCount, expected.positionCount);
+        EXPECT_EQ(set.firstRepeated, expected.firstRepeated);
+        EXPECT_EQ(set.lastRepeated, expected.lastRepeated);
+    }
+}
+
+TEST(Loading, MakesLinearSetsWithFreeTextFreeTextSets) {
+    struct Case {
+        char kind;
+        unsigned length, type, expected;
+    };
+    for (const auto& [kind, length, type, expected] :
+         {Case{'E', 68, 0, 0}, {'E', 69, 0, 1}, {'F', 5, 0, 1}, {'F', 5, 4, 4}, {'F', 5, 16, 1}}) {
+        Mission::File file = FileWith({{.fieldNumber = 7, .kind = kind, .maximumLength = length}});
+        file.sets = {{.id = "SET", .className = "ANY", .type = type, .alternatives = {{.fieldNumber = 7}}}};
+        EXPECT_EQ(LoadedCatalogue(file)->sets.Find("SET", "ANY")->type, expected) << kind << length;
+    }
+}
+
+TEST(Loading, MarksTheFirstSetsOfSegments) {
+    const auto rows = [](std::string_view ids, const std::string& repetitions) {
+        std::vector<Mission::Row> result;
+        for (std::size_t i = 0; i < ids.size(); ++i) {
+            const char* id = ids[i] == '(' ? "(START)" : ids[i] == ')' ? "(END)" : "SET";
+            result.push_back({.id = id, .className = "ANY", .repetition = repetitions[i]});
+        }
+        return result;
+    };
+    for (const auto& [ids, given, expected] :
+         {std::tuple("(SSS)", std::string("-R\0*-", 5), std::string("N+\0*-", 5)),
+          {"((S))", "**---", "**I--"},
+          {"(S)SS", "R---R", "*I--*"}}) {
+        Mission::File file = FileWith({});
+        file.messages = {{.id = "MESSAGE", .className = "ANY", .rows = rows(ids, given)}};
+        const LoadedCatalogue catalogue(file);
+        std::string repetitions;
+        for (const Model::Row& row : catalogue->messages.Find("MESSAGE", "")->rows)
+            repetitions += row.repetition;
+        EXPECT_EQ(repetitions, expected) << ids;
+    }
+}
+
+TEST(Loading, KnowsWhereRemarksMayStand) {
+    struct Case {
+        std::vector<const char*> rows;
+        const char* classType;
+        int position;
+    };
+    for (const auto& [ids, classType, position] : {Case{{"A", "B"}, "OTHGOLD", 12},
+                                                   {{"A", "RMKS", "B"}, "OTHGOLD", 0},
+                                                   {{"A", "ENDAT"}, "OTHGOLD", 11},
+                                                   {{"A", "ENDAT"}, "USMTF", 12},
+                                                   {{"A", "DECL"}, "USMTF", 11},
+                                                   {{}, "USMTF", 0}}) {
+        Mission::File file = FileWith({});
+        file.classes[0].type = classType;
+        file.messages = {{.id = "MESSAGE", .className = "ANY"}};
+        int number = 10;
+        for (const char* id : ids)
+            file.messages[0].rows.push_back({.id = id, .className = "ANY", .position = ++number});
+        EXPECT_EQ(LoadedCatalogue(file)->messages.Find("MESSAGE", "")->remarksPosition, position)
+            << classType;
+    }
+}
+
+TEST(Loading, TurnsClassesOfCharactersIntoMasks) {
+    Mission::File file = FileWith({});
+    Mission::CharacterClass letters{.letter = 'A'}, digits{.letter = 'N', .base = 10, .quantifier = 'Y'};
+    letters.table['A'] = 'A';
+    letters.table['a'] = 'A';
+    digits.table['A'] = 'A';
+    digits.table['1'] = '1';
+    file.classes[0].characterClasses = {letters, digits};
+    const LoadedCatalogue catalogue(file);
+    const CLASS_CHARACTERS_T& characters = catalogue->classes.Find("ANY", "")->characters;
+    EXPECT_EQ(characters.masks['A'], 3u);
+    EXPECT_EQ(characters.masks['a'], 0u);
+    EXPECT_EQ(characters.masks['1'], 2u);
+    EXPECT_EQ(characters.equivalents['a'], 'A');
+    EXPECT_EQ(characters.equivalents['B'], 'b');
+    EXPECT_EQ(characters.equivalents['1'], 0);
+    EXPECT_EQ(characters.last_only, 2u);
+    EXPECT_EQ(characters.letters[1], 'N');
+}
+
+TEST(Loading, RefusesFilesThatContradictThemselves) {
+    const auto isRefused = [](const Mission::File& file) {
+        try {
+            LoadedCatalogue catalogue(file);
+            return false;
+        } catch (const MissionFileError&) {
+            return true;
+        }
+    };
+    EXPECT_FALSE(isRefused(FileWith({{.formatClassName = "ANY"}})));
+    EXPECT_TRUE(isRefused(FileWith({{.codes = {{99}}}})));
+    EXPECT_TRUE(isRefused(FileWith({{.className = "MISSING"}})));
+    EXPECT_TRUE(isRefused(FileWith({{.fieldTemplate = "F(A1)"}})));
+    EXPECT_TRUE(isRefused(FileWith({{.fieldTemplate = "F(C1),V(ALL):"}})));
+
+    Mission::File twoFormats = FileWith({{.formatClassName = "ANY"}});
+    twoFormats.formats.assign(2, {.number = "0001", .className = "ANY", .components = {{}}});
+    EXPECT_TRUE(isRefused(twoFormats));
+
+    Mission::File manyCharacterClasses = FileWith({});
+    manyCharacterClasses.classes[0].characterClasses.resize(33);
+    EXPECT_TRUE(isRefused(manyCharacterClasses));
+}
+
+TEST(Loading, LinksEverythingInTheSample) {
+    const LoadedCatalogue catalogue(SampleCatalogue());
+    EXPECT_EQ(std::string_view(catalogue->id), "2024061501");
+    ASSERT_FALSE(catalogue->messages.all.empty());
+    for (const auto& message : catalogue->messages.all) {
+        for (const Model::Row& row : message->rows) {
+            const std::string_view id = row.id;
+            EXPECT_EQ(row.set != nullptr, id != "(START)" && id != "(END)") << id;
+            if (!row.set) continue;
+            for (const Model::Alternative& alternative : row.set->alternatives)
+                EXPECT_NE(alternative.field, nullptr) << std::string_view(alternative.fieldId);
+        }
+    }
+}
+
+}  // namespace
+}  // namespace Legacy
