@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+
+#include "legacy/catalogue/model/catalogue.h"
+#include "shared/message_view/definition_index.h"
+
+namespace Legacy {
+
+class Catalogue;
+
+/// A message of a catalogue for code that serves both back-ends:
+/// catalogue.Get<LegacyMessageView>(message).Index().
+class LegacyMessageView {
+public:
+    LegacyMessageView(const Catalogue& catalogue, const Model::Message& message);
+    LegacyMessageView(const LegacyMessageView&) = delete;  // others keep pointers into the index
+
+    const Shared::DefinitionIndex& Index() const { return index_; }
+
+private:
+    Shared::DefinitionIndex index_;
+};
+
+/// The definition of a set, made once for all messages of its catalogue. Null when the set names a field that
+/// the catalogue lacks.
+const Shared::SetDefinition* FindSetDefinition(const Catalogue& catalogue, const Model::Set& set);
+/// The same for "UNRECOG", the set for lines that no set of the message fits, in messages of this class.
+const Shared::SetDefinition* FindUnrecognisedSet(const Catalogue& catalogue,
+                                                 const Model::Class& messageClass);
+
+/// What a row is, in bits of MESSAGE_AUTOMAT_T::flags.
+enum RowFlags : std::uint32_t { kRepeats = 1, kBeginsSegment = 2, kSegmentStart = 4, kSegmentEnd = 8 };
+std::uint32_t FlagsOf(const Model::Row& row);
+
+/// Whether a position has more than a help text.
+bool IsNamed(const Model::Position& position);
+
+CLASS_DEFINITION_T ClassDefinitionOf(const Model::Class& messageClass);
+
+}  // namespace Legacy
