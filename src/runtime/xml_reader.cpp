@@ -23,6 +23,7 @@ struct XmlReader::State {
     const xmlTextReaderPtr reader;
     bool open;  // false again after a read error
     bool error = false;
+    XmlNodes nodes = XmlNodes::Contents;
 };
 
 namespace {
@@ -89,7 +90,9 @@ bool IsPassedOver(xmlTextReaderPtr reader) {
 
 }  // namespace
 
-XmlReader::XmlReader(std::string_view text) : state_(std::make_unique<State>(ReaderOfText(text))) {
+XmlReader::XmlReader(std::string_view text, XmlNodes nodes)
+    : state_(std::make_unique<State>(ReaderOfText(text))) {
+    state_->nodes = nodes;
     if (state_->open) xmlTextReaderSetErrorHandler(state_->reader, &State::Report, this);
 }
 
@@ -120,9 +123,13 @@ bool XmlReader::Read() {
     int result;
     do {
         result = xmlTextReaderRead(state_->reader);
-    } while (result == 1 && IsPassedOver(state_->reader));
+    } while (result == 1 && state_->nodes == XmlNodes::Contents && IsPassedOver(state_->reader));
     if (result < 0) state_->open = false;
     return result == 1;
+}
+
+std::string_view XmlReader::NameView() const {
+    return View(xmlTextReaderConstName(state_->reader));
 }
 
 std::string_view XmlReader::LocalNameView() const {
@@ -179,8 +186,12 @@ bool XmlReader::IsStartElementNamed(std::string_view name) const {
     return IsStartElement() && LocalNameView() == name;
 }
 
+bool XmlReader::IsEndElement() const {
+    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_END_ELEMENT;
+}
+
 bool XmlReader::IsEndElementNamed(std::string_view name) const {
-    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_END_ELEMENT && LocalNameView() == name;
+    return IsEndElement() && LocalNameView() == name;
 }
 
 bool XmlReader::IsEmptyElement() const {
@@ -189,6 +200,10 @@ bool XmlReader::IsEmptyElement() const {
 
 bool XmlReader::IsProcessingInstruction() const {
     return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_PROCESSING_INSTRUCTION;
+}
+
+bool XmlReader::IsComment() const {
+    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_COMMENT;
 }
 
 bool XmlReader::IsText() const {

@@ -6,13 +6,19 @@
 
 #include <boost/filesystem/path.hpp>
 
-/// Reads an XML document node by node. Passes over comments, and over white space unless xml:space preserves
-/// it. Never loads anything that the document refers to.
+/// What a reader hands out.
+enum class XmlNodes {
+    Contents,  ///< no comments, and white space only where xml:space preserves it
+    Everything,
+};
+
+/// Reads an XML document node by node. Never loads anything that the document refers to.
 ///
 /// Names and values are UTF-8; a text that does not exist is empty.
 class XmlReader {
 public:
-    explicit XmlReader(std::string_view text);  ///< the text must outlive the reader
+    /// The text must outlive the reader.
+    explicit XmlReader(std::string_view text, XmlNodes nodes = XmlNodes::Contents);
     explicit XmlReader(const std::string& text) : XmlReader(std::string_view(text)) {}
     explicit XmlReader(const char* text) : XmlReader(std::string_view(text)) {}
     explicit XmlReader(const boost::filesystem::path& file);  ///< CDATA arrives as text
@@ -28,6 +34,7 @@ public:
 
     std::string GetLocalName() const;  ///< "#text" for text
     std::string GetValue() const;
+    std::string_view NameView() const;       ///< with its prefix; valid until the next Read
     std::string_view LocalNameView() const;  ///< valid until the next Read
     std::string_view ValueView() const;      ///< valid until the next Read
     std::string GetNamespaceUri() const;     ///< with URI escapes undone; throws when one is malformed
@@ -40,9 +47,11 @@ public:
     bool IsNil() const;  ///< xsi:nil="true"; "1" does not count
     bool IsStartElement() const;
     bool IsStartElementNamed(std::string_view name) const;
+    bool IsEndElement() const;
     bool IsEndElementNamed(std::string_view name) const;
     bool IsEmptyElement() const;
     bool IsProcessingInstruction() const;
+    bool IsComment() const;
     bool IsText() const;
     bool IsWhiteSpaceText() const;  ///< only blanks, tabs and line feeds
 

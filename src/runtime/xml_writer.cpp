@@ -33,7 +33,8 @@ const xmlChar* XmlText(const std::string& text) {
     return reinterpret_cast<const xmlChar*>(text.c_str());
 }
 
-/// XML has no form for most control characters, U+FFFE and U+FFFF, not even an escaped one.
+}  // namespace
+
 std::string OnlyXmlCharacters(std::string_view text) {
     constexpr std::string_view kReplacement = "\uFFFD";
     std::string result;
@@ -48,8 +49,6 @@ std::string OnlyXmlCharacters(std::string_view text) {
     }
     return result;
 }
-
-}  // namespace
 
 XmlWriter::XmlWriter() : state_(std::make_unique<State>()) {
     xmlTextWriterStartDocument(state_->writer, nullptr, nullptr, nullptr);

@@ -2,6 +2,11 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
+
+/// A copy with U+FFFD in place of what XML cannot hold: bytes that are no UTF-8, most control characters,
+/// U+FFFE and U+FFFF have no form there, not even an escaped one.
+std::string OnlyXmlCharacters(std::string_view text);
 
 /// Writes an XML document into memory. Texts are UTF-8; characters that XML cannot hold become U+FFFD.
 class XmlWriter {

@@ -2,9 +2,6 @@
 
 #include <algorithm>
 
-#include "runtime/log.h"
-#include "runtime/source_location.h"
-
 namespace {
 
 std::optional<std::string_view> CutOff(std::string_view& rest, char separator) {
@@ -35,13 +32,9 @@ std::vector<std::string> Mtf_Create_String_List_From_String(std::string_view tex
     return lines;
 }
 
-int Extract_Columnar_Header(std::string_view line, std::vector<std::string>& headings) {
-    headings.clear();
-    if (line.empty()) {
-        Log_WriteAt(Here(), "Extract_Columnar_Header(): Validation failed due to missing Columnar Header");
-        return -20019;
-    }
-    line.remove_prefix(1);
-    while (const auto heading = Get_Next_Field(line)) headings.emplace_back(*heading);
-    return 0;
+std::vector<std::string_view> Extract_Columnar_Header(std::string_view line) {
+    std::vector<std::string_view> headings;
+    line.remove_prefix(std::min<std::size_t>(1, line.size()));
+    while (const auto heading = Get_Next_Field(line)) headings.push_back(*heading);
+    return headings;
 }

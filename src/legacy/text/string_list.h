@@ -20,5 +20,5 @@ std::optional<std::string_view> Mtf_Get_Next_Non_Empty_Line(std::string_view& re
 /// All lines of a text. A line feed at its end begins no further line.
 std::vector<std::string> Mtf_Create_String_List_From_String(std::string_view text);
 
-/// The column headings of a line such as "/FROM/TO". Returns 0, or -20019 when the line is empty.
-int Extract_Columnar_Header(std::string_view line, std::vector<std::string>& headings);
+/// The column headings of a line such as "/FROM/TO", as parts of it.
+std::vector<std::string_view> Extract_Columnar_Header(std::string_view line);

@@ -27,6 +27,9 @@ public:
     /// Of a set, or of the segment that a "(START)" row opens.
     std::string_view Of(const IndexedSet& set) const;
 
+    /// The rows that are called so, in ascending order.
+    const std::vector<int>& RowsOf(std::string_view name) const;
+
     /// The element of a field position.
     std::string_view OfPosition(const IndexedSet& set, int position) const;
     /// The element of an alternative inside that of its position; empty when the position has only this one.
@@ -41,8 +44,13 @@ private:
         std::vector<std::vector<std::string>> components;  ///< by alternative
     };
 
+    void NameInside(const SetDefinition& set);
+    static void NameComponents(const FieldAlternative& composite, std::vector<std::string>& names);
+    const SetNames* Inside(const IndexedSet& set) const;
+
     const DefinitionIndex& index_;
-    std::vector<std::string> sets_;                                 ///< in the order of the index
+    std::vector<std::string> sets_;  ///< in the order of the index
+    std::unordered_map<std::string_view, std::vector<int>> rows_;
     std::unordered_map<const SetDefinition*, SetNames> insideSet_;  ///< sets of one definition share them
 };
 

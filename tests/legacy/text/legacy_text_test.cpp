@@ -35,12 +35,8 @@ TEST(StringList, CountsTheEmptyLinesThatItPassesOver) {
 }
 
 TEST(StringList, ColumnHeadingsStandBehindTheFirstCharacter) {
-    std::vector<std::string> headings;
-    EXPECT_EQ(Extract_Columnar_Header("/FROM/TO  /", headings), 0);
-    EXPECT_THAT(headings, ElementsAre("FROM", "TO  "));
-    Log_Suspend();
-    EXPECT_EQ(Extract_Columnar_Header("", headings), -20019);
-    EXPECT_THAT(headings, IsEmpty());
+    EXPECT_THAT(Extract_Columnar_Header("/FROM/TO  /"), ElementsAre("FROM", "TO  "));
+    EXPECT_THAT(Extract_Columnar_Header(""), IsEmpty());
 }
 
 TEST(LegacyText, TrimmingKeepsTheFirstCharacterOfSomeBlankTexts) {

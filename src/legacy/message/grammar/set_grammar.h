@@ -33,7 +33,7 @@ public:
     /// field.
     const Model::Field* FieldOf(int entry) const;
     /// The letter of the entry, or that of the one before it when it has none that counts.
-    char Occurrence(int entry) const;
+    char Occurrence(int entry) const { return occurrences_[static_cast<std::size_t>(entry)]; }
 
     /// The entry `next` may come directly behind `entry`. For 0 and 0 the set may be empty.
     bool MayFollow(int entry, int next) const;
@@ -42,10 +42,29 @@ public:
     /// The column heads of a columnar set, with the blanks that make their widths.
     const std::vector<std::string_view>& ColumnHeads() const { return columnHeads_; }
 
+    /// Where a text may have more than one way through the set: there are positions that may be passed over,
+    /// or fields that repeat before the end.
+    bool HasChoices() const { return hasChoices_; }
+
 private:
+    /// What may follow the fields of a position. Alternatives of one position have the same followers: the
+    /// next position, those behind it that lie behind positions which may be passed over, and the first one
+    /// of the repeated fields that end here.
+    struct Position {
+        int passable = 0;  ///< how many positions from this one on may be passed over
+        int repeatFrom = 0;
+    };
+
+    void FindFollowers();
+    int PositionOf(int entry) const { return entry == 0 ? 0 : Entry(entry).position; }
+
     const Shared::SetDefinition& definition_;
     const Model::Set* set_ = nullptr;
     std::vector<std::string_view> columnHeads_;
+    std::vector<char> occurrences_;    ///< of the entries, from 1
+    std::vector<Position> positions_;  ///< from 0 on
+    int lastRequired_ = 0;             ///< the set may end there or behind it
+    bool hasChoices_ = false;
 };
 
 }  // namespace Legacy

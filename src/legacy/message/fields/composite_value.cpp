@@ -1,0 +1,211 @@
+#include "legacy/message/fields/composite_value.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "api/plain/error_codes.h"
+#include "legacy/catalogue/answers/value_check.h"
+#include "legacy/catalogue/model/catalogue.h"
+#include "legacy/message/fields/structure.h"
+#include "runtime/ascii.h"
+#include "runtime/characters.h"
+#include "runtime/text_numbers.h"
+#include "shared/splitting/strict_split.h"
+
+namespace Legacy {
+
+namespace {
+
+/// A text whose characters can be counted and cut out.
+class CharacterText {
+public:
+    explicit CharacterText(std::string_view text) : text_(text) {
+        if (CountCharacters(text) == text.size()) return;
+        for (std::size_t i = 0; i < text.size(); ++i) {
+            if (BeginsCharacter(text[i])) begins_.push_back(i);
+        }
+        begins_.push_back(text.size());
+    }
+
+    std::size_t Length() const { return begins_.empty() ? text_.size() : begins_.size() - 1; }
+    std::string_view Part(std::size_t begin, std::size_t end) const {
+        if (!begins_.empty()) {
+            begin = begins_[begin];
+            end = begins_[end];
+        }
+        return text_.substr(begin, end - begin);
+    }
+
+private:
+    std::string_view text_;
+    std::vector<std::size_t> begins_;  ///< empty when each character is a byte
+};
+
+struct Element {
+    int minimumLength, maximumLength;
+    const Model::Component* component;
+    const Model::Class* characters;
+};
+
+/// The components of a composite field; none when the catalogue lacks one of them.
+std::vector<Element> ElementsOf(const ValueRules& rules, const Model::Field& field) {
+    std::vector<Element> elements;
+    if (!field.format) return elements;
+    for (const Model::Component& component : field.format->components) {
+        if (!component.field) return {};
+        const auto length = [](std::uint32_t stored) {
+            return static_cast<int>(std::min<std::uint32_t>(stored, std::numeric_limits<int>::max()));
+        };
+        elements.push_back({length(component.field->minimumLength), length(component.field->maximumLength),
+                            &component, &ClassOfField(rules, component.className)});
+    }
+    return elements;
+}
+
+bool HasLegalLength(const Element& element, std::size_t length) {
+    return static_cast<std::size_t>(element.minimumLength) <= length &&
+           length <= static_cast<std::size_t>(element.maximumLength);
+}
+
+bool IsLegal(const ValueRules& rules, const Element& element, std::string_view value, bool isLast) {
+    const Model::Field& field = *element.component->field;
+    return !FindWrongCharacter(*element.characters, value, field.characterMask, isLast ? 'C' : 'E') &&
+           CheckValue(rules.catalogue, field, *element.characters, value).code == 0;
+}
+
+/// What StrictSplit asks. The state is the check sum of the parts before, when it is looked at.
+template <std::size_t states> struct CompositeElements {
+    static constexpr std::size_t kStates = states;
+
+    const ValueRules* rules;
+    const std::vector<Element>* elements;
+    const CharacterText* text;
+
+    std::size_t Count() const { return elements->size(); }
+    const Element& At(std::size_t index) const { return (*elements)[index]; }
+    bool Fits(const Element& element, std::size_t begin, std::size_t length, std::size_t& state) const {
+        if (!HasLegalLength(element, length)) return false;
+        const std::string_view value = text->Part(begin, begin + length);
+        if (!IsLegal(*rules, element, value, &element == &elements->back())) return false;
+        if constexpr (states == 1) return true;
+        Checksum sum(static_cast<int>(state));
+        const bool agrees = sum.Add(element.component->checksum, value);
+        state = static_cast<std::size_t>(sum.Sum());
+        return agrees;
+    }
+};
+
+template <std::size_t states>
+bool Cut(const ValueRules& rules, const std::vector<Element>& elements, const CharacterText& text,
+         std::vector<std::string_view>& parts) {
+    const Shared::StrictSplit<CompositeElements<states>> split({&rules, &elements, &text}, text.Length());
+    if (!split.IsFound()) return false;
+    for (std::size_t i = 0; i < elements.size(); ++i)
+        parts.push_back(text.Part(split.Begin(i), split.End(i)));
+    return true;
+}
+
+/// Each component takes as much as it can hold.
+std::vector<std::string_view> CutByLengths(const std::vector<Element>& elements, const CharacterText& text) {
+    std::vector<std::string_view> parts;
+    std::size_t begin = 0;
+    for (const Element& element : elements) {
+        if (begin == text.Length()) return parts;
+        const std::size_t end =
+            std::min(text.Length(), begin + static_cast<std::size_t>(element.maximumLength));
+        parts.push_back(text.Part(begin, end));
+        begin = end;
+    }
+    if (begin < text.Length()) parts.push_back(text.Part(begin, text.Length()));
+    return parts;
+}
+
+/// Works out, from the last component to the first, how many parts must be wrong when a component begins at a
+/// place.
+std::vector<std::string_view> CutWithFewestErrors(const ValueRules& rules,
+                                                  const std::vector<Element>& elements,
+                                                  const CharacterText& text) {
+    struct Way {
+        int errors = std::numeric_limits<int>::max();
+        std::size_t end = 0;
+    };
+    const std::size_t length = text.Length();
+    std::vector<std::vector<Way>> ways(elements.size(), std::vector<Way>(length + 1));
+    for (std::size_t i = elements.size(); i-- > 0;) {
+        const Element& element = elements[i];
+        const bool isLast = i + 1 == elements.size();
+        for (std::size_t begin = 0; begin <= length; ++begin) {
+            Way& way = ways[i][begin];
+            const std::size_t shortest =
+                isLast ? length : begin + static_cast<std::size_t>(element.minimumLength);
+            const std::size_t longest =
+                isLast ? length : std::min(length, begin + static_cast<std::size_t>(element.maximumLength));
+            for (std::size_t end = shortest; end <= longest; ++end) {
+                const int behind = isLast ? 0 : ways[i + 1][end].errors;
+                if (behind >= way.errors) continue;
+                const bool isRight = HasLegalLength(element, end - begin) &&
+                                     IsLegal(rules, element, text.Part(begin, end), isLast);
+                if (behind + !isRight < way.errors) way = {behind + !isRight, end};
+            }
+        }
+    }
+    std::vector<std::string_view> parts;
+    for (std::size_t i = 0, begin = 0; i < elements.size(); ++i) {
+        const std::size_t end = std::max(begin, ways[i][begin].end);
+        parts.push_back(text.Part(begin, end));
+        begin = end;
+    }
+    return parts;
+}
+
+}  // namespace
+
+bool Checksum::Add(char kind, std::string_view value) {
+    if (kind == 'O') {
+        for (const char c : value) {
+            if (Ascii::IsDigit(c)) sum_ = (sum_ + c - '0') % 10;
+        }
+    } else if (kind == 'R') {
+        const bool agrees = ToInt32(value) == sum_;
+        sum_ = 0;
+        return agrees;
+    }
+    return true;
+}
+
+CompositeParts CutComposite(const ValueRules& rules, const Model::Field& field, std::string_view value,
+                            bool withChecksum) {
+    const std::vector<Element> elements = ElementsOf(rules, field);
+    const CharacterText text(value);
+    const bool hasChecksum = std::ranges::any_of(
+        elements, [](const Element& element) { return element.component->checksum == 'R'; });
+    CompositeParts result;
+    if (withChecksum && hasChecksum) {
+        if (Cut<10>(rules, elements, text, result.parts)) return result;
+        const bool fitsElse = Cut<1>(rules, elements, text, result.parts);
+        result.code = fitsElse ? ErrorCode::WrongChecksum : ErrorCode::IllegalCompositeValue;
+        return result;
+    }
+    if (!Cut<1>(rules, elements, text, result.parts)) result.code = ErrorCode::IllegalCompositeValue;
+    return result;
+}
+
+std::vector<std::string_view> DivideComposite(const ValueRules& rules, const Model::Field& field,
+                                              std::string_view value) {
+    for (const bool withChecksum : {true, false}) {
+        CompositeParts legal = CutComposite(rules, field, value, withChecksum);
+        if (legal.code == ErrorCode::None) return std::move(legal.parts);
+    }
+    const std::vector<Element> elements = ElementsOf(rules, field);
+    const CharacterText text(value);
+    std::size_t shortest = 0, longest = 0;
+    for (const Element& element : elements) {
+        shortest += static_cast<std::size_t>(element.minimumLength);
+        longest += static_cast<std::size_t>(element.maximumLength);
+    }
+    if (shortest <= text.Length() && text.Length() <= longest)
+        return CutWithFewestErrors(rules, elements, text);
+    return CutByLengths(elements, text);
+}
+
+}  // namespace Legacy

@@ -1,0 +1,121 @@
+#include "legacy/message/fields/content.h"
+
+#include "api/plain/error_codes.h"
+#include "legacy/catalogue/answers/value_check.h"
+#include "legacy/catalogue/model/catalogue.h"
+#include "legacy/message/fields/composite_value.h"
+#include "legacy/message/fields/structure.h"
+#include "legacy/message/fields/template_value.h"
+#include "runtime/ascii.h"
+#include "runtime/characters.h"
+
+namespace Legacy {
+
+namespace {
+
+std::string_view Stripped(std::string_view text) {
+    while (!text.empty() && Ascii::IsSpace(text.front())) text.remove_prefix(1);
+    while (!text.empty() && Ascii::IsSpace(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+bool IsFreeText(char kind) {
+    return kind == 'F' || kind == 'f' || kind == 'B';
+}
+
+void Fail(ContentFit& fit, ErrorCode code) {
+    fit.code = code;
+}
+
+/// A single character is wrong.
+void Fail(ContentFit& fit, const WrongPlace& place) {
+    fit.code = ErrorCode::IllegalCombination;
+    fit.line = place.line;
+    fit.column = place.column;
+    fit.length = 1;
+}
+
+ContentFit CheckValueOfEntry(const ValueRules& rules, const SetGrammar& set, int entry,
+                             std::string_view value) {
+    ContentFit fit;
+    fit.length = static_cast<int>(value.size());
+    const Shared::FieldAlternative& definition = set.Entry(entry);
+    const char noData = rules.messageClass.noDataMarker;
+    const bool isNoData = noData == 0 ? value.empty() : value == std::string_view(&noData, 1);
+    if (isNoData) {
+        if (set.Occurrence(entry) == 'R' || !definition.noDataMarker.empty())
+            Fail(fit, ErrorCode::IllegalValue);
+        else if (set.Occurrence(entry) == 'M' && value.empty())
+            Fail(fit, ErrorCode::EmptyField);
+        return fit;
+    }
+    const Model::Class& fieldClass = ClassOfField(rules, definition.className);
+    if (IsFreeText(definition.kind)) {
+        const auto wrong = FindWrongCharacter(fieldClass, value, definition.characterMask, definition.kind);
+        if (wrong) Fail(fit, *wrong);
+        return fit;
+    }
+    const int length = static_cast<int>(CountCharacters(value));
+    if (length < definition.minimumLength)
+        Fail(fit, ErrorCode::FieldTooShort);
+    else if (length > definition.maximumLength)
+        Fail(fit, ErrorCode::FieldTooLong);
+    const Model::Field* const field = set.FieldOf(entry);
+    if (fit.code != ErrorCode::None || !field) return fit;
+
+    if (definition.kind == 'E') {
+        const auto wrong = FindWrongCharacter(fieldClass, value, definition.characterMask, 'E');
+        if (wrong)
+            Fail(fit, *wrong);
+        else
+            Fail(fit, static_cast<ErrorCode>(CheckValue(rules.catalogue, *field, fieldClass, value).code));
+    } else if (definition.kind == 'C') {
+        CompositeParts cut = CutComposite(rules, *field, value, true);
+        Fail(fit, cut.code);
+        if (cut.code == ErrorCode::None) fit.components = std::move(cut.parts);
+    } else if (definition.kind == 'T') {
+        TemplateParts cut = CutTemplate(rules, *field, value);
+        if (!cut.errors.empty()) Fail(fit, ErrorCode::IllegalValue);
+        fit.components = std::move(cut.parts);
+    }
+    return fit;
+}
+
+}  // namespace
+
+ContentFit CheckContent(const ValueRules& rules, const SetGrammar& set, int entry, std::string_view value,
+                        std::string_view descriptor) {
+    if (set.Definition().sfi == "UNRECOG") {
+        ContentFit anything;
+        anything.length = static_cast<int>(value.size());
+        return anything;
+    }
+    const bool isColumn = set.Definition().type == 'C';
+    const std::string_view stripped = Stripped(value);
+    ContentFit fit = CheckValueOfEntry(rules, set, entry, isColumn ? stripped : value);
+    const Shared::FieldAlternative& definition = set.Entry(entry);
+    const char noData = rules.messageClass.noDataMarker;
+    const bool hasValue = !stripped.empty() && !(noData && stripped == std::string_view(&noData, 1));
+    if (hasValue) {
+        const bool hasRightDescriptor = Stripped(descriptor) == definition.descriptor;
+        if (fit.code != ErrorCode::None)
+            fit.bonus = hasRightDescriptor ? 30 : 0;
+        else if (!hasRightDescriptor)
+            fit.code = ErrorCode::WrongDescriptor;
+    }
+    if (isColumn && fit.code == ErrorCode::None && !value.empty()) {
+        const bool isLeft = definition.justification == 'L';
+        if (isLeft && Ascii::IsSpace(value.front())) fit.code = ErrorCode::NotLeftJustified;
+        if (!isLeft && Ascii::IsSpace(value.back())) fit.code = ErrorCode::NotRightJustified;
+    }
+    return fit;
+}
+
+std::optional<std::vector<std::string_view>>
+SplitComposite(const ValueRules& rules, const Model::Field& field, std::string_view value) {
+    CompositeParts cut = CutComposite(rules, field, value, true);
+    if (cut.code != ErrorCode::None) return std::nullopt;
+    return std::move(cut.parts);
+}
+
+}  // namespace Legacy

@@ -1,0 +1,250 @@
+#include "legacy/message/fields/value.h"
+
+#include <algorithm>
+
+#include <boost/regex.hpp>
+
+#include "api/plain/error_codes.h"
+#include "legacy/catalogue/answers/value_check.h"
+#include "legacy/catalogue/files/catalogue.h"
+#include "legacy/message/fields/composite_value.h"
+#include "legacy/message/fields/structure.h"
+#include "legacy/message/fields/template_value.h"
+#include "runtime/ascii.h"
+#include "runtime/characters.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+
+namespace Legacy {
+
+namespace {
+
+/// The pattern of a field in binary messages: catalogue.Get<ValuePattern>(encoding).
+class ValuePattern {
+public:
+    ValuePattern(const Catalogue&, const Model::FieldEncoding& encoding) {
+        const std::string pattern(encoding.regularExpression);
+        if (pattern.empty()) return;
+        try {
+            pattern_.emplace(pattern);
+        } catch (const boost::regex_error& error) {
+            Log_WriteAt(Here(), "Illegal regular expression '%s' of field %s: %s", pattern.c_str(),
+                        std::string(encoding.id).c_str(), error.what());
+        }
+    }
+
+    /// The whole value has this form. A faulty pattern accepts everything.
+    bool Matches(std::string_view value) const {
+        try {
+            return !pattern_ || boost::regex_match(value.begin(), value.end(), *pattern_);
+        } catch (const std::runtime_error&) {  // it would take too long
+            return false;
+        }
+    }
+
+private:
+    std::optional<boost::regex> pattern_;
+};
+
+bool IsFreeText(char kind) {
+    return kind == 'F' || kind == 'f' || kind == 'B';
+}
+
+/// The judgement of one value of a message.
+class ValueJudge {
+public:
+    ValueJudge(const ValueRules& rules, std::string_view messageId, const JudgedValue& judged,
+               std::vector<Finding>& found)
+        : rules_(rules), messageId_(messageId), judged_(judged), found_(found),
+          isBinary_(Model::IsBinary(rules.messageClass)) {}
+
+    void Judge() {
+        const std::size_t before = found_.size();
+        if (HasNoData()) {
+            const bool hasOwnMarker = judged_.field.id == std::string_view("999/001");
+            if (judged_.occurrence == 'R' || hasOwnMarker) return Add(ErrorCode::IllegalValue);
+        } else {
+            if (!JudgeByKind() || found_.size() != before) return;
+        }
+        JudgeFixedValue();
+        JudgePattern(judged_.field, judged_.value, judged_.component);
+    }
+
+private:
+    bool HasNoData() const {
+        const char noData = rules_.messageClass.noDataMarker;
+        return judged_.value.empty() ||
+               (judged_.component == 0 && noData && judged_.value == std::string_view(&noData, 1));
+    }
+
+    /// False when nothing more is to be said of a field of this kind.
+    bool JudgeByKind() {
+        const Model::Field& field = judged_.field;
+        switch (field.kind) {
+        case 'B':
+        case 'F':
+        case 'f':
+            if (JudgeElemental(field, judged_.value, field.kind, judged_.component) && isBinary_ &&
+                CountCharacters(judged_.value) > field.maximumLength) {
+                Add(ErrorCode::FieldTooLong);
+            }
+            return true;
+        case 'E':
+            return JudgeElemental(field, judged_.value, 'E', judged_.component);
+        case 'C':
+            judged_.components ? JudgeComponents() : JudgeComposite();
+            return true;
+        case 'T':
+            for (const TemplateParts::Error& error : CutTemplate(rules_, field, judged_.value).errors) {
+                Add(error.code, error.element);
+            }
+            return false;
+        default:
+            return false;
+        }
+    }
+
+    // ---- Composite fields
+
+    void JudgeComposite() {
+        const std::string_view value = judged_.value;
+        const std::size_t length = CountCharacters(value);
+        if (length < judged_.field.minimumLength) return Add(ErrorCode::FieldTooShort);
+        if (length > judged_.field.maximumLength) return Add(ErrorCode::FieldTooLong);
+        if (value.front() == ' ') return Add(ErrorCode::LeadingBlank);
+        if (value.back() == ' ') return Add(ErrorCode::TrailingBlank);
+        if (CutComposite(rules_, judged_.field, value, true).code != ErrorCode::None) {
+            Add(ErrorCode::IllegalCompositeValue, judged_.component);
+        }
+    }
+
+    void JudgeComponents() {
+        if (!judged_.field.format) return;
+        Checksum sum;
+        int number = 0;
+        for (const Model::Component& component : judged_.field.format->components) {
+            const auto index = static_cast<std::size_t>(number++);
+            if (index >= judged_.components->size() || !component.field) return;
+            const std::string_view value = (*judged_.components)[index];
+            if (!JudgeElemental(*component.field, value, 'C', number)) continue;
+            if (!sum.Add(component.checksum, value)) Add(ErrorCode::WrongChecksum, number);
+            JudgePattern(*component.field, value, number);
+        }
+    }
+
+    // ---- One elemental value
+
+    struct Lengths {
+        std::size_t value, minimum, maximum;
+        bool AreRight() const { return minimum <= value && value <= maximum; }
+    };
+
+    /// Appends the first thing that is wrong; true when there is none.
+    bool JudgeElemental(const Model::Field& field, std::string_view value, char kind, int component) {
+        const bool isFreeText = IsFreeText(kind);
+        const char letter = field.legalValuesType;
+        const bool hasValues = letter == 'S' || letter == 'V';
+        const Lengths lengths{CountCharacters(value), field.minimumLength, field.maximumLength};
+        const bool isOneCharacter = field.minimumLength == 1 && field.maximumLength == 1;
+        const bool blanksCount = !hasValues && !isFreeText && !isOneCharacter && !isBinary_;
+        const bool leading = blanksCount && value.starts_with(' ');
+        const bool trailing = blanksCount && value.ends_with(' ');
+        const Model::Class& fieldClass = ClassOfField(rules_, field.className);
+
+        const bool hasLength = isFreeText || lengths.AreRight();
+        const bool hasStructure = hasLength && !leading && !trailing &&
+                                  !FindWrongCharacter(fieldClass, value, field.characterMask, kind);
+        if (isFreeText && hasStructure) return true;
+        ValueCheck check;
+        if (!isFreeText && (hasStructure || letter == 'R'))
+            check = CheckValue(rules_.catalogue, field, fieldClass, value);
+        if (hasStructure && check.code == 0) return true;
+
+        const auto add = [&](ErrorCode code) { AddDetailed(code, field, component); };
+        if (!hasLength) {
+            add(lengths.minimum == lengths.maximum ? ErrorCode::WrongFixedLength
+                                                   : ErrorCode::LengthOutOfBounds);
+        } else if (letter == 'R' && !check.lowest.empty() && !check.highest.empty()) {
+            add(ErrorCode::NumberOutOfRange);
+            const bool isPadded = check.plainNumbers && lengths.minimum == lengths.maximum &&
+                                  check.lowest.size() < lengths.minimum && !check.lowest.starts_with('-');
+            found_.back().lower_bound =
+                std::string(isPadded ? lengths.minimum - check.lowest.size() : 0, '0');
+            found_.back().lower_bound += check.lowest;
+            found_.back().upper_bound = check.highest;
+        } else if (hasValues) {
+            add(ErrorCode::NotInList);
+        } else if (leading && trailing) {
+            add(ErrorCode::LeadingBlank);
+            add(ErrorCode::TrailingBlank);
+        } else if (leading) {
+            add(ErrorCode::LeadingBlank);
+        } else if (trailing) {
+            add(ErrorCode::TrailingBlank);
+        } else if (!hasStructure) {
+            const bool mayBeCase = letter == 'l' || isFreeText;
+            const bool isCase = mayBeCase && !FindWrongCharacter(fieldClass, Ascii::ToUpper(value),
+                                                                 field.characterMask, kind);
+            add(isCase ? ErrorCode::OnlyUpperCaseMatches : ErrorCode::IllegalCombination);
+        } else {
+            add(static_cast<ErrorCode>(check.code));
+        }
+        return false;
+    }
+
+    // ---- What the place says
+
+    void JudgeFixedValue() {
+        if (!judged_.fixedValue) return;
+        const std::string_view fixed = *judged_.fixedValue;
+        if (judged_.value.empty()) {
+            if (!fixed.empty()) Add(ErrorCode::IllegalValue);
+            return;
+        }
+        for (const std::string_view word : {"MFS_NAME", "MONTH_NAME", "Month"}) {
+            if (fixed == word) return;
+        }
+        if (judged_.value != (fixed == "MTF_ID" ? messageId_ : fixed)) Add(ErrorCode::IllegalValue);
+    }
+
+    void JudgePattern(const Model::Field& field, std::string_view value, int component) {
+        if (!isBinary_ || value.empty()) return;
+        const Model::FieldEncoding* const encoding =
+            rules_.catalogue.Root().encodings.Find(field.id, field.className);
+        if (!encoding) return;
+        const ValuePattern& pattern = rules_.catalogue.Get<ValuePattern>(*encoding);
+        if (pattern.Matches(value)) return;
+        const std::string upper = Ascii::ToUpper(value);
+        Add(upper != value && pattern.Matches(upper) ? ErrorCode::OnlyUpperCaseMatches
+                                                     : ErrorCode::IllegalValue,
+            component);
+    }
+
+    void Add(ErrorCode code, int component = 0) {
+        Finding& finding = found_.emplace_back();
+        finding.code = code;
+        finding.field_number = judged_.position;
+        finding.component_number = component;
+    }
+
+    void AddDetailed(ErrorCode code, const Model::Field& field, int component) {
+        Add(code, component);
+        found_.back().min_length = static_cast<int>(field.minimumLength);
+        found_.back().max_length = static_cast<int>(field.maximumLength);
+    }
+
+    const ValueRules& rules_;
+    const std::string_view messageId_;
+    const JudgedValue& judged_;
+    std::vector<Finding>& found_;
+    const bool isBinary_;
+};
+
+}  // namespace
+
+void JudgeValue(const ValueRules& rules, std::string_view messageId, const JudgedValue& judged,
+                std::vector<Finding>& found) {
+    ValueJudge(rules, messageId, judged, found).Judge();
+}
+
+}  // namespace Legacy

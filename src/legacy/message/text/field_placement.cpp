@@ -1,0 +1,378 @@
+#include "legacy/message/text/field_placement.h"
+
+#include <algorithm>
+#include <span>
+
+#include "api/plain/error_codes.h"
+#include "legacy/catalogue/model/catalogue.h"
+#include "runtime/characters.h"
+
+namespace Legacy {
+
+namespace {
+
+/// How close a value with this error has come to its field.
+int Weight(ErrorCode code, int bonus) {
+    constexpr struct {
+        ErrorCode code;
+        int weight;
+    } kWeights[] = {
+        {ErrorCode::SetNotTerminated, 2},
+        {ErrorCode::NoFieldMarker, 5},
+        {ErrorCode::FieldTooShort, 11},
+        {ErrorCode::FieldTooLong, 12},
+        {ErrorCode::WrongFieldLength, 13},
+        {ErrorCode::IllegalCharacter, 14},
+        {ErrorCode::IllegalCombination, 14},
+        {ErrorCode::ValueOutOfRange, 15},
+        {ErrorCode::WrongValue, 16},
+        {ErrorCode::IllegalValue, 16},
+        {ErrorCode::IllegalCompositeValue, 17},
+        {ErrorCode::WrongChecksum, 20},
+        {ErrorCode::NotLeftJustified, 24},
+        {ErrorCode::NotRightJustified, 25},
+        {ErrorCode::NotJustified, 26},
+        {ErrorCode::WrongDescriptor, 30},
+    };
+    const auto found = std::ranges::find(kWeights, code, [](const auto& row) { return row.code; });
+    return found == std::end(kWeights) ? 0 : found->weight + bonus;
+}
+
+/// Too short for one alternative and too long for another is simply the wrong length.
+ErrorCode Join(ErrorCode known, ErrorCode next) {
+    const auto areBoth = [&](ErrorCode a, ErrorCode b) {
+        return (known == a && next == b) || (known == b && next == a);
+    };
+    if (areBoth(ErrorCode::FieldTooShort, ErrorCode::FieldTooLong)) return ErrorCode::WrongFieldLength;
+    if (areBoth(ErrorCode::NotLeftJustified, ErrorCode::NotRightJustified)) return ErrorCode::NotJustified;
+    return ErrorCode::None;
+}
+
+/// A field as one of the entries of a position.
+struct Candidate {
+    int entry = 0;               ///< 0: no entry is left for the field
+    std::size_t descriptor = 0;  ///< length of a descriptor that still stands in the value
+    bool isMissing = false;      ///< it must have a value
+    ContentFit fit = {};
+
+    bool IsWrong() const { return fit.code != ErrorCode::None; }
+};
+
+class FieldPlacement {
+public:
+    FieldPlacement(const ValueRules& rules, const SetGrammar& set, std::span<const ParsedField> fields)
+        : rules_(rules), set_(set), fields_(fields) {}
+
+    /// One for each field.
+    std::vector<Candidate> Find() {
+        std::vector<Candidate> result = TakeNextPositions();
+        if (!set_.HasChoices() || IsRight(result)) return result;
+        return TakeBestPositions();
+    }
+
+    /// The last entry that a field has.
+    static int LastEntry(const std::vector<Candidate>& placed) {
+        const auto last =
+            std::find_if(placed.rbegin(), placed.rend(), [](const Candidate& c) { return c.entry != 0; });
+        return last == placed.rend() ? 0 : last->entry;
+    }
+
+private:
+    /// A position that a field may take, and the best way on from there.
+    struct Option {
+        int entry = 0;  ///< the one whose value fits best
+        int cost = 0;   ///< how much is wrong from here to the end
+        int next = -1;  ///< option of the next field
+        bool isWrong = false;
+    };
+
+    bool IsRight(const std::vector<Candidate>& placed) const {
+        return std::ranges::none_of(placed, [](const Candidate& c) { return c.entry == 0 || c.IsWrong(); }) &&
+               set_.MayEndBehind(LastEntry(placed));
+    }
+
+    /// The first entries of all positions that may follow, in ascending order.
+    template <class Take> void ForEachFollower(int entry, Take take) const {
+        int known = 0;
+        // The columns of a row do not repeat.
+        for (int next = set_.Definition().type == 'C' ? entry + 1 : 1; next <= set_.EntryCount(); ++next) {
+            const int position = set_.Entry(next).position;
+            if (position == known || !set_.MayFollow(entry, next)) continue;
+            known = position;
+            if (!take(next)) return;
+        }
+    }
+
+    /// In most sets each field stands at the position behind that of the field before it.
+    std::vector<Candidate> TakeNextPositions() const {
+        std::vector<Candidate> result(fields_.size());
+        int entry = 0;
+        for (std::size_t i = 0; i < fields_.size(); ++i) {
+            const bool isLast = i + 1 == fields_.size();
+            ForEachFollower(entry, [&](int next) {
+                Candidate candidate = Judge(fields_[i], next);
+                const bool isFirst = result[i].entry == 0;
+                if (isFirst || !candidate.IsWrong()) result[i] = std::move(candidate);
+                return isLast && result[i].IsWrong();
+            });
+            if (result[i].entry == 0) break;
+            entry = result[i].entry;
+        }
+        return result;
+    }
+
+    /// Where positions may be passed over or repeated: the way with the fewest errors, worked out from the
+    /// last field to the first.
+    std::vector<Candidate> TakeBestPositions() const {
+        std::vector<std::vector<Option>> options(fields_.size());
+        const auto addFollowers = [&](int entry, std::size_t field) {
+            ForEachFollower(entry, [&](int next) {
+                const int position = set_.Entry(next).position;
+                const bool isKnown = std::ranges::any_of(options[field], [&](const Option& o) {
+                    return set_.Entry(o.entry).position == position;
+                });
+                if (isKnown) return true;
+                const Candidate candidate = Judge(fields_[field], next);
+                options[field].push_back({.entry = candidate.entry, .isWrong = candidate.IsWrong()});
+                return true;
+            });
+        };
+        addFollowers(0, 0);
+        for (std::size_t i = 1; i < fields_.size(); ++i) {
+            for (const Option& option : options[i - 1]) addFollowers(option.entry, i);
+        }
+
+        for (std::size_t i = fields_.size(); i-- > 0;) {
+            std::ranges::sort(options[i], {}, &Option::entry);
+            for (Option& option : options[i]) {
+                if (i + 1 == fields_.size())
+                    option.cost = set_.MayEndBehind(option.entry) ? 0 : 1;
+                else
+                    FindWayOn(option, options[i + 1], fields_.size() - i);
+                option.cost += option.isWrong;
+            }
+        }
+
+        std::vector<Candidate> result(fields_.size());
+        int next = options.front().empty() ? -1 : BestOf(options.front(), [](const Option&) { return true; });
+        for (std::size_t i = 0; i < fields_.size() && next >= 0; ++i) {
+            const Option& option = options[i][static_cast<std::size_t>(next)];
+            result[i] = Judge(fields_[i], FirstEntryAt(option.entry));
+            next = option.next;
+        }
+        return result;
+    }
+
+    void FindWayOn(Option& option, const std::vector<Option>& nextOptions, std::size_t fieldsLeft) const {
+        option.next = BestOf(nextOptions, [&](const Option& next) {
+            const bool isBehind = set_.Definition().type != 'C' || next.entry > option.entry;
+            return isBehind && set_.MayFollow(option.entry, next.entry);
+        });
+        // All fields that are left over are wrong, and so is the set.
+        option.cost = option.next < 0 ? static_cast<int>(fieldsLeft)
+                                      : nextOptions[static_cast<std::size_t>(option.next)].cost;
+    }
+
+    template <class MayTake> static int BestOf(const std::vector<Option>& options, MayTake mayTake) {
+        int best = -1;
+        for (std::size_t i = 0; i < options.size(); ++i) {
+            if (mayTake(options[i]) &&
+                (best < 0 || options[i].cost < options[static_cast<std::size_t>(best)].cost)) {
+                best = static_cast<int>(i);
+            }
+        }
+        return best;
+    }
+
+    int FirstEntryAt(int entry) const {
+        while (entry > 1 && set_.Entry(entry - 1).position == set_.Entry(entry).position) --entry;
+        return entry;
+    }
+
+    /// Tries the alternatives of a position. The first right one counts, of composite fields that with most
+    /// components; else the one that comes closest.
+    Candidate Judge(const ParsedField& field, int first) const {
+        Candidate best;
+        for (int entry = first;
+             entry <= set_.EntryCount() && set_.Entry(entry).position == set_.Entry(first).position;
+             ++entry) {
+            Candidate next = JudgeEntry(field, entry);
+            if (best.entry == 0) {
+                best = std::move(next);
+            } else if (!next.IsWrong()) {
+                if (best.IsWrong() || next.fit.components.size() > best.fit.components.size())
+                    best = std::move(next);
+            } else if (best.IsWrong()) {
+                const ErrorCode joined = Join(best.fit.code, next.fit.code);
+                const bool isCloser =
+                    Weight(next.fit.code, next.fit.bonus) > Weight(best.fit.code, best.fit.bonus);
+                const bool isJoined = joined != ErrorCode::None && next.fit.bonus >= best.fit.bonus;
+                if (isJoined || isCloser) best = std::move(next);
+                if (isJoined) best.fit.code = joined;
+            }
+        }
+        // A descriptor that no alternative has says more than what is wrong with the value.
+        if (best.IsWrong() && !field.descriptor.empty() && best.fit.bonus == 0)
+            best.fit.code = ErrorCode::WrongDescriptor;
+        return best;
+    }
+
+    Candidate JudgeEntry(const ParsedField& field, int entry) const {
+        Candidate result{.entry = entry};
+        const std::string_view known = set_.Entry(entry).descriptor;
+        const bool standsInValue = field.descriptor.empty() && !known.empty() &&
+                                   field.value.starts_with(known) &&
+                                   field.value.substr(known.size()).starts_with(':');
+        if (standsInValue) result.descriptor = known.size();
+        const std::string_view value = standsInValue ? field.value.substr(known.size() + 1) : field.value;
+        result.fit = CheckContent(rules_, set_, entry, value, standsInValue ? known : field.descriptor);
+        if (result.fit.code == ErrorCode::EmptyField) {
+            result.isMissing = true;
+            result.fit.code = ErrorCode::None;
+        }
+        return result;
+    }
+
+    const ValueRules& rules_;
+    const SetGrammar& set_;
+    std::span<const ParsedField> fields_;
+};
+
+/// Writes down what was found, and appends the findings.
+class PlacementReport {
+public:
+    PlacementReport(const SetGrammar& set, std::vector<Finding>& found) : set_(set), found_(found) {}
+
+    void ReportField(ParsedField& field, Candidate& placed, int number) {
+        if (placed.descriptor > 0) {
+            field.descriptor = field.value.substr(0, placed.descriptor);
+            field.value.remove_prefix(placed.descriptor + 1);
+        }
+        field.entry = placed.entry;
+        field.isFaulty = placed.IsWrong() || placed.isMissing;
+        field.components = std::move(placed.fit.components);
+        if (placed.isMissing) {
+            hasMissingField_ = true;
+            Add(ErrorCode::EmptyField, number, field.line, field.column, 0);
+        }
+        if (placed.IsWrong()) ReportWrongField(field, placed.fit, number);
+        if (placed.entry != 0) ReportBlanks(field, number);
+    }
+
+    /// `last` is the entry of the last field.
+    void ReportSet(int last, int fieldCount, bool hasFieldsLeft) {
+        if (hasFieldsLeft)
+            Add(ErrorCode::TooManyFields, fieldCount, 0, 0, 0);
+        else if (!set_.MayEndBehind(last) && !hasMissingField_) {
+            Add(ErrorCode::EmptyField, (last == 0 ? 0 : set_.Entry(last).position) + 1, 0, 0, 0);
+        }
+    }
+
+    /// The columns of a row are as wide as their heads.
+    void ReportColumns(std::span<const ParsedField> fields) {
+        const std::vector<std::string_view>& heads = set_.ColumnHeads();
+        for (std::size_t i = 0; i < std::min(fields.size(), heads.size()); ++i) {
+            const ParsedField& field = fields[i];
+            const std::size_t descriptor =
+                field.descriptor.empty() ? 0 : CountCharacters(field.descriptor) + 1;
+            if (CountCharacters(field.value) + descriptor == CountCharacters(heads[i])) continue;
+            const int number = static_cast<int>(i) + 1;
+            const bool isLast = number >= set_.EntryCount() || i + 1 == fields.size();
+            if (!isLast)
+                Add(ErrorCode::WrongColumnLayout, number, field.line, 0, 0);
+            else if (field.entry != 0 && set_.Entry(field.entry).justification == 'R') {
+                Add(ErrorCode::NotRightJustified, number, field.line, 0, 0);
+            }
+        }
+    }
+
+private:
+    void ReportWrongField(const ParsedField& field, const ContentFit& fit, int number) {
+        int column = fit.column + (fit.line == 0 ? field.column : 1);
+        int length = fit.length;
+        const int descriptor = static_cast<int>(field.descriptor.size());
+        const bool isDescriptor = fit.code == ErrorCode::WrongDescriptor;
+        if (isDescriptor)
+            length = descriptor;
+        else if (descriptor > 0 && fit.line == 0)
+            column += descriptor + 1;
+        Add(fit.code, number, field.line + fit.line, column, length);
+        if (isDescriptor) found_.back().detail = field.descriptor;
+    }
+
+    void ReportBlanks(const ParsedField& field, int number) {
+        const Shared::FieldAlternative& entry = set_.Entry(field.entry);
+        const bool isOneCharacter = entry.minimumLength == 1 && entry.maximumLength == 1;
+        if (set_.Definition().type == 'C' || entry.kind == 'F' || entry.kind == 'f' || isOneCharacter) return;
+        const int length = static_cast<int>(field.value.size());
+        if (field.value.starts_with(' ')) AddBlank(ErrorCode::LeadingBlank, field, number, length);
+        if (field.value.ends_with(' ')) AddBlank(ErrorCode::TrailingBlank, field, number, length);
+    }
+
+    void AddBlank(ErrorCode code, const ParsedField& field, int number, int length) {
+        Add(code, number, field.line, field.column, length);
+        found_.back().component_number = field.entry;
+    }
+
+    void Add(ErrorCode code, int field, int line, int column, int length) {
+        Finding& finding = found_.emplace_back();
+        finding.code = code;
+        finding.line = line;
+        finding.column = column;
+        finding.end_column = column == 0 ? 0 : column + length - 1;
+        finding.field_number = field;
+    }
+
+    const SetGrammar& set_;
+    std::vector<Finding>& found_;
+    bool hasMissingField_ = false;
+};
+
+/// One field too many can be part of the free text at the end, when the position before that may be passed
+/// over.
+bool MayJoinLastField(const SetGrammar& set, std::span<const Candidate> placed) {
+    const int last = set.EntryCount();
+    if (placed.size() < 2 || last < 2 || placed.back().entry != 0 || placed[placed.size() - 2].entry == 0)
+        return false;
+    const char kind = set.Entry(last).kind;
+    return (kind == 'F' || kind == 'f') && set.Occurrence(last - 1) == 'S';
+}
+
+void JoinLastField(char fieldMarker, std::vector<ParsedField>& fields, std::deque<std::string>& joined) {
+    const ParsedField last = std::move(fields.back());
+    fields.pop_back();
+    ParsedField& text = fields.back();
+    std::string& value = joined.emplace_back(text.value);
+    value += last.line == text.line ? fieldMarker : '\n';
+    if (!last.descriptor.empty()) value.append(last.descriptor).append(":");
+    value += last.value;
+    text.value = value;
+}
+
+}  // namespace
+
+void PlaceFields(const ValueRules& rules, const SetGrammar& set, std::vector<ParsedField>& fields,
+                 std::size_t first, std::deque<std::string>& joined, std::vector<Finding>& found) {
+    PlacementReport report(set, found);
+    if (first == fields.size()) {
+        for (int entry = 1; entry <= set.EntryCount(); ++entry) {
+            if (set.Occurrence(entry) != 'R' && set.Occurrence(entry) != 'M') continue;
+            found.push_back({.code = ErrorCode::EmptyField});
+            return;
+        }
+        return;
+    }
+    std::vector<Candidate> placed = FieldPlacement(rules, set, std::span(fields).subspan(first)).Find();
+    if (MayJoinLastField(set, placed)) {
+        JoinLastField(rules.messageClass.fieldMarker, fields, joined);
+        placed = FieldPlacement(rules, set, std::span(fields).subspan(first)).Find();
+    }
+    for (std::size_t i = 0; i < placed.size(); ++i) {
+        report.ReportField(fields[first + i], placed[i], static_cast<int>(i) + 1);
+    }
+    const bool hasFieldsLeft = placed.back().entry == 0;
+    report.ReportSet(FieldPlacement::LastEntry(placed), static_cast<int>(placed.size()), hasFieldsLeft);
+    if (set.Definition().type == 'C') report.ReportColumns(std::span(fields).subspan(first));
+}
+
+}  // namespace Legacy

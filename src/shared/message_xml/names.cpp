@@ -1,0 +1,199 @@
+#include "shared/message_xml/names.h"
+
+#include <algorithm>
+#include <map>
+
+#include "runtime/ascii.h"
+
+namespace Shared {
+
+namespace {
+
+bool IsNameCharacter(char c) {
+    return Ascii::IsLetter(c) || Ascii::IsDigit(c) || c == '.';
+}
+
+/// Labels come from catalogues, which may have anything there. What has no name at all is "_".
+std::string NameOf(std::string_view label, std::string_view text) {
+    const bool isName =
+        !label.empty() && !Ascii::IsDigit(label.front()) && label.front() != '.' && label.front() != '-' &&
+        std::ranges::all_of(label, [](char c) { return IsNameCharacter(c) || c == '_' || c == '-'; });
+    std::string name = isName ? std::string(label) : MakeXmlName(label.empty() ? text : label);
+    return name.empty() ? "_" : name;
+}
+
+/// Equal names get numbers; those that the definition has brought stay as they are.
+class Numbering {
+public:
+    void Add(std::string& name, bool isMade) {
+        if (isMade) made_[name].push_back(&name);
+    }
+
+    void Finish() {
+        for (const auto& [name, equal] : made_) {
+            if (equal.size() == 1) continue;
+            const std::string base = name;
+            int number = 0;
+            for (std::string* const numbered : equal) *numbered = base + '_' + std::to_string(++number);
+        }
+    }
+
+private:
+    std::map<std::string, std::vector<std::string*>> made_;
+};
+
+std::string_view At(const std::vector<std::string>& names, int number) {
+    const auto index = static_cast<std::size_t>(number) - 1;
+    return number > 0 && index < names.size() ? std::string_view(names[index]) : std::string_view();
+}
+
+bool IsBound(const IndexedSet& set) {
+    return set.segmentStart || set.segmentEnd;
+}
+
+}  // namespace
+
+std::string MakeXmlName(std::string_view text) {
+    std::string name;
+    if (!text.empty() && text.front() != '.' && !Ascii::IsLetter(text.front())) name = "_";
+    bool hasText = false;
+    for (const char c : text) {
+        if (IsNameCharacter(c)) {
+            name += Ascii::ToLower(c);
+            hasText = true;
+        } else if (hasText && name.back() != '_') {
+            name += '_';
+        }
+    }
+    if (name.ends_with('_')) name.pop_back();
+    return name;
+}
+
+bool XmlNameMatchesText(std::string_view name, std::string_view text, std::size_t limit) {
+    name = name.substr(0, limit);
+    text = text.substr(0, limit);
+    if (name.starts_with('_') && !text.empty() && Ascii::IsDigit(text.front())) name.remove_prefix(1);
+    std::size_t at = 0;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (IsNameCharacter(text[i])) {
+            if (at < name.size() && name[at] == '_' && Ascii::ToLower(text[i]) != name[at]) ++at;
+            if (at == name.size() || name[at] != Ascii::ToLower(text[i])) return false;
+            ++at;
+            continue;
+        }
+        while (i + 1 < text.size() && !IsNameCharacter(text[i + 1])) ++i;
+        if (at == name.size()) return i + 1 == text.size();
+        if (name[at] != '_') return false;
+        ++at;
+    }
+    return at == name.size();
+}
+
+XmlNames::XmlNames(const DefinitionIndex& index) : index_(index), sets_(index.sets.size()) {
+    Numbering numbering;
+    for (std::size_t i = 0; i < sets_.size(); ++i) {
+        const IndexedSet& set = index.sets[i];
+        if (set.definition) NameInside(*set.definition);
+        if (IsBound(set) || set.sfi.empty()) continue;
+        sets_[i] = NameOf(set.label, set.name);
+        numbering.Add(sets_[i], set.label.empty() && i >= kSpecialSets);
+    }
+    numbering.Finish();
+
+    // A segment is called after the set that opens it.
+    for (std::size_t i = 0; i < sets_.size(); ++i) {
+        if (!index.sets[i].segmentStart) continue;
+        if (!index.sets[i].label.empty()) {
+            sets_[i] = NameOf(index.sets[i].label, {});
+            continue;
+        }
+        std::size_t first = i + 1;
+        while (first < sets_.size() && (IsBound(index.sets[first]) || !index.sets[first].initial)) ++first;
+        if (first < sets_.size()) sets_[i] = sets_[first] + "_segment";
+    }
+    for (std::size_t i = kSpecialSets; i < sets_.size(); ++i) {
+        if (!sets_[i].empty()) rows_[sets_[i]].push_back(index.sets[i].position);
+    }
+}
+
+const std::vector<int>& XmlNames::RowsOf(std::string_view name) const {
+    static const auto& none = *new std::vector<int>;
+    const auto found = rows_.find(name);
+    return found == rows_.end() ? none : found->second;
+}
+
+void XmlNames::NameInside(const SetDefinition& set) {
+    const auto [known, isNew] = insideSet_.try_emplace(&set);
+    if (!isNew) return;
+    SetNames& names = known->second;
+
+    int last = set.positionCount;
+    for (const FieldAlternative& alternative : set.alternatives) last = std::max(last, alternative.position);
+    names.positions.resize(static_cast<std::size_t>(std::max(0, last)));
+    Numbering positions;
+    for (int position = 1; position <= last; ++position) {
+        const auto named = std::ranges::find(set.positions, position, &PositionName::position);
+        const auto first = std::ranges::find(set.alternatives, position, &FieldAlternative::position);
+        const std::string_view label = named == set.positions.end() ? std::string_view() : named->label;
+        std::string_view text = named == set.positions.end() ? std::string_view() : named->name;
+        if (text.empty() && first != set.alternatives.end()) text = first->name;
+        std::string& name = names.positions[static_cast<std::size_t>(position) - 1];
+        name = NameOf(label, text);
+        positions.Add(name, label.empty());
+    }
+    positions.Finish();
+
+    names.alternatives.resize(set.alternatives.size());
+    names.components.resize(set.alternatives.size());
+    for (std::size_t begin = 0, end = 0; begin < set.alternatives.size(); begin = end) {
+        while (end < set.alternatives.size() &&
+               set.alternatives[end].position == set.alternatives[begin].position)
+            ++end;
+        Numbering alternatives;
+        for (std::size_t i = begin; i < end; ++i) {
+            const FieldAlternative& alternative = set.alternatives[i];
+            NameComponents(alternative, names.components[i]);
+            if (end - begin == 1) continue;
+            names.alternatives[i] = NameOf(alternative.label, alternative.name);
+            alternatives.Add(names.alternatives[i], alternative.label.empty());
+        }
+        alternatives.Finish();
+    }
+}
+
+void XmlNames::NameComponents(const FieldAlternative& composite, std::vector<std::string>& names) {
+    names.reserve(composite.components.size());
+    Numbering numbering;
+    for (const ComponentNames& component : composite.components) {
+        names.push_back(NameOf(component.label, component.name));
+        numbering.Add(names.back(), component.label.empty());
+    }
+    numbering.Finish();
+}
+
+std::string_view XmlNames::Of(const IndexedSet& set) const {
+    return sets_[static_cast<std::size_t>(&set - index_.sets.data())];
+}
+
+const XmlNames::SetNames* XmlNames::Inside(const IndexedSet& set) const {
+    const auto found = insideSet_.find(set.definition);
+    return found == insideSet_.end() ? nullptr : &found->second;
+}
+
+std::string_view XmlNames::OfPosition(const IndexedSet& set, int position) const {
+    const SetNames* const names = Inside(set);
+    return names ? At(names->positions, position) : std::string_view();
+}
+
+std::string_view XmlNames::OfAlternative(const IndexedSet& set, int alternative) const {
+    const SetNames* const names = Inside(set);
+    return names ? At(names->alternatives, alternative) : std::string_view();
+}
+
+std::string_view XmlNames::OfComponent(const IndexedSet& set, int alternative, int component) const {
+    const SetNames* const names = Inside(set);
+    if (!names || alternative < 1 || alternative > static_cast<int>(names->components.size())) return {};
+    return At(names->components[static_cast<std::size_t>(alternative) - 1], component);
+}
+
+}  // namespace Shared

@@ -1,0 +1,414 @@
+#include "shared/message_xml/writer.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "api/tree/node_kinds.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+#include "runtime/xml_writer.h"
+
+namespace Shared {
+
+using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
+
+namespace {
+
+constexpr int kUnwritable = -20014;
+constexpr std::string_view kNil = "xsi:nil=\"true\"";
+constexpr std::string_view kPreserve = "xml:space=\"preserve\"";
+
+/// Amplification and narrative sets stand inside the set that they belong to.
+bool IsAmplification(const MtfNode& node) {
+    return node.GetKind() == MtfNodeKind::Set && (node.GetProd() == 996 || node.GetProd() == 997);
+}
+
+/// Writes the elements of one document.
+class BodyWriter {
+public:
+    BodyWriter(const MessageView& message, const XmlWriteOptions& options, std::string& xml)
+        : index_(*message.index), names_(*message.names), split_(message.split), options_(options),
+          xml_(xml) {}
+
+    /// Writes the nodes of a level, and what could be inserted between them.
+    int WriteLevel(const MtfNode* first, const GHOST_ITEM_T* ghosts) {
+        path_.push_back(0);
+        int count = 0;             // nodes of this level
+        bool isBehindSet = false;  // amplification goes into that set
+        for (const MtfNode* node = first; node; node = node->next) {
+            path_.back() = count;
+            ghosts = WriteGhosts(ghosts, count);
+            ++count;
+            if (isBehindSet && IsAmplification(*node)) {
+                ++count_;
+                continue;
+            }
+            if (const int status = WriteNode(*node, GhostsInside(ghosts, count))) return status;
+            isBehindSet = node->GetKind() == MtfNodeKind::Set;
+        }
+        WriteGhosts(ghosts, count);
+        path_.pop_back();
+        return 0;
+    }
+
+private:
+    using Attributes = std::vector<std::string_view>;
+
+    struct Field {
+        const IndexedSet* set;
+        const FieldAlternative* definition;
+        int number;  ///< among the alternatives of the set
+        std::string_view noData;
+    };
+
+    int WriteNode(const MtfNode& node, const GHOST_ITEM_T* ghostsInside) {
+        switch (node.GetKind()) {
+        case MtfNodeKind::Segment:
+            return WriteSegment(node, ghostsInside);
+        case MtfNodeKind::Set:
+            return WriteSet(node);
+        case MtfNodeKind::FieldGroup:
+            return WriteGroup(node);
+        case MtfNodeKind::CompositeField:
+        case MtfNodeKind::CompositeValue:
+        case MtfNodeKind::ElementalField:
+            return WriteField(node);
+        default:
+            Log_WriteAt(Here(), "xml_formatter failed, alt group or unknown node type found");
+            return kUnwritable;
+        }
+    }
+
+    int WriteSegment(const MtfNode& node, const GHOST_ITEM_T* ghosts) {
+        const IndexedSet* const start = index_.FindSet(node.GetProd());
+        if (!start) return kUnwritable;
+        const int outer = segment_;
+        segment_ = ++count_;
+        const std::string_view name = names_.Of(*start);
+        StartTag(name);
+        const int status = WriteLevel(node.GetFirstChild(), ghosts);
+        EndTag(name);
+        segment_ = outer;
+        return status;
+    }
+
+    // ---- Sets
+
+    int WriteSet(const MtfNode& node) {
+        const IndexedSet* const set = index_.FindSet(node.GetProd());
+        if (!set) return kUnwritable;
+        ++count_;
+        set_ = set;
+        const std::string_view name = names_.Of(*set);
+        StartTag(name);
+        for (const MtfNode* next = node.next; next && IsAmplification(*next); next = next->next)
+            WriteAmplification(*next);
+        int status = 0;
+        if (set->setNumber == kFirstSpecialSet)
+            WriteUnrecognised(node);
+        else
+            status = WriteLevel(node.GetFirstChild(), nullptr);
+        EndTag(name);
+        return status;
+    }
+
+    void WriteAmplification(const MtfNode& node) {
+        const IndexedSet* const set = index_.FindSet(node.GetProd());
+        if (!set) return;
+        const MtfNode* const text = node.GetFirstChild();
+        const std::string_view name = names_.Of(*set);
+        StartTag(name);
+        WriteElement(names_.OfPosition(*set, 1), {kPreserve}, text ? GetMtfNodeValue(text) : "", true);
+        EndTag(name);
+    }
+
+    /// Its identifier goes with the text: "XYZ/SOME TEXT".
+    void WriteUnrecognised(const MtfNode& node) {
+        std::string text = node.GetText();
+        const MtfNode* const field = node.GetFirstChild();
+        if (field) text += '/' + GetMtfNodeValue(field);
+        path_.push_back(0);
+        WriteElement(names_.OfPosition(*set_, 1), {kPreserve}, text, true);
+        path_.pop_back();
+    }
+
+    // ---- Fields
+
+    int WriteGroup(const MtfNode& group) {
+        bool isWritten = options_.allFields;
+        for (const MtfNode* field = group.GetFirstChild(); field && !isWritten; field = field->next) {
+            const FieldAlternative* const definition = DefinitionOf(*field);
+            isWritten = !GetMtfNodeValue(field).empty() || (definition && definition->occurrence == 'M');
+        }
+        if (!isWritten) return 0;
+        constexpr std::string_view kGroup = "group_of_fields";
+        const std::size_t before = xml_.size();
+        const bool wasEndTag = lastWasEndTag_;
+        StartTag(kGroup);
+        const std::size_t begin = xml_.size();
+        const int status = WriteLevel(group.GetFirstChild(), nullptr);
+        if (xml_.size() != begin) {
+            EndTag(kGroup);
+        } else {
+            xml_.resize(before);
+            lastWasEndTag_ = wasEndTag;
+        }
+        return status;
+    }
+
+    const FieldAlternative* DefinitionOf(const MtfNode& field) const {
+        const auto number = static_cast<std::size_t>(field.GetApos());
+        const SetDefinition* const set = set_ ? set_->definition : nullptr;
+        return set && number >= 1 && number <= set->alternatives.size() ? &set->alternatives[number - 1]
+                                                                        : nullptr;
+    }
+
+    int WriteField(const MtfNode& node) {
+        const FieldAlternative* const definition = DefinitionOf(node);
+        if (!definition) return kUnwritable;
+        const char classMarker = index_.classDefinition.no_data_marker;
+        const Field field{set_, definition, node.GetApos(),
+                          definition->noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)
+                                                           : definition->noDataMarker};
+        const std::string value = GetMtfNodeValue(&node);
+        const bool hasComponents = node.GetKind() == MtfNodeKind::CompositeField;
+        const bool isCut =
+            node.GetKind() == MtfNodeKind::CompositeValue && !options_.compositesAsValue && split_;
+        const bool isNoData = !value.empty() && value == field.noData;
+        if (hasComponents ? !HasComponentWithData(node, field) : value.empty() || isNoData) {
+            if (hasComponents)
+                WriteEmptyComposite(field, node.GetFirstChild(), true);
+            else if (isCut)
+                WriteEmptyComposite(field, isNoData && definition->occurrence == 'M', isNoData);
+            else
+                WriteEmptyValue(field, isNoData);
+            return 0;
+        }
+
+        const std::string_view position = names_.OfPosition(*set_, definition->position);
+        const std::string_view alternative = names_.OfAlternative(*set_, node.GetApos());
+        if (!isCut && !hasComponents) {
+            const Attributes attributes = AttributesOf(field);
+            if (alternative.empty()) {
+                WriteElement(position, attributes, value, true);
+                return 0;
+            }
+            StartTag(position);
+            WriteElement(alternative, attributes, value, false);
+            EndTag(position);
+            return 0;
+        }
+        StartTag(position);
+        if (!alternative.empty()) isCut ? StartTag(alternative) : StartTagWithoutPlace(alternative);
+        if (isCut)
+            WriteParts(field, value);
+        else
+            WriteComponents(node, !alternative.empty());
+        if (!alternative.empty()) EndTag(alternative);
+        EndTag(position);
+        return 0;
+    }
+
+    static bool HasComponentWithData(const MtfNode& node, const Field& field) {
+        for (const MtfNode* part = node.GetFirstChild(); part; part = part->next) {
+            const std::string_view value = part->GetValue() ? part->GetValue() : "";
+            if (!value.empty() && value != field.noData) return true;
+        }
+        return false;
+    }
+
+    /// `isNoData`: the message says so with a marker; else there is no value.
+    void WriteEmptyValue(const Field& field, bool isNoData) {
+        if (!isNoData && !options_.allFields) return;
+        const bool isNil = isNoData && field.definition->occurrence == 'M';
+        if (WriteEmptyAlternative(field, isNil)) return;
+        const std::string_view position = names_.OfPosition(*field.set, field.definition->position);
+        if (isNoData && !isNil)
+            xml_.append("<!--xsi:nil(").append(position).append(")-->");
+        else
+            EmptyElement(position, isNil ? Attributes{kNil} : Attributes(), true);
+    }
+
+    void WriteEmptyComposite(const Field& field, bool isWritten, bool isNil) {
+        if (!isWritten && !options_.allFields) return;
+        if (WriteEmptyAlternative(field, isNil)) return;
+        EmptyElement(names_.OfPosition(*field.set, field.definition->position),
+                     isNil ? Attributes{kNil} : Attributes(), true);
+    }
+
+    /// Templates remember which of several fields an empty one is.
+    bool WriteEmptyAlternative(const Field& field, bool isNil) {
+        const std::string_view alternative = names_.OfAlternative(*field.set, field.number);
+        if (!options_.keepAlternatives || alternative.empty()) return false;
+        const std::string_view position = names_.OfPosition(*field.set, field.definition->position);
+        Attributes attributes = AttributesOf(field);
+        if (isNil) attributes.insert(attributes.begin(), kNil);
+        StartTag(position);
+        EmptyElement(alternative, attributes, false);
+        EndTag(position);
+        return true;
+    }
+
+    static Attributes AttributesOf(const Field& field) {
+        return field.definition->kind == 'F' ? Attributes{kPreserve} : Attributes();
+    }
+
+    void WriteComponents(const MtfNode& composite, bool isInsideAlternative) {
+        path_.push_back(0);
+        for (const MtfNode* part = composite.GetFirstChild(); part; part = part->next, ++path_.back()) {
+            const std::string_view name = names_.OfComponent(*set_, composite.GetApos(), part->GetCompNo());
+            if (name.empty()) continue;
+            const std::string_view value = part->GetValue() ? part->GetValue() : "";
+            if (value.empty())
+                EmptyElement(name, {}, !isInsideAlternative);
+            else
+                WriteElement(name, {}, value, !isInsideAlternative);
+        }
+        path_.pop_back();
+    }
+
+    /// Writes a value that the tree holds in one piece. A surplus belongs to the last component.
+    void WriteParts(const Field& field, std::string_view value) {
+        const std::vector<std::string_view> parts = split_(*field.definition, value);
+        const std::size_t count = field.definition->components.size();
+        std::size_t written = 0;
+        for (std::size_t i = 0; i < count; ++i) {
+            const bool isLast = i + 1 == count;
+            const std::string_view part = isLast             ? value.substr(written)
+                                          : i < parts.size() ? parts[i]
+                                                             : std::string_view();
+            written += part.size();
+            WriteElement(names_.OfComponent(*field.set, field.number, static_cast<int>(i) + 1), {}, part,
+                         false);
+        }
+    }
+
+    // ---- What could be inserted
+
+    /// The items inside the segment in front of a place.
+    static const GHOST_ITEM_T* GhostsInside(const GHOST_ITEM_T* item, int place) {
+        while (item && item->position <= place && !item->children) item = item->next;
+        return item && item->position == place ? item->children : nullptr;
+    }
+
+    /// Writes the items for a place, and answers the first one behind it.
+    const GHOST_ITEM_T* WriteGhosts(const GHOST_ITEM_T* item, int place) {
+        for (; item && item->position <= place; item = item->next) {
+            for (int row = item->first; row > 0 && row <= item->last;)
+                row = WriteGhost(row, item->last, place);
+        }
+        return item;
+    }
+
+    /// Answers the row behind it.
+    int WriteGhost(int row, int last, int place) {
+        const IndexedSet* const set = index_.FindSet(row);
+        if (!set || set->segmentEnd) return row + 1;
+        const std::string name = "ghost:" + std::string(names_.Of(*set));
+        const std::string create = "zolt-create=\"" + std::to_string(segment_) + ':' + std::to_string(row) +
+                                   ':' + std::to_string(place) + '"';
+        if (!set->segmentStart) {
+            std::vector<std::string_view> attributes;
+            if (CanBeCreated(*set)) attributes.push_back(create);
+            EmptyElement(name, attributes, true);
+            return row + 1;
+        }
+        StartTag(name, {create});
+        int inside = row + 1;
+        while (inside <= last && inside < set->segmentLink) inside = WriteGhost(inside, last, place);
+        EndTag(name);
+        return set->segmentLink > row ? set->segmentLink + 1 : inside;
+    }
+
+    /// Editors have no form for sets that are tables.
+    static bool CanBeCreated(const IndexedSet& set) {
+        if (!set.definition) return true;
+        const std::vector<FieldAlternative>& fields = set.definition->alternatives;
+        const bool isOneGroup =
+            !fields.empty() && fields.front().group != 0 && fields.front().group == fields.back().group;
+        const bool isLinear = set.definition->type == 'L';
+        return set.definition->type != 'C' && !(isLinear && (set.repeatable || isOneGroup));
+    }
+
+    // ---- Tags
+
+    void StartTag(std::string_view name, const Attributes& attributes = {}) {
+        OpenTag(name, attributes, true, true, ">");
+    }
+    void StartTagWithoutPlace(std::string_view name) { OpenTag(name, {}, true, false, ">"); }
+    void EmptyElement(std::string_view name, const Attributes& attributes, bool withPlace) {
+        OpenTag(name, attributes, false, withPlace, "/>");
+    }
+
+    void OpenTag(std::string_view name, const Attributes& attributes, bool isStart, bool withPlace,
+                 std::string_view end) {
+        if (isStart && options_.lineBreaks) xml_ += '\n';
+        xml_.append("<").append(name);
+        if (options_.identifiers && withPlace) {
+            xml_ += " zoltid=\"";
+            for (std::size_t level = 0; level < path_.size(); ++level) {
+                if (level > 0) xml_ += ':';
+                xml_ += std::to_string(path_[level]);
+            }
+            xml_ += '"';
+        }
+        for (const std::string_view attribute : attributes) xml_.append(" ").append(attribute);
+        xml_ += end;
+        if (isStart) lastWasEndTag_ = false;
+    }
+
+    void EndTag(std::string_view name) {
+        if (options_.lineBreaks && lastWasEndTag_) xml_ += '\n';
+        xml_.append("</").append(name).append(">");
+        lastWasEndTag_ = true;
+    }
+
+    void WriteElement(std::string_view name, const Attributes& attributes, std::string_view value,
+                      bool withPlace) {
+        OpenTag(name, attributes, true, withPlace, ">");
+        xml_ += EscapeXml(value);
+        EndTag(name);
+    }
+
+    const DefinitionIndex& index_;
+    const XmlNames& names_;
+    const CompositeSplitter& split_;
+    const XmlWriteOptions& options_;
+    std::string& xml_;
+
+    const IndexedSet* set_ = nullptr;  ///< whose fields are written
+    std::vector<int> path_;            ///< for each level the number of the node, from 0
+    int count_ = 0;                    ///< sets and segments written so far
+    int segment_ = 0;                  ///< what the open segment counted as
+    bool lastWasEndTag_ = false;
+};
+
+}  // namespace
+
+int WriteXmlBody(const MessageView& message, const MtfNode* tree, const GHOST_ITEM_T* ghosts,
+                 const XmlWriteOptions& options, std::string& xml) {
+    return BodyWriter(message, options, xml).WriteLevel(tree, ghosts);
+}
+
+std::string EscapeXml(std::string_view text, bool isAttribute) {
+    const std::string valid = OnlyXmlCharacters(text);
+    std::string escaped;
+    escaped.reserve(valid.size());
+    for (std::size_t i = 0; i < valid.size(); ++i) {
+        const char c = valid[i];
+        if (c == '&')
+            escaped += "&amp;";
+        else if (c == '<')
+            escaped += "&lt;";
+        else if (c == '"' && isAttribute)
+            escaped += "&quot;";
+        else if (c == '>' && escaped.ends_with("]]"))
+            escaped += "&gt;";
+        else
+            escaped += c;
+    }
+    return escaped;
+}
+
+}  // namespace Shared
