@@ -1,0 +1,241 @@
+#include <gmock/gmock.h>
+
+#include "legacy/rules/acn/context.h"
+#include "legacy/rules/acn/parser.h"
+#include "legacy/rules/fixture.h"
+#include "runtime/log_file.h"
+
+namespace Legacy {
+namespace {
+
+/// Texts, but for the fields with these ids.
+FieldFacts FactsOf(const Shared::FieldAlternative& field) {
+    const char type = field.fieldId == "0002/001" || field.fieldId == "0004/001" ? 'I'
+                      : field.fieldId == "0002/003"                              ? 'F'
+                      : field.fieldId == "0002/005"                              ? 0
+                                                                                 : 'S';
+    return {.acnType = type, .noDataMarker = '-'};
+}
+
+/// What a rule says, with the place: number of the set, and position of the field. '?' is undetermined,
+/// "none" no verdict; for a wrong rule what the log says.
+std::string Judge(const TestDefinition& definition, const TestMessage& message, const std::string& rule,
+                  const ACNRange& range = {}) {
+    LogFile log;
+    ACNContext context(definition.index, message.Tree(), FactsOf);
+    const AcnParseResult rules = BuildACNRuleTree(rule + ';', "M");
+    if (rules.status != 0) return "cannot be read";
+    std::optional<ACNValue> value;
+    try {
+        const int status = rules.rules.at(0).Validate(context, range, value);
+        if (status != 0) {
+            const std::string line = log.Messages().at(0);
+            const std::size_t before = status == 3 ? line.find("rule 0:") + 6 : line.rfind(':');
+            return std::to_string(status) + line.substr(before + 1);
+        }
+    } catch (const TakesTooLong&) {
+        return "too long";
+    }
+    if (!value) return "none";
+    std::string text = value->IsInvalid()                       ? "?"
+                       : value->type() == ACNValueType::Boolean ? value->Is(true) ? "true" : "false"
+                                                                : value->Convert(ACNValueType::Symbol).Text();
+    const ACNPlace& place = value->origin.place;
+    if (place.IsPositioned()) text += " " + std::to_string(place.SetNumber());
+    if (place.Position()) text += "/" + std::to_string(place.Position());
+    return text;
+}
+
+TEST(AcnValues, FollowTheRulesOfTheirTypes) {
+    const TestDefinition definition("MSGID/M");
+    const TestMessage message(definition, "MSGID/A//");
+    const struct {
+        std::string rule, outcome;
+    } cases[] = {
+        {"2147483647 + 1", "-2147483648"},
+        {"-7 / 2", "-3"},
+        {"-7 remainder 2", "-1"},
+        {"(-2147483647 - 1) / -1", "-2147483648"},
+        {"(-2147483647 - 1) remainder -1", "0"},
+        {"7 / 0", "?"},
+        {"7 remainder 0", "?"},
+        {"1.0 / -0.0", "?"},
+        {"1.5 * 2.0", "3.000000"},
+        {"1 = 1.0", "3 In the comparison  the operands are not of same type or the type is illegal, the type "
+                    "shall be float or "
+                    "integer, or symbol"},
+        {"\"ab\" < \"abc\"", "true"},
+        {"\"Å\" > \"z\"", "true"},
+        {"1 / 0 = 1", "?"},
+        {"1 / 0 = 1 and false", "false"},
+        {"1 / 0 = 1 or false", "?"},
+        {"true xor 1 / 0 = 1", "?"},
+        {"true xor true", "false"},
+        {"false and 1", "false"},
+        {"true and 1", "3 In a logical expression an operand is not of type boolean"},
+        {"size of \"KØGE\"", "4"},
+        {"extract(\"KØGE\", 2, 2)", "ØG"},
+        {"extract(\"ABCDE\", 5, 1) ++ extract(\"ABCDE\", 3, 0)", "E"},
+        {"extract(\"ABCDE\", 1, 0)", "?"},
+        {"extract(\"ABCDE\", 5, 2)", "?"},
+        {"extract(\"ABCDE\", 5, -1)", "?"},
+        {"convert \"12 K\" to integer", "12000"},
+        {"convert \"2.5 M\" to float", "2500000.000000"},
+        {"convert \"12K\" to integer", "?"},
+        {"convert \"-5\" to integer", "?"},
+        {"convert \"1.5\" to integer", "?"},
+        {"convert \"\" to integer", "0"},
+        {"convert \" X\" to integer", "0"},
+        {"convert 2147483646.9 to integer", "2147483646"},
+        {"convert 2147483647.0 to integer", "?"},
+        {"convert -9000M * 1.0 to integer",
+         "3 In the arithmetical expression  the operands are not of same type or "
+         "the type is illegal, the type shall be integer, or float - except for "
+         "remaining"},
+        {"convert -9000.0M to integer", "-2147483648"},
+        {"convert 1 to symbol ++ \"\"", "1"},
+        {"\"A\" matches A", "none"},
+        {"when false : 1", "true"},
+        {"when 1 / 0 = 1 : false", "?"},
+        {"when 1 : true",
+         "3 In when 1 : true a operand required to be of type boolean is of an illegal type"},
+        {"if false then true else 1 = 2", "false"},
+        {"with value of 1 + 2 named N : N * N", "9"},
+        {"with value of 1 named N : with value of 2 named N : N", "3 The abbreviation N is already in use"},
+        {"N = 1", "3 The abbreviation N is used but not defined"},
+        {"with value of 1 named N : N[1] = 1",
+         "3 N[1] is not repeatable but it has a subscript in a reference"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Judge(definition, message, c.rule), c.outcome) << c.rule;
+}
+
+TEST(AcnConditions, FindTheirPlacesInTheMessage) {
+    // Rows: MSGID 1, SHIP 2, HOLD 4 and BOX 5 in the segments of row 3, RMKS 7. BOX repeats its fields.
+    const TestDefinition definition("MSGID/M SHIP/O/O/OO/O {HOLD/M BOX+/(O/O)}+ RMKS/O");
+    const TestMessage full(definition,
+                           "MSGID/A//SHIP/12/-/1.5/X//{HOLD/1//BOX/5/A/6/B/7//BOX/8//}{HOLD/2//BOX/9/UNK//}");
+    const TestMessage small(definition, "MSGID/A//SHIP/UNK//{HOLD/1//}");
+    const std::string box = "#UI3 HOLDS[1].#US5 BOX[1]", number = box + ".#UF1 NO", mark = box + ".#UF2 MARK";
+    const struct {
+        std::string rule, inFull, inSmall;
+    } cases[] = {
+        // Presence
+        {"#US2 SHIP is present", "true 2", "true 2"},
+        {"#US7 RMKS is absent", "true", "true"},
+        {"#US2 SHIP.#SF4 F1 is absent", "false 2/4", "true 2/4"},
+        {"#US7 RMKS.#SF1 F1 is present", "false", "false"},
+        // In each segment, and added up over them
+        {"#US5 BOX is present", "true 4", "false 3"},
+        {"repetitions of #US5 BOX", "3 4", "0 3"},
+        {"repetitions of #UI3 HOLDS", "2 3", "1 3"},
+        {"repetitions of " + number, "3 4/1", "0 3"},
+        {"repetitions of " + number + "[2]", "1 4/3", "0 3"},
+        {"repetitions of " + box + " field group", "3 4/1", "0 3"},
+        // Values, with the type of the reference or that of the catalogue
+        {"#US2 SHIP.#UF1 F1 + 1", "13 2/1", "1 2/1"},
+        {"#US2 SHIP.#SF1 F1", "12 2/1", "UNK 2/1"},
+        {"#US2 SHIP.#UF3 F1", "1.500000 2/3", "? 2"},
+        {"#US2 SHIP.#UF4 F1", "? 2/4", "? 2"},
+        {"#US2 SHIP.#BF1 F1", "-1 Unidentified or ACN Type in rule", "-1 Unidentified or ACN Type in rule"},
+        {number + "[3] = 7", "true 4/5", "? 3"},
+        {number + "[0] = 5", "true 4/1", "? 3"},
+        {number + "[4] = 5", "? 4", "? 3"},
+        {"#US5 BOX.#UF1 NO = 5", "?", "?"},
+        // Markers
+        {"#US2 SHIP.#SF2 F1 is nodata", "true 2/2", "false 2/2"},
+        {"#US2 SHIP.#SF1 F1 is unknown", "false 2/1", "true 2/1"},
+        {"#US2 SHIP.#SF2 F1 is defined", "false 2/2", "false 2/2"},
+        {"#US2 SHIP is defined", "3 The reference is not a field reference SHIP",
+         "3 The reference is not a field reference SHIP"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(Judge(definition, full, c.rule), c.inFull) << c.rule;
+        EXPECT_EQ(Judge(definition, small, c.rule), c.inSmall) << c.rule;
+    }
+}
+
+TEST(AcnConditions, BindLettersToPlacesValuesAndNumbers) {
+    const TestDefinition definition("MSGID/M SHIP/O/O/OO/O {HOLD/M BOX+/(O/O)}+ RMKS/O");
+    const TestMessage message(
+        definition, "MSGID/A//SHIP/12/-/1.5~2//{HOLD/1//BOX/5/A/6/B/7//BOX/8//}{HOLD/2//BOX/9/UNK//}");
+    const std::string hold = "#UI3 HOLDS", box = hold + "[1].#US5 BOX[1]";
+    const struct {
+        std::string rule, outcome;
+    } cases[] = {
+        // Alternatives and types
+        {"#US2 SHIP.#UF3 F1 is #UA4 FEET", "true 2/3"},
+        {"#US2 SHIP.#UF3 F1 is #UA3 METERS", "false 2/3"},
+        {"#US2 SHIP.#UF4 F1 is #UA5 TEXT", "false 2"},
+        {"#US2 SHIP.#UF1 F1 is integer", "true 2/1"},
+        {"#US2 SHIP.#UF4 F1 is integer", "false 2"},
+        {"#US2 SHIP is integer", "3 The reference is not a field reference SHIP is integer"},
+        {"select #US2 SHIP.#SF3 F1 from case #UA3 AA, #UA4 BB as W : W = \"1.5\" end", "true 2/3"},
+        {"select #US2 SHIP.#SF2 F1 from case #UA2 AA : true case nodata : false end", "false 2/2"},
+        {"select #US2 SHIP.#SF4 F1 from case absent : 1 others : 2", "1 2"},
+        {"select #US2 SHIP.#SF3 F1 from case #UA3 AA : true end",
+         "3 In select SHIP.F1 from case AA : true end all alternatives are not represented and an other "
+         "clause is "
+         "required"},
+        // Letters for places
+        {"with #US2 SHIP named S : S.#UF1 F1 = 13", "false 2/1"},
+        {"with " + box + " named B : repetitions of B.#UF1 NO", "3 4/1"},
+        {"with " + hold + "[2] named H : H.#US5 BOX is absent", "false 7"},
+        {"with #US2 SHIP.#SF4 F1 named D : D is absent and not (D is defined) and D is absent", "true 2/4"},
+        {"with #US2 SHIP.#SF4 F1 named D : with D named E : select E from case absent : E is present end",
+         "false 2/4"},
+        // Numbers of occurrences
+        {"for all " + hold + " indexed by I : " + hold + "[I].#US4 HOLD.#SF1 NO = convert I to symbol",
+         "true 3"},
+        {"for all " + hold + " indexed by I : " + hold + "[I].#US5 BOX[2] is present", "false 6"},
+        {"for some " + box + ".#UF2 NO indexed by I : " + box + ".#SF2 NO[I] = \"B\"", "true 4/4"},
+        {"for none " + box + ".#UF2 NO indexed by I : " + box + ".#SF2 NO[I] = \"B\"", "false 4/4"},
+        {"for all #US7 RMKS indexed by I : false", "true"},
+        {"for some #US7 RMKS indexed by I : true", "false"},
+        {"for all #US2 SHIP.#SF4 F1 indexed by I : false", "true 2"},
+        {"for all #US2 SHIP indexed by I : I",
+         "3 In a quantification the expression for all SHIP indexed by I : I is not of type boolean"},
+        // References that do not fit the definition
+        {hold + ".#US4 HOLD is present",
+         "3 HOLDS.HOLD is repeatable but has a subelement and no subscript in a reference"},
+        {hold + "[\"A\"].#US4 HOLD is present", "3 \"A\" subscript is not of type integer"},
+        {"#UF1 NO is present", "3 The message reference NO is not defined in the scope"},
+        {"#US2 SHIP.#US1 MSGID = 1", "3 The message reference  is not defined in the scope"},
+        {hold + "[1].#UF1 NO = 1", "3 A field or field group is referenced outside a set reference"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Judge(definition, message, c.rule), c.outcome) << c.rule;
+}
+
+TEST(AcnConditions, AreUndeterminedOutsideOfTheRowsThatAreJudged) {
+    const TestDefinition definition("MSGID/M SHIP+/O RMKS/O DECL/O");
+    const TestMessage message(definition, "SHIP/1//SHIP/2//RMKS/A//");
+    const ACNRange range{.partial = true, .first = 2, .last = 4};
+    for (const auto& [rule, outcome] :
+         std::vector<std::pair<std::string, std::string>>{{"#US1 MSGID is present", "?"},
+                                                          {"#US2 SHIP is present", "true 1"},
+                                                          {"#US2 SHIP[2] is present", "?"},
+                                                          {"repetitions of #US2 SHIP = 2", "?"},
+                                                          {"repetitions of #US3 RMKS = 1", "true 3"},
+                                                          {"for some #US2 SHIP indexed by I : true", "?"}})
+        EXPECT_EQ(Judge(definition, message, rule, range), outcome) << rule;
+}
+
+TEST(AcnConditions, ThatKeepTheHostWaitingAreGivenUp) {
+    const TestDefinition definition("SHIP+/O");
+    std::string text;
+    for (int i = 0; i < 200; ++i) text += "SHIP/1//";
+    const TestMessage message(definition, text);
+    std::string loops, copies;
+    for (const char letter : {'A', 'B', 'C', 'D', 'E'})
+        loops += std::string("for all #US1 SHIP indexed by ") + letter + " : ";
+    EXPECT_EQ(Judge(definition, message, loops + "true"), "too long");
+
+    copies = "with value of \"0123456789\" named A : ";
+    for (char letter = 'B'; letter <= 'Z'; ++letter)
+        copies += "with value of " + std::string(1, static_cast<char>(letter - 1)) + " ++ " +
+                  static_cast<char>(letter - 1) + " ++ " + static_cast<char>(letter - 1) + " named " +
+                  letter + " : ";
+    EXPECT_EQ(Judge(definition, message, copies + "size of Z"), "too long");
+}
+
+}  // namespace
+}  // namespace Legacy

@@ -1,0 +1,123 @@
+#include "legacy/rules/acn/parser.h"
+
+#include <gmock/gmock.h>
+
+#include "runtime/log_file.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace Legacy {
+namespace {
+
+std::string Printed(const AcnParseResult& result) {
+    std::string text = std::to_string(result.status);
+    for (const ACNRule& rule : result.rules) text += ' ' + rule.Text();
+    return text;
+}
+
+TEST(AcnParser, WritesRulesBackWithTheParenthesesThatTheyNeed) {
+    const struct {
+        std::string_view rule, printed;
+    } cases[] = {
+        // Precedence: "and", "or" and "xor" are equal, "matches" is the tightest.
+        {"true or false and true", "true or false and true"},
+        {"true or (false and true)", "true or false and true"},
+        {"not 1 = 2 and true", "not 1 = 2 and true"},
+        {"(not 1) = 2", "(not 1) = 2"},
+        {"not (true and false)", "not (true and false)"},
+        {"1 + 2 * 3 - -4", "1 + 2 * 3 - -4"},
+        {"(1 + 2) * 3", "(1 + 2) * 3"},
+        {"-(1 + 2) * 3 remainder 4/5", "-(1 + 2) * 3 remainder 4 / 5"},
+        {"+1 + + 2", "1 + 2"},
+        {"1 - (2 - 3)", "1 - 2 - 3"},
+        {"size of A ++ B matches P(1)", "size of A ++ B matches P(1)"},
+        {"(A ++ B) matches P", "(A ++ B) matches P"},
+        {"size of (A ++ B) /= 4", "size of (A ++ B) /= 4"},
+        {"true and when A = 1 : B = 2 or C = 3", "true and (when A = 1 : B = 2 or C = 3)"},
+        // Numbers, texts, and blanks in keywords
+        {"12 K + 2M", "12000 + 2000000"},
+        {"5. + 1.5\nK", "5.000000 + 1500.000000"},
+        {"A = \"a;b\nc\" ++ \"\"", "A = \"a;b\nc\" ++ \"\""},
+        {"Aispresent", "A is present"},
+        {"FALSE=TRUE", "false = true"},
+        // Every construct
+        {"if A is\n absent then #US4 SHIP is present else #US4 SHIP.#SF3 PORT[1+A] is unknown",
+         "if A is absent then SHIP is present else SHIP.PORT[(1 + A)] is unknown"},
+        {"repetitions of #US4 ^.#SF2 X_1 field group > 2", "repetitions of ^.X_1 field group > 2"},
+        {"#US4 SHIP field group is absent", "SHIP field group is absent"},
+        {"A.#SF3 PORT is #UA5 FEET xor A is symbol", "A.PORT is FEET xor A is symbol"},
+        {"convert A + 1 to float", "convert (A + 1) to float"},
+        {"extract(A, 1+1, 3) >= \"B\"", "extract (A,(1 + 1),3) >= \"B\""},
+        {"for none #US4 SHIP field group indexed by I : I <= 3",
+         "for none SHIP field group indexed by I : I <= 3"},
+        {"with value of 1 + 2 named N : with N named M : M < N",
+         "with value of 1 + 2 named N : with N named M : M < N"},
+        {"select A from case #UA1 AA, #UA2 BB as W : W = 1 case nodata : true caseabsent : false others : B",
+         "select A from case AA, BB as W : W = 1 case nodata : true case absent : false others : B"},
+        {"select A from case #UA1 AA : true end and false", "(select A from case AA : true end) and false"},
+    };
+    LogFile log;
+    for (const auto& c : cases)
+        EXPECT_EQ(Printed(BuildACNRuleTree(std::string(c.rule) + ';', "M")),
+                  "0 " + std::string(c.printed) + ';');
+    EXPECT_THAT(log.Messages(), IsEmpty());
+}
+
+TEST(AcnParser, KeepsTheNumbersOfRulesBehindAWrongOne) {
+    const struct {
+        std::string_view text, result;
+    } cases[] = {
+        {"A is present;;", "0 A is present; ;"},
+        {"true; 1 ! 2 ; false;", "3 true; ; false;"},
+        {"A = ; \"x;\" = A;", "3 ; \"x;\" = A;"},
+        {"1 ! \";\" ; A;", "3 ; A;"},
+        {"true; false", "1 true;"},
+        {"true; A = \"x; false;", "1 true;"},
+        {"", "1"},
+        {" \n", "1"},
+        {"A;\r\nB;", "3 A; ;"},
+        {"elsewhere;", "3 ;"},
+        {"#XF12 NAME = 1; #SX12 NAME = 1; #F12 NAME = 1;", "3 ; ; ;"},
+        {"#US4 LABEL_WITH_FAR_TOO_MANY_LETTERS is present;", "3 ;"},
+        {"A field group = 1;", "3 ;"},
+        {"select A from others : true;", "3 ;"},
+        {"A matches[B];", "3 ;"},
+        {"A.B is present;", "3 ;"},
+        {"((true);", "3 ;"},
+    };
+    Log_Suspend();
+    for (const auto& c : cases) EXPECT_EQ(Printed(BuildACNRuleTree(c.text, "M")), c.result) << c.text;
+}
+
+TEST(AcnParser, NamesMessageAndRuleInTheLog) {
+    LogFile log;
+    BuildACNRuleTree("true; SHIP is present; #US4 SHIP is #SF5 FEET; 1 = 2; 1 =;", "ARRIVAL");
+    std::vector<std::string> texts;
+    for (const std::string& line : log.Messages()) texts.push_back(line.substr(line.find("In ")));
+    EXPECT_THAT(
+        texts,
+        ElementsAre("In ARRIVAL rule 2: Message References and not labels shall be used on in ZOLT/MFS",
+                    "In ARRIVAL rule 2: Syntax error",
+                    "In ARRIVAL rule 3: The alternative reference  does not reference an alternative",
+                    "In ARRIVAL rule 3: Syntax error", "In ARRIVAL rule 5: Syntax error"));
+}
+
+TEST(AcnParser, GivesUpARuleThatIsNestedTooDeeply) {
+    const auto repeat = [](std::string_view text, int count) {
+        std::string result;
+        while (count-- > 0) result += text;
+        return result;
+    };
+    Log_Suspend();
+    for (const std::string_view piece :
+         {"(", "not ", "-", "1 and ", "when 1 : ", "1 ++ ", "A[", "select A from case nodata : "}) {
+        const AcnParseResult result = BuildACNRuleTree("true;" + repeat(piece, 100'000) + "1;", "M");
+        EXPECT_EQ(Printed(result), "2 true;") << piece;
+    }
+    EXPECT_EQ(BuildACNRuleTree(repeat("1 and ", 900) + "1;", "M").status, 0);
+    EXPECT_EQ(BuildACNRuleTree(repeat("1;", 100'000), "M").rules.size(), 100'000u);
+}
+
+}  // namespace
+}  // namespace Legacy
