@@ -45,10 +45,13 @@ void ShowMessage(std::string text) {
     }
 
     std::cout << "\nThis is a " << id->mtfId << (errors ? " with errors:\n" : " without errors.\n");
-    for (const MSG_ERRORCODE_LIST_T* error = errors.get(); error; error = error->next) {
-        std::cout << "  line " << error->line << ", column " << error->column << ": error " << error->code
-                  << " in " << error->set_name << ' ' << error->element_name << ' '
-                  << (error->condition ? error->condition : "") << '\n';
+    // The definition names the sets in sentences about rules.
+    const MessageDefinitionHandle definition = GetMsgDef(*id);
+    for (MSG_ERRORCODE_LIST_T* error = errors.get(); error; error = error->next) {
+        std::cout << "  line " << error->line << ": "
+                  << GenerateErrorDesc({id->zoroId}, error, definition.get(), false, false, true, false,
+                                       nullptr)
+                  << '\n';
     }
     if (const TextHandle xml = ReformatMsg(id.get(), message, 'x').get<0>()) {
         std::cout << "\nAs XML:\n" << std::string(xml->buffer, xml->length) << '\n';

@@ -12,6 +12,7 @@
 #include <dunex/results.h>
 
 #include "api/back_end/answers.h"
+#include "shared/error_texts/error_texts.h"
 
 namespace Dunex::Engine {
 
@@ -78,11 +79,9 @@ public:
     }
     virtual Answer<OptionalText> BuildLongVers(const MsgId* message, std::string_view text) { return {}; }
     virtual Answer<Owned<GHOST_ITEM_T>> MsgGhost(const MsgId& message, const MtfNode* tree) { return {}; }
-    virtual Answer<OptionalText> GenerateErrorDesc(MSG_ERRORCODE_LIST_T* error,
-                                                   const MESSAGE_DEFINITION_T* definition, int useElementName,
-                                                   int keepCase, bool legacyCatalogue, int longText,
-                                                   int placeholders, char*** values) {
-        return {};
+    /// The rule that an error record names, in English. Those of message standards are already.
+    virtual std::string DescribeRule(const std::string& rule, const Shared::RuleWording& wording) {
+        return rule;
     }
     virtual void SetErrorString(unsigned code, const char* text) {}
 

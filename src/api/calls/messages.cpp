@@ -124,9 +124,10 @@ GhostItemHandle MsgGhost(const MsgId& message, const MtfNode* tree) {
 std::string GenerateErrorDesc(const ZoroId& catalogue, MSG_ERRORCODE_LIST_T* error,
                               const MESSAGE_DEFINITION_T* definition, int useElementName, int keepCase,
                               int longText, int placeholders, char*** values) {
-    auto [status, text] = Delegator::Call()->GenerateErrorDesc(
-        catalogue.id, error, definition, useElementName, keepCase, longText, placeholders, values);
-    Check(status < 0 || !text, 40021, "GenerateErrorDesc", status);
+    OptionalText text = Delegator::Call()->GenerateErrorDesc(
+        catalogue.id, error, definition,
+        {useElementName != 0, keepCase != 0, longText != 0, placeholders != 0, values});
+    Check(!text, 40021, "GenerateErrorDesc", 0);
     if (!text->empty()) text->front() = Ascii::ToUpper(text->front());
     return *text;
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "runtime/ascii.h"
+#include "runtime/c_memory.h"
 
 namespace Dunex::Engine {
 
@@ -45,16 +46,19 @@ Answer<OptionalText> Delegator::BuildLongVers(const MsgId* message, std::string_
     return BackEndOf(message, text).BuildLongVers(message, text);
 }
 
-Answer<OptionalText> Delegator::GenerateErrorDesc(const std::string& catalogueId, MSG_ERRORCODE_LIST_T* error,
-                                                  const MESSAGE_DEFINITION_T* definition, int useElementName,
-                                                  int keepCase, int longText, int placeholders,
-                                                  char*** values) {
-    // The texts of all errors are in the legacy back-end.
-    return Legacy().GenerateErrorDesc(error, definition, useElementName, keepCase, IsLegacy(catalogueId),
-                                      longText, placeholders, values);
+OptionalText Delegator::GenerateErrorDesc(const std::string& catalogueId, MSG_ERRORCODE_LIST_T* error,
+                                          const MESSAGE_DEFINITION_T* definition,
+                                          const Shared::SentenceOptions& options) {
+    if (!error) return std::nullopt;
+    Delegate& backEnd = BackEndOf(catalogueId);
+    return Shared::DescribeError(*error, definition, errorTexts_, options,
+                                 [&](const std::string& rule, const Shared::RuleWording& wording) {
+                                     return backEnd.DescribeRule(rule, wording);
+                                 });
 }
 
 void Delegator::SetErrorString(unsigned code, const char* text) {
+    errorTexts_.Replace(code, TextOf(text));
     for (Delegate* const backEnd : inOrder_) backEnd->SetErrorString(code, text);
 }
 

@@ -10,6 +10,7 @@
 
 #include "api/back_end/back_ends.h"
 #include "api/dispatch/free_text_repair.h"
+#include "shared/error_texts/sentence.h"
 
 namespace Dunex::Engine {
 
@@ -72,9 +73,11 @@ public:
     Answer<MessageParts> ExtractBuffer(std::string_view text, const MsgId* message, bool binary);
 
     Answer<OptionalText> BuildLongVers(const MsgId* message, std::string_view text);
-    Answer<OptionalText> GenerateErrorDesc(const std::string& catalogueId, MSG_ERRORCODE_LIST_T* error,
-                                           const MESSAGE_DEFINITION_T* definition, int useElementName,
-                                           int keepCase, int longText, int placeholders, char*** values);
+    /// Nothing when the error has no text.
+    OptionalText GenerateErrorDesc(const std::string& catalogueId, MSG_ERRORCODE_LIST_T* error,
+                                   const MESSAGE_DEFINITION_T* definition,
+                                   const Shared::SentenceOptions& options);
+    /// The text of an error, or a phrase of a back-end.
     void SetErrorString(unsigned code, const char* text);
 
     // ---- Catalogues
@@ -131,6 +134,7 @@ private:
     std::array<Delegate*, 2> inOrder_;  ///< both, as they are asked: legacy, then standards
     std::map<std::tuple<std::string, std::string, std::string>, KnownSetTypes> setTypes_;
     int openCalls_ = 0;
+    Shared::ErrorTexts errorTexts_;
 };
 
 }  // namespace Dunex::Engine

@@ -99,10 +99,6 @@ public:
     Answer<MessageParts> ExtractBuffer(std::string_view, const MsgId*, bool) override {
         return {Status(), {{}, "text", {}}};
     }
-    Answer<OptionalText> GenerateErrorDesc(MSG_ERRORCODE_LIST_T*, const MESSAGE_DEFINITION_T*, int, int, bool,
-                                           int, int, char***) override {
-        return Reply();
-    }
     Answer<CatalogueList> ImportFile(MtfProgress*, const Path&, bool) override { return {Status()}; }
     int UpdateMtfTemplateUsage(const TemplateId&) override { return Status(); }
     void SetErrorString(unsigned, const char*) override { Status(); }
@@ -202,9 +198,6 @@ const Export kExports[] = {
     {"FormatMsg", 40015, [](Ids& on) { FormatMsg(&on.message, nullptr, 0, false, 't', nullptr); }},
     {"BuildLongVers", 40016, [](Ids& on) { BuildLongVers(&on.message, text); }},
     {"SplitField", 40017, [](Ids& on) { SplitField(&on.field, "value"); }},
-    {"GenerateErrorDesc", 40021,
-     [](Ids& on) { GenerateErrorDesc(on.catalogue, nullptr, nullptr, 0, 0, 0, 0, nullptr); }, AlsoNoResult,
-     "A"},
     {"LegalChars", 40022, [](Ids& on) { LegalChars(nullptr, &on.field, 1, 0); }, AlsoNoResult},
     {"GetMtfTemplate", 40023, [](Ids& on) { GetMtfTemplate(on.entry); }, AlsoNoResult},
     {"GetMtfTemplateList", 40024, [](Ids&) { GetMtfTemplateList('S', nullptr, 0); }, NegativeStatus, "AB"},
@@ -401,11 +394,32 @@ TEST_F(Exports, TakeNullForWhatTheHostDoesNotHaveOrWant) {
 
 TEST_F(Exports, FinishTheAnswersOfTheBackEnds) {
     script = {0, true, "", ""};
-    EXPECT_EQ(GenerateErrorDesc({"1"}, nullptr, nullptr, 0, 0, 0, 0, nullptr), "Text");
     const TemplateHandle found = GetMtfTemplate({{"2005010101", "ADatP-3", "asked"}, 7});
     EXPECT_EQ(found->GetMessage().zoroId, "2005010101");
     EXPECT_EQ(found->GetMessage().className, "ADatP-3");
     EXPECT_EQ(found->GetMessage().mtfId, "ABC");
+}
+
+TEST_F(Exports, PutErrorsIntoWordsThatBeginWithACapital) {
+    MSG_ERRORCODE_LIST_T error{};
+    const auto describe = [&](MSG_ERRORCODE_LIST_T* record) {
+        return GenerateErrorDesc({"1"}, record, nullptr, 0, 0, 0, 0, nullptr);
+    };
+    error.code = 2;
+    EXPECT_EQ(describe(&error), "Line is too long");
+    SetErrorString(1, "too long: %2$s");
+    EXPECT_EQ(describe(&error), "Line is too long");
+    SetErrorString(1, "too long|shorten this");
+    EXPECT_EQ(describe(&error), "Shorten this");
+    error.code = 0;
+    for (MSG_ERRORCODE_LIST_T* const unknown : {&error, static_cast<MSG_ERRORCODE_LIST_T*>(nullptr)}) {
+        try {
+            describe(unknown);
+            ADD_FAILURE();
+        } catch (const Exception& e) {
+            EXPECT_EQ(Failure(e.code, e.function, e.status), "40021 GenerateErrorDesc 0");
+        }
+    }
 }
 
 TEST_F(Exports, UpdateTheSchemasOnceEvenWhenThatFails) {
