@@ -1,0 +1,10 @@
+#include "legacy/delegate/legacy_delegate.h"
+#include "legacy/rules/sn/description.h"
+
+namespace Dunex::Engine {
+
+std::string LegacyDelegate::DescribeRule(const std::string& rule, const Shared::RuleWording& wording) {
+    return Legacy::Mtf_Describe_SN_Rule(rule, wording);
+}
+
+}  // namespace Dunex::Engine
