@@ -4,7 +4,7 @@
 
 #include <dunex/mtf_node.h>
 
-#include "legacy/rules/acn/range.h"
+#include "legacy/rules/acn/parser.h"
 #include "legacy/rules/sn/message.h"
 #include "shared/message_view/definition_index.h"
 
@@ -21,9 +21,12 @@ struct Message;
 
 /// The rules of a message and its class, read once: catalogue.Get<MessageRules>(message).
 struct MessageRules {
+    MessageRules() = default;  ///< none
     MessageRules(const Catalogue& catalogue, const Model::Message& message);
 
     bool hasSn = false, hasAcn = false;  ///< there are rules of that language
+    AcnParseResult acn;
+    FieldFactsOf factsOf;  ///< out of the catalogue
 };
 
 /// What the rules of one language say of a message.

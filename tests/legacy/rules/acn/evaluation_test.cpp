@@ -227,7 +227,8 @@ TEST(AcnConditions, ThatKeepTheHostWaitingAreGivenUp) {
     std::string loops, copies;
     for (const char letter : {'A', 'B', 'C', 'D', 'E'})
         loops += std::string("for all #US1 SHIP indexed by ") + letter + " : ";
-    EXPECT_EQ(Judge(definition, message, loops + "true"), "too long");
+    EXPECT_EQ(Judge(definition, message, loops + "\"" + std::string(1000, 'A') + "\" ++ \"B\" > \"A\""),
+              "too long");
 
     copies = "with value of \"0123456789\" named A : ";
     for (char letter = 'B'; letter <= 'Z'; ++letter)
