@@ -1,6 +1,9 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+
+#include <boost/filesystem/path.hpp>
 
 #include "legacy/catalogue/model/catalogue.h"
 #include "store/derived.h"
@@ -11,6 +14,8 @@ namespace Legacy {
 /// An open catalogue: its two mapped stores, and what this process has worked out from the large one.
 class Catalogue {
 public:
+    /// Of a catalogue's folder; null when the definitions are missing or cannot be read.
+    static std::shared_ptr<Catalogue> Open(const boost::filesystem::path& folder);
     /// The first store has a Model::Catalogue, the second one, which may be missing, Model::Settings.
     explicit Catalogue(std::unique_ptr<Store::MappedStore> definitions,
                        std::unique_ptr<Store::MappedStore> settings = nullptr);
@@ -18,8 +23,8 @@ public:
     Catalogue& operator=(const Catalogue&) = delete;
 
     const Model::Catalogue& Root() const { return root_; }
-    /// What hosts have changed since the import; null when there is nothing of that kind, and none can be
-    /// written.
+    /// What hosts have changed since the import; null when there are no settings, and none can be written.
+    /// Void when they change.
     const Model::Settings* Settings() const;
     /// Those that a host has saved since the import, else those of the mission file.
     const Model::MessageSettings& SettingsOf(const Model::Message& message) const;
@@ -29,12 +34,25 @@ public:
         return Store::DerivedFrom<Derived>(object, *this);
     }
 
+    boost::filesystem::path Folder() const { return definitions_->File().parent_path(); }
+    /// By an import: close this one and open the new one.
+    bool IsReplaced() const { return definitions_->IsReplaced(); }
+    /// Takes over the settings that another process has written; true when there were some. What was derived
+    /// from the definitions stays.
+    bool RefreshSettings();
+    /// Lets `work` change a copy of the settings, and puts it in place when that answers 0. The caller holds
+    /// the lock of changes and has refreshed the settings since.
+    int ChangeSettings(const std::function<int(Model::Settings&)>& work);
+
 private:
-    friend class OpenCatalogues;
+    boost::filesystem::path SettingsFile() const { return Folder() / "settings.store"; }
 
     std::unique_ptr<Store::MappedStore> definitions_;
     std::unique_ptr<Store::MappedStore> settings_;
     const Model::Catalogue& root_;
 };
+
+/// Makes settings fit their catalogue, as after an import: nothing is saved.
+void RenewSettings(const Catalogue& catalogue, Model::Settings& settings);
 
 }  // namespace Legacy

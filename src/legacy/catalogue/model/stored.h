@@ -90,6 +90,12 @@ template <class T> struct Table : Stored {
         return *object;
     }
 
+    void Clear() {
+        for (const Ref<T>& object : all) Destroy(InHeap(), object.get());
+        all.clear();
+        byId.clear();
+    }
+
     /// The first one with the id; when its class and `className` are both not blank, the one with that very
     /// class. Blanks at the end do not count, and longer texts are cut like the stored ones.
     const T* Find(std::string_view id, std::string_view className) const {
@@ -109,6 +115,20 @@ template <class T> struct Table : Stored {
     }
     T* Find(std::string_view id, std::string_view className) {
         return const_cast<T*>(std::as_const(*this).Find(id, className));
+    }
+
+    /// The one with this very id and class.
+    const T* FindExactly(std::string_view id, std::string_view className) const {
+        const auto known = byId.find(Mtf_Strip_Trailing_Blanks(id));
+        if (known == byId.end()) return nullptr;
+        const auto found =
+            std::find_if(known->second.begin(), known->second.end(), [&](const Ref<T>& object) {
+                return IdOf(*object) == id && ClassNameOf(*object) == className;
+            });
+        return found == known->second.end() ? nullptr : found->get();
+    }
+    T* FindExactly(std::string_view id, std::string_view className) {
+        return const_cast<T*>(std::as_const(*this).FindExactly(id, className));
     }
 
     List<Ref<T>> all{InHeap()};

@@ -1,0 +1,88 @@
+#include "legacy/catalogue/files/catalogue.h"
+
+#include <utility>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+#include "store/store_change.h"
+
+namespace Legacy {
+namespace {
+
+using Store::MappedStore;
+
+constexpr std::size_t kNewSettingsSize = 40'000;
+
+/// Null when the file cannot be read, for whatever reason.
+template <class Root> std::unique_ptr<MappedStore> OpenStore(const boost::filesystem::path& file) try {
+    auto store = MappedStore::Open<Root>(file, MappedStore::Access::Read);
+    return store && store->template FindRoot<Root>() ? std::move(store) : nullptr;
+} catch (const ZOLT::Exception& failure) {
+    Log_WriteAt(Here(), "Cannot read the store %s: %s", file.c_str(), failure.what());
+    return nullptr;
+}
+
+std::unique_ptr<MappedStore> NewSettings(const boost::filesystem::path& file) {
+    if (boost::filesystem::exists(file))
+        Log_WriteAt(Here(), "Begins anew, since it cannot be read: %s", file.c_str());
+    auto store = MappedStore::Create<Model::Settings>(file.string() + ".new", kNewSettingsSize);
+    store->MakeRoot<Model::Settings>();
+    store->Publish(file);
+    return store;
+}
+
+}  // namespace
+
+std::shared_ptr<Catalogue> Catalogue::Open(const boost::filesystem::path& folder) {
+    // In this order: an import puts the definitions in place before it renews the settings. So old
+    // definitions never meet new settings, which would bring back for one answer what was set aside.
+    auto settings = OpenStore<Model::Settings>(folder / "settings.store");
+    auto definitions = OpenStore<Model::Catalogue>(folder / "catalogue.store");
+    if (!definitions) return nullptr;
+    return std::make_shared<Catalogue>(std::move(definitions), std::move(settings));
+}
+
+Catalogue::Catalogue(std::unique_ptr<MappedStore> definitions, std::unique_ptr<MappedStore> settings)
+    : definitions_(std::move(definitions)), settings_(std::move(settings)),
+      root_(*definitions_->FindRoot<Model::Catalogue>()) {}
+
+const Model::Settings* Catalogue::Settings() const {
+    const auto* settings = settings_ ? settings_->FindRoot<Model::Settings>() : nullptr;
+    return settings && settings->importId == root_.importId ? settings : nullptr;
+}
+
+const Model::MessageSettings& Catalogue::SettingsOf(const Model::Message& message) const {
+    const Model::Settings* settings = Settings();
+    const auto* saved = settings ? settings->messages.FindExactly(message.id, message.className) : nullptr;
+    return saved ? saved->settings : message.settings;
+}
+
+bool Catalogue::RefreshSettings() {
+    if (settings_ && !settings_->IsReplaced()) return false;
+    const bool hadSettings = settings_ != nullptr;
+    settings_ = OpenStore<Model::Settings>(SettingsFile());
+    return hadSettings || settings_;
+}
+
+int Catalogue::ChangeSettings(const std::function<int(Model::Settings&)>& work) {
+    if (!settings_) settings_ = NewSettings(SettingsFile());
+    Store::StoreChange change(settings_);
+    auto& settings = *settings_->FindRoot<Model::Settings>();
+    if (settings.importId != root_.importId) RenewSettings(*this, settings);
+    const int status = work(settings);
+    if (status == 0) change.Commit(SettingsFile());
+    return status;
+}
+
+void RenewSettings(const Catalogue& catalogue, Model::Settings& settings) {
+    const Model::Catalogue& root = catalogue.Root();
+    settings.importId = root.importId;
+    settings.version = root.version;
+    settings.name = root.name;
+    settings.description = root.description;
+    settings.messages.Clear();
+}
+
+}  // namespace Legacy

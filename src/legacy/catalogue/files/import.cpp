@@ -1,0 +1,180 @@
+#include "legacy/catalogue/files/import.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <fstream>
+#include <random>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "legacy/catalogue/files/import_lock.h"
+#include "legacy/catalogue/files/old_form_import.h"
+#include "legacy/catalogue/files/root_folder.h"
+#include "legacy/catalogue/load/load.h"
+#include "legacy/catalogue/mission/mission_reader.h"
+#include "legacy/catalogue/mission/old_form.h"
+#include "runtime/files.h"
+#include "runtime/log.h"
+#include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
+
+namespace Legacy {
+namespace {
+
+namespace fs = boost::filesystem;
+using Store::MappedStore;
+
+constexpr std::size_t kNewStoreSize = 1'000'000;
+
+/// The files of both forms, under the names that their copies get.
+constexpr const char* kMissionFiles[] = {
+    "MSGHELP.FIL",  "MSETHELP.FIL", "MSGPURP.FIL",  "MSGNAME.FIL",  "MSGSICS.FIL",  "MSGCOND.FIL",
+    "MSGIGN.FIL",   "MSGUSAGE.FIL", "SETEX.FIL",    "SETHELP.FIL",  "SFLDHELP.FIL", "SETNAME.FIL",
+    "CLASSDEF.FIL", "CLSCOND.FIL",  "FLD_STR.FIL",  "COMPFDEF.FIL", "VALUE.FIL",    "RANGE.FIL",
+    "FFIRNDEF.FIL", "FUDEXP.FIL",   "FLDHELP.FIL",  "DICODE.FIL",   "DIEXP.FIL",    "FLDNAME.FIL",
+    "FUDNAME.FIL",  "FLDPOSNA.FIL", "ZOLTDEF.ID",   "MSGDEF.FIL",   "SETDEF.FIL",   "FLDDEF.FIL",
+    "CLSDEF.FIL",   "BINENC.FIL",   "DICODEDEF.FIL"};
+
+enum class Form { Old, Versioned, None };
+
+/// The number of lines in the file decides. One of more than 1023 characters counts as several.
+Form FormOf(const Path& file) {
+    constexpr std::size_t kLongestLine = 1023;
+    std::ifstream stream(file.string(), std::ios::binary);
+    if (!stream) Log_WriteAt(Here(), "Couldn't open the file %s", file.c_str());
+    int lines = 0;
+    std::size_t length = 0;
+    for (char c; lines < 5 && stream.get(c);) {
+        if (length++ == 0) ++lines;
+        if (c == '\n' || length == kLongestLine) length = 0;
+    }
+    return lines < 3 ? Form::None : lines < 5 ? Form::Old : Form::Versioned;
+}
+
+void CopyMissionFile(const Path& source, const Path& target) {
+    fs::create_directories(target);
+    for (const std::string name : kMissionFiles) {
+        Path file = FindFileIgnoringCase(source, name);
+        if (file.empty() && name == "DICODEDEF.FIL") file = FindFileIgnoringCase(source, "DICODEDE.FIL");
+        if (file.empty() || !fs::is_regular_file(file)) continue;
+        CopyNew(file, target / name);
+        MakeWritable(target / name);
+    }
+}
+
+std::uint64_t NewImportId() {
+    std::random_device random;
+    const std::uint64_t high = random();
+    return (high << 32 | random()) | 1;  // 0 is none
+}
+
+void WriteStore(const Mission::File& mission, const Path& folder, std::uint64_t importId) {
+    const auto store = MappedStore::Create<Model::Catalogue>(folder / "catalogue.store", kNewStoreSize);
+    auto& catalogue = store->MakeRoot<Model::Catalogue>();
+    Load(mission, catalogue);
+    catalogue.importId = importId;
+    store->ShrinkToFit();
+}
+
+/// Whoever gets the lock builds the catalogue in a new folder. It is opened as readers do before it is put in
+/// place.
+void BuildAndPlace(ImportLock& lock, const std::string& name,
+                   const std::function<void(const Path& folder)>& build,
+                   const std::function<void(const Catalogue&)>& use) {
+    const Path folder = lock.NewFolder(name);
+    build(folder);
+    {
+        const std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
+        if (!catalogue) throw ZOLT::Exception(Here(), "No catalogue was made of the mission file");
+        if (use) use(*catalogue);
+    }
+    lock.Place(name);
+}
+
+int Import(const MissionImport& import, std::string_view missionId,
+           const std::function<void(const Path& folder)>& build) {
+    const std::string id = FolderNameOf(missionId);
+    if (!IsCatalogueId(id)) throw MissionFileError("A catalogue cannot have the id \"" + id + "\"");
+
+    ImportLock lock;
+    if (const auto present = ReadCatalogueVersion(RootFolder() / id)) {
+        if (present->state == CatalogueState::Deleted) return kAwaitsRemoval;
+        if (present->state != CatalogueState::Waiting && !import.available) return kIsAvailable;
+    }
+    const auto buildAll = [&](const Path& folder) {
+        build(folder);
+        if (!ReadCatalogueVersion(folder)) {
+            WriteCatalogueState(folder,
+                                import.available ? CatalogueState::Available : CatalogueState::Waiting);
+        }
+    };
+    BuildAndPlace(lock, id, buildAll, import.use);
+    return 0;
+}
+
+int ImportVersioned(const MissionImport& import, const Path& source) {
+    const Mission::File mission = Mission::ReadMissionFile(source, import.tellName);
+    return Import(import, mission.id, [&](const Path& folder) {
+        WriteStore(mission, folder, NewImportId());
+        CopyMissionFile(source, folder / "backup");
+    });
+}
+
+int ImportOldForm(const MissionImport& import, const Path& source) {
+    const Mission::OldForm mission = Mission::ReadOldForm(source);
+    if (import.tellName) import.tellName(mission.name);
+    return Import(import, mission.id, [&](const Path& folder) {
+        RunLoader(mission, folder, import.available);
+        if (!fs::exists(folder / "catalogue.store")) {
+            WriteStore(Mission::ReadMissionFile(folder / "backup"), folder, NewImportId());
+        }
+        if (!fs::exists(folder / "backup")) CopyMissionFile(source, folder / "backup");
+    });
+}
+
+}  // namespace
+
+int ImportMissionFile(const MissionImport& import) try {
+    const Path source = import.file.parent_path();
+    switch (FormOf(import.file)) {
+    case Form::Old:
+        return ImportOldForm(import, source);
+    case Form::Versioned:
+        return ImportVersioned(import, source);
+    case Form::None:
+        break;
+    }
+    return kNoMissionFile;
+} catch (const std::exception& failure) {
+    Log_WriteAt(Here(), "Cannot import %s: %s", import.file.c_str(), failure.what());
+    return -1;
+}
+
+bool ImportAgain(const Path& catalogueFolder) try {
+    ImportLock lock;
+    if (Catalogue::Open(catalogueFolder)) return true;  // somebody else has done it while we waited
+
+    const Path source = catalogueFolder / "backup";
+    const Mission::File mission = Mission::ReadMissionFile(source);
+    if (FindCatalogueFolder(FolderNameOf(mission.id)) != catalogueFolder) {
+        throw MissionFileError("The mission file is that of " + mission.id);
+    }
+    const auto settings =
+        MappedStore::Open<Model::Settings>(catalogueFolder / "settings.store", MappedStore::Access::Read);
+    const auto* saved = settings ? settings->FindRoot<Model::Settings>() : nullptr;
+    const auto version = ReadCatalogueVersion(catalogueFolder);
+    const auto build = [&](const Path& folder) {
+        WriteStore(mission, folder, saved && saved->importId != 0 ? saved->importId : NewImportId());
+        WriteCatalogueState(folder, version ? version->state : CatalogueState::Waiting);
+        CopyMissionFile(source, folder / "backup");
+    };
+    BuildAndPlace(lock, catalogueFolder.filename().string(), build, {});
+    Log_WriteAt(Here(), "Imported anew, since its definitions could not be read: %s",
+                catalogueFolder.c_str());
+    return true;
+} catch (const std::exception& failure) {
+    Log_WriteAt(Here(), "Cannot import anew %s: %s", catalogueFolder.c_str(), failure.what());
+    return false;
+}
+
+}  // namespace Legacy

@@ -1,0 +1,128 @@
+#include "legacy/catalogue/files/import_lock.h"
+
+#include <functional>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "legacy/catalogue/files/open_catalogues.h"
+#include "legacy/catalogue/files/root_folder.h"
+#include "runtime/configuration.h"
+#include "runtime/files.h"
+#include "runtime/log.h"
+#include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
+
+namespace Legacy {
+namespace {
+
+namespace fs = boost::filesystem;
+
+Path WorkFolder() {
+    return RootFolder() / ".import";
+}
+
+/// A catalogue that is in place stays so, whatever goes wrong around it.
+void LogFailure(const std::function<void()>& step) try { step(); } catch (const std::exception& failure) {
+    Log_WriteAt(Here(), "After an import: %s", failure.what());
+}
+
+void RenewSettingsOf(const Path& folder) {
+    const std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
+    if (!catalogue) throw ZOLT::Exception(Here(), "Cannot read the catalogue in " + folder.string());
+    const RootLock lock(RootLock::For::Changes);
+    catalogue->RefreshSettings();
+    if (!catalogue->Settings()) catalogue->ChangeSettings([](Model::Settings&) { return 0; });
+}
+
+void MoveInto(const Path& folder, const Path& source) {
+    if (fs::exists(source)) fs::rename(source, folder / source.filename());
+}
+
+}  // namespace
+
+ImportLock::ImportLock() : lock_(RootLock::For::Imports) {
+    const Path placedFolder = WorkFolder() / "placed";
+    if (fs::exists(placedFolder)) {
+        for (const std::string& name : ListFolder(placedFolder)) {
+            const Path placed = placedFolder / name;
+            if (!fs::exists(placed / "catalogue.store")) {
+                Finish(placed);
+            } else {
+                boost::system::error_code ignored;  // the folder holds a catalogue
+                fs::remove(RootFolder() / name, ignored);
+            }
+        }
+    }
+    fs::remove_all(WorkFolder());
+}
+
+ImportLock::~ImportLock() {
+    boost::system::error_code ignored;
+    fs::remove_all(WorkFolder(), ignored);
+}
+
+Path ImportLock::NewFolder(const std::string& name) {
+    const Path folder = WorkFolder() / "new" / name;
+    fs::create_directories(folder);
+    return folder;
+}
+
+void ImportLock::Place(const std::string& name) {
+    const Path placed = WorkFolder() / "placed" / name;
+    fs::create_directories(placed.parent_path());
+    fs::rename(WorkFolder() / "new" / name, placed);
+    const Path folder = RootFolder() / name;
+    fs::create_directory(folder);
+    try {
+        ReplaceFile(placed / "catalogue.store", folder / "catalogue.store");
+    } catch (...) {
+        boost::system::error_code ignored;
+        fs::remove(folder, ignored);
+        throw;
+    }
+    OpenCatalogues::Instance().Close(name);
+    Finish(placed);
+}
+
+/// What belongs to a catalogue whose store is in place. Done again from the start when it was interrupted.
+void ImportLock::Finish(const Path& placed) {
+    const Path folder = RootFolder() / placed.filename();
+    if (!fs::exists(placed / "backup")) return;  // the last one to go
+    LogFailure([&] { RenewSettingsOf(folder); });
+    LogFailure([&] { RemoveHelp(folder); });
+    LogFailure([&] { RemoveHelpFile(folder.filename().string()); });
+    LogFailure([&] { MoveInto(folder, placed / "lmcver.txt"); });
+    LogFailure([&] {
+        Remove(folder / "backup");
+        MoveInto(folder, placed / "backup");
+    });
+}
+
+void ImportLock::Remove(const Path& path) {
+    if (!fs::exists(path)) return;
+    const Path removed = WorkFolder() / "removed";
+    fs::create_directories(removed);
+    const Path entry = removed / fs::unique_path();
+    fs::rename(path, entry);
+    boost::system::error_code ignored;  // nobody sees it there
+    fs::remove_all(entry, ignored);
+}
+
+/// They lie in folders "msg", "set" and "fld" of each class.
+void ImportLock::RemoveHelp(const Path& catalogueFolder) {
+    for (const char* const list : {"spHtml.tmp", "fpHtml.tmp"}) fs::remove(catalogueFolder / list);
+    for (const std::string& className : ListFolder(catalogueFolder)) {
+        const Path classFolder = catalogueFolder / className;
+        if (!fs::is_directory(classFolder)) continue;
+        for (const char* const kind : {"msg", "set", "fld"}) Remove(classFolder / kind);
+        boost::system::error_code ignored;  // the folder holds something else
+        fs::remove(classFolder, ignored);
+    }
+}
+
+void RemoveHelpFile(const std::string& catalogueId) {
+    const Path folder = Dunex::GetConfigPath(Dunex::GetConfiguration(), Dunex::ConfigKeys::kDocPath, "");
+    if (!folder.empty()) fs::remove(folder / (catalogueId + ".hlp"));
+}
+
+}  // namespace Legacy

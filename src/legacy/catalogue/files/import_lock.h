@@ -1,0 +1,42 @@
+#pragma once
+
+#include <string>
+
+#include <boost/filesystem/path.hpp>
+
+#include "legacy/catalogue/files/root_lock.h"
+
+namespace Legacy {
+
+/// Held while catalogues are imported or removed, and while help pages are written, which an import removes.
+///
+///     <root>/.import/new/<name>/        an import builds the catalogue here: store, "lmcver.txt" and backup/
+///     <root>/.import/placed/<name>/     here it is complete. Then the store becomes that of the catalogue,
+///     with one
+///                                       rename, and the rest follows
+///     <root>/.import/removed/           what is being deleted
+///
+/// So what a killed process has left tells how far it came. Whoever takes the lock next ends its work.
+class ImportLock {
+public:
+    ImportLock();   ///< waits up to 20 seconds, then throws
+    ~ImportLock();  ///< deletes what was not placed
+
+    /// An empty folder for a catalogue that is to be placed.
+    boost::filesystem::path NewFolder(const std::string& name);
+    /// Makes what lies in the new folder the catalogue of this name.
+    void Place(const std::string& name);
+    /// Deletes a file or folder, which is gone at once under its name.
+    void Remove(const boost::filesystem::path& path);
+
+private:
+    void Finish(const boost::filesystem::path& placed);
+    void RemoveHelp(const boost::filesystem::path& catalogueFolder);
+
+    RootLock lock_;
+};
+
+/// That of the catalogue, in the folder that the setting "Shared/DocPath" names.
+void RemoveHelpFile(const std::string& catalogueId);
+
+}  // namespace Legacy

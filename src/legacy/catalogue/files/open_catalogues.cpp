@@ -1,0 +1,87 @@
+#include "legacy/catalogue/files/open_catalogues.h"
+
+#include "legacy/catalogue/files/import.h"
+#include "legacy/catalogue/files/root_folder.h"
+#include "legacy/catalogue/files/root_lock.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+
+namespace Legacy {
+namespace {
+
+/// An import that was killed, lost settings and those of another layout need nothing of their own: whoever
+/// finds that the settings do not fit renews them. Not while somebody else is changing settings: he does it.
+void RenewSettingsIfNeeded(Catalogue& catalogue) try {
+    if (catalogue.Settings()) return;
+    const RootLock lock(RootLock::For::Changes, RootLock::Patience::None);
+    if (!lock) return;
+    catalogue.RefreshSettings();
+    if (!catalogue.Settings()) catalogue.ChangeSettings([](Model::Settings&) { return 0; });
+} catch (const std::exception& failure) {
+    Log_WriteAt(Here(), "No settings for the catalogue in %s: %s", catalogue.Folder().c_str(),
+                failure.what());
+}
+
+}  // namespace
+
+OpenCatalogues& OpenCatalogues::Instance() {
+    // Never destroyed: a host may still ask while its static objects end.
+    static auto* const instance = new OpenCatalogues;
+    return *instance;
+}
+
+std::shared_ptr<Catalogue> OpenCatalogues::Get(std::string_view id) {
+    const std::string name = FolderNameOf(id);
+    const auto known = open_.find(name);
+    return known != open_.end() ? known->second : open_[name] = Open(name);
+}
+
+std::shared_ptr<Catalogue> OpenCatalogues::Open(const std::string& id) {
+    const Path folder = FindCatalogueFolder(id);
+    if (folder.empty()) {
+        throw CannotOpenCatalogue(CannotOpenCatalogue::kMissing, "ZORO in directory '" +
+                                                                     (RootFolder() / id).string() +
+                                                                     "' is not available");
+    }
+    std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
+    if (!catalogue && !unreadable_.contains(id) && ImportAgain(folder)) catalogue = Catalogue::Open(folder);
+    if (!catalogue) {
+        const bool isNew = unreadable_.insert(id).second;
+        throw CannotOpenCatalogue(CannotOpenCatalogue::kUnreadable,
+                                  isNew ? "Failed to attach to ZORO. ID=" + id + " DIR=" + folder.string()
+                                        : std::string());
+    }
+    unreadable_.erase(id);
+    if (catalogue->Root().id != id) {
+        throw CannotOpenCatalogue(CannotOpenCatalogue::kOtherId,
+                                  "ZORO has changed ID. OLD_ID=" + std::string(catalogue->Root().id) +
+                                      " NEW_ID=" + id + " DIR=" + folder.string());
+    }
+    RenewSettingsIfNeeded(*catalogue);
+    return catalogue;
+}
+
+void OpenCatalogues::Refresh() {
+    for (auto entry = open_.begin(); entry != open_.end();) {
+        Catalogue& catalogue = *entry->second;
+        const bool hasOtherSettings = catalogue.RefreshSettings();  // first, see Catalogue::Open
+        if (catalogue.IsReplaced()) {
+            entry = open_.erase(entry);
+            ++revision_;
+        } else {
+            if (hasOtherSettings) RenewSettingsIfNeeded(catalogue);
+            ++entry;
+        }
+    }
+}
+
+void OpenCatalogues::Close(std::string_view id) {
+    if (open_.erase(FolderNameOf(id)) != 0) ++revision_;
+}
+
+void OpenCatalogues::CloseAll() {
+    open_.clear();
+    ++revision_;
+}
+
+}  // namespace Legacy

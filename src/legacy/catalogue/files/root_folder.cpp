@@ -1,0 +1,93 @@
+#include "legacy/catalogue/files/root_folder.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "legacy/catalogue/files/open_catalogues.h"
+#include "legacy/catalogue/model/stored.h"
+#include "runtime/ascii.h"
+#include "runtime/files.h"
+#include "runtime/log.h"
+#include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
+
+namespace Legacy {
+namespace {
+
+constexpr char kVersionFile[] = "lmcver.txt";
+constexpr int kVersion = 17;
+
+Path& Root() {
+    static Path root;
+    return root;
+}
+
+bool HasTenDigits(std::string_view id) {
+    return id.size() == 10 && std::all_of(id.begin(), id.end(), [](char c) { return Ascii::IsDigit(c); });
+}
+
+}  // namespace
+
+void SetRootFolder(const Path& folder) {
+    OpenCatalogues::Instance().CloseAll();
+    Root() = folder;
+}
+
+const Path& RootFolder() {
+    return Root();
+}
+
+std::string FolderNameOf(std::string_view catalogueId) {
+    return std::string(Model::ShortText<10>(catalogueId));
+}
+
+bool IsCatalogueId(std::string_view id) {
+    return IsPlainFileName(id) && !id.starts_with('.');
+}
+
+Path FindCatalogueFolder(std::string_view id) {
+    if (!IsCatalogueId(id)) return {};
+    const Path folder = RootFolder() / std::string(id);
+    if (boost::filesystem::is_directory(folder)) return folder;
+    if (!HasTenDigits(id)) return {};
+    const Path shortName = RootFolder() / std::string(id.substr(2));
+    const bool isMeant = id.substr(0, 2) == (id.substr(2, 2) > "50" ? "19" : "20");
+    return isMeant && boost::filesystem::is_directory(shortName) ? shortName : Path();
+}
+
+std::optional<CatalogueVersion> ReadCatalogueVersion(const Path& catalogueFolder) {
+    const Path file = catalogueFolder / kVersionFile;
+    if (!boost::filesystem::exists(file)) return std::nullopt;
+    CatalogueVersion read;
+    int state = 1;
+    std::sscanf(ReadFileContents(file).c_str(), "%9d %9d", &read.version, &state);
+    read.state = static_cast<CatalogueState>(state);
+    return read;
+}
+
+void WriteCatalogueState(const Path& catalogueFolder, CatalogueState state) {
+    const auto known = ReadCatalogueVersion(catalogueFolder);
+    const int version = known && known->version != 0 ? known->version : kVersion;
+    WriteWholeFile(catalogueFolder / kVersionFile,
+                   std::to_string(version) + " " + std::to_string(static_cast<int>(state)));
+}
+
+std::vector<ListedCatalogue> ListCatalogues() {
+    std::vector<ListedCatalogue> listed;
+    if (!boost::filesystem::exists(RootFolder())) return listed;
+    for (const std::string& name : ListFolder(RootFolder())) {
+        const Path folder = RootFolder() / name;
+        if (!HasTenDigits(name) || !boost::filesystem::is_directory(folder)) continue;
+        const auto known = ReadCatalogueVersion(folder);
+        if (known && known->version == kVersion) {
+            listed.push_back({name, known->state});
+        } else {
+            Log_WriteAt(Here(), "Ignored the zoro %s - wrong version!", folder.c_str());
+        }
+    }
+    return listed;
+}
+
+}  // namespace Legacy

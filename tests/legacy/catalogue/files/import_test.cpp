@@ -1,0 +1,215 @@
+#include "legacy/catalogue/files/import.h"
+
+#include <fstream>
+#include <random>
+#include <thread>
+
+#include <gmock/gmock.h>
+
+#include "legacy/catalogue/files/removal.h"
+#include "legacy/catalogue/files/root_fixture.h"
+#include "legacy/catalogue/mission/mission_reader.h"
+#include "process.h"
+#include "runtime/files.h"
+
+namespace Legacy {
+namespace {
+
+namespace fs = boost::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsSupersetOf;
+
+using ImportTest = RootFixture;
+
+TEST_F(ImportTest, MakesACatalogueWithItsMissionFileAndNothingElse) {
+    EXPECT_EQ(Ask(), "");
+    WriteWholeFile(folder_.GetPath() / "short.id", "1.2\nshort\n");
+    for (const char* const file : {"short.id", "missing.id"}) {
+        EXPECT_EQ(ImportMissionFile({.file = folder_.GetPath() / file}), kNoMissionFile);
+    }
+    std::string told;
+    EXPECT_EQ(ImportMissionFile({.file = folder_.GetPath() / "old" / "ZOLTDEF.ID",
+                                 .tellName = [&](const std::string& name) { told = name; }}),
+              0);
+    EXPECT_EQ(told, "old");
+    EXPECT_EQ(Ask(), "old");
+    EXPECT_THAT(ListFolder(root_), ElementsAre(id_, "zoro.lock"));
+    EXPECT_THAT(ListFolder(Folder()),
+                ElementsAre("backup", "catalogue.store", "lmcver.txt", "settings.store"));
+    EXPECT_EQ(ReadFileContents(Folder() / "lmcver.txt"), "17 1");
+    for (const std::string& name : ListFolder(folder_.GetPath() / "old")) {
+        EXPECT_EQ(ReadFileContents(Folder() / "backup" / name),
+                  ReadFileContents(folder_.GetPath() / "old" / name));
+    }
+}
+
+TEST_F(ImportTest, ReplacesOnlyWhatMayBeReplaced) {
+    const struct {
+        CatalogueState present;
+        bool available;
+        int status;
+    } cases[] = {
+        {CatalogueState::Waiting, false, 0},  {CatalogueState::Available, false, kIsAvailable},
+        {CatalogueState::Available, true, 0}, {CatalogueState::SetAside, false, kIsAvailable},
+        {CatalogueState::SetAside, true, 0},  {CatalogueState::Deleted, true, kAwaitsRemoval},
+    };
+    for (const auto& c : cases) {
+        if (c.present != CatalogueState::Deleted) {
+            ASSERT_EQ(Import("old"), 0);
+        }
+        WriteCatalogueState(Folder(), c.present);
+        EXPECT_EQ(Import("new", c.available), c.status);
+        EXPECT_EQ(Ask(), c.status == 0 ? "new" : c.present == CatalogueState::Deleted ? "new" : "old");
+        if (c.status == 0) {
+            EXPECT_EQ(ReadFileContents(Folder() / "lmcver.txt"), c.available ? "17 1" : "17 0");
+        }
+    }
+}
+
+TEST_F(ImportTest, ThatFailsChangesNothing) {
+    ASSERT_EQ(Import("old"), 0);
+    const Path mission = folder_.GetPath() / "broken";
+    const auto import = [&] { return ImportMissionFile({.file = mission / "ZOLTDEF.ID"}); };
+
+    Mission::File broken = Variant("broken");
+    broken.fields.front().className = "NOWHERE";
+    Mission::WriteMissionFile(broken, mission);
+    EXPECT_EQ(import(), -1);
+
+    for (const std::string id : {"", "..", "../../out", ".import"}) {
+        Mission::File named = Variant("broken");
+        named.id = id;
+        Mission::WriteMissionFile(named, mission);
+        EXPECT_EQ(import(), -1) << id;
+    }
+
+    Mission::WriteMissionFile(Variant("broken"), mission);
+    fs::remove(mission / "SETDEF.FIL");
+    EXPECT_EQ(import(), -1);
+
+    const auto refuse = [](const Catalogue&) { throw std::runtime_error("refused"); };
+    EXPECT_EQ(ImportMissionFile({.file = folder_.GetPath() / "new" / "ZOLTDEF.ID", .use = refuse}), -1);
+    EXPECT_THAT(log_.Messages().back(), HasSubstr("refused"));
+
+    EXPECT_EQ(Ask(), "old");
+    EXPECT_THAT(ListFolder(root_), ElementsAre(id_, "zoro.lock"));
+    EXPECT_THAT(ListFolder(folder_.GetPath()), ElementsAre("broken", "new", "old", "root"));
+}
+
+TEST_F(ImportTest, RemovesTheHelpPagesOfTheOldCatalogueAndLeavesOtherFolders) {
+    ASSERT_EQ(Import("old"), 0);
+    for (const char* const file : {"HARBOR/msg/TIDES.html", "HARBOR/fld/A.html", "templates/ack.fmt"}) {
+        fs::create_directories((Folder() / file).parent_path());
+        WriteWholeFile(Folder() / file, "");
+    }
+    WriteWholeFile(Folder() / "spHtml.tmp", "");
+    ASSERT_EQ(Import("new"), 0);
+    EXPECT_THAT(ListFolder(Folder()),
+                ElementsAre("backup", "catalogue.store", "lmcver.txt", "settings.store", "templates"));
+}
+
+TEST_F(ImportTest, OfAnOldFormLeavesTheReadingToTheProgramOfTheSite) {
+    const Path mission = folder_.GetPath() / "site";
+    fs::create_directories(mission);
+    WriteWholeFile(mission / "ZOLTDEF.ID", "1.0\nold form\n" + id_ + "\nas it was\n");
+    WriteWholeFile(mission / "MSGDEF.FIL", "old records");
+    const auto import = [&](bool available) {
+        return ImportMissionFile({.file = mission / "ZOLTDEF.ID", .available = available});
+    };
+    const Path home = folder_.GetPath() / "home";
+    Dunex::SetConfigString(Dunex::GetConfiguration(), Dunex::ConfigKeys::kZoltHome, home.string());
+    EXPECT_EQ(import(true), -1);
+    EXPECT_THAT(log_.Messages().back(), HasSubstr("failed to execute the command"));
+
+    fs::create_directories(home / "bin");
+    const auto writeLoader = [&](const std::string& script) {
+        WriteWholeFile(home / "bin" / "ZoltLoad", "#!/bin/sh\n" + script);
+        fs::permissions(home / "bin" / "ZoltLoad", fs::owner_all);
+    };
+    writeLoader("exit 3\n");
+    EXPECT_EQ(import(true), -1);
+    EXPECT_THAT(log_.Messages().back(), HasSubstr("error 3 : loading failed"));
+    EXPECT_THAT(ListFolder(root_), ElementsAre("zoro.lock"));
+
+    writeLoader("echo \"$@\" > '" + folder_.GetPath().string() +
+                "/arguments'\ngrep -q 'old records' \"$2/MSGDEF.FIL\"" + " && cp -r '" +
+                (folder_.GetPath() / "old").string() + "' \"$4/backup\"\n");
+    EXPECT_EQ(import(false), 0);
+    EXPECT_EQ(Ask(), "old");
+    EXPECT_THAT(ListFolder(Folder()),
+                ElementsAre("backup", "catalogue.store", "lmcver.txt", "settings.store"));
+    EXPECT_EQ(ReadFileContents(Folder() / "lmcver.txt"), "17 0");
+    EXPECT_THAT(ReadFileContents(folder_.GetPath() / "arguments"), HasSubstr(id_ + " -v -u\n"));
+}
+
+TEST_F(ImportTest, OthersAskWithoutPauseWhileCataloguesAreReplaced) {
+    ASSERT_EQ(Import("old"), 0);
+    Process importing([&] {
+        for (int i = 0; i < 30; ++i) ASSERT_EQ(Import(i % 2 ? "old" : "new"), 0);
+    });
+    std::vector<Process> readers;
+    for (int i = 0; i < 3; ++i) {
+        readers.emplace_back([&] {
+            std::set<std::string> answers;
+            for (int question = 0; question < 2000 || answers.size() < 2; ++question) answers.insert(Ask());
+            EXPECT_THAT(answers, ElementsAre("new", "old"));
+        });
+    }
+    for (Process& reader : readers) EXPECT_TRUE(reader.Succeeds());
+    EXPECT_TRUE(importing.Succeeds());
+}
+
+TEST_F(ImportTest, ThatIsKilledLeavesTheOldCatalogueOrTheNewOne) {
+    ASSERT_EQ(Import("old"), 0);
+    const auto begin = std::chrono::steady_clock::now();
+    ASSERT_EQ(Import("new"), 0);
+    const auto usualTime =
+        std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - begin);
+
+    std::minstd_rand random(1);
+    std::uniform_int_distribution<std::int64_t> moment(0, usualTime.count() * 3 / 2);
+    std::set<std::string> found;
+    for (int i = 0; i < 100; ++i) {
+        const std::string before = Ask(), other = before == "old" ? "new" : "old";
+        {
+            Process importing([&] { Import(other); });
+            std::this_thread::sleep_for(std::chrono::microseconds(moment(random)));
+        }
+        const std::string after = Ask();
+        ASSERT_TRUE(after == before || after == other) << after;
+        found.insert(after == before ? "before" : "after");
+
+        if (i % 2) {
+            ASSERT_EQ(Import(before), 0);
+        } else {
+            EXPECT_EQ(RemoveCatalogue("1234567890"), 0);  // ends what was left, too
+        }
+        const std::string now = Ask();
+        EXPECT_THAT(ListFolder(root_), ElementsAre(id_, "zoro.lock"));
+        EXPECT_EQ(Mission::ReadMissionFile(Folder() / "backup").name, now);
+        EXPECT_EQ(ReadFileContents(Folder() / "lmcver.txt"), "17 1");
+    }
+    EXPECT_THAT(found, ElementsAre("after", "before"));
+}
+
+TEST_F(ImportTest, RemovalTakesAllThatBelongsToACatalogue) {
+    ASSERT_EQ(Import("old"), 0);
+    EXPECT_EQ(RemoveCatalogue("../root"), -1);
+    EXPECT_EQ(Ask(), "old");
+    EXPECT_EQ(RemoveCatalogue(id_), 0);
+    EXPECT_EQ(Ask(), "");
+    EXPECT_EQ(RemoveCatalogue(id_), 0);
+    EXPECT_THAT(ListFolder(root_), ElementsAre("zoro.lock"));
+
+    ASSERT_EQ(Import("old"), 0);
+    WriteCatalogueState(Folder(), CatalogueState::SetAside);
+    EXPECT_TRUE(RemoveDeletedCatalogues());
+    EXPECT_EQ(Ask(), "old");
+    WriteCatalogueState(Folder(), CatalogueState::Deleted);
+    EXPECT_TRUE(RemoveDeletedCatalogues());
+    EXPECT_EQ(Ask(), "");
+}
+
+}  // namespace
+}  // namespace Legacy
