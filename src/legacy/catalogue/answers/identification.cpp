@@ -1,0 +1,73 @@
+#include "legacy/catalogue/answers/identification.h"
+
+#include <algorithm>
+#include <exception>
+#include <iterator>
+#include <set>
+
+#include "legacy/catalogue/answers/message_view.h"
+#include "legacy/catalogue/files/open_catalogues.h"
+#include "legacy/catalogue/files/root_folder.h"
+#include "runtime/log.h"
+
+namespace Legacy {
+namespace {
+
+using Names = std::set<std::string_view>;
+
+Names SetsOf(const Store::List<Model::Row>& rows) {
+    Names names;
+    for (const Model::Row& row : rows) {
+        if (!(FlagsOf(row) & (kSegmentStart | kSegmentEnd))) names.insert(row.id);
+    }
+    return names;
+}
+
+/// The sets that occur in every message, of whatever class.
+Names SetsOfAllMessages(const Model::Catalogue& root) {
+    Names shared;
+    for (const auto& message : root.messages.all) {
+        const Names sets = SetsOf(message->rows);
+        if (message == root.messages.all.front())
+            shared = sets;
+        else
+            std::erase_if(shared, [&](std::string_view name) { return !sets.contains(name); });
+        if (shared.empty()) break;
+    }
+    return shared;
+}
+
+}  // namespace
+
+std::vector<std::shared_ptr<const Catalogue>> AvailableCatalogues() {
+    std::vector<std::shared_ptr<const Catalogue>> catalogues;
+    for (const auto& [id, state] : ListCatalogues()) {
+        if (state != CatalogueState::Available) continue;
+        try {
+            catalogues.push_back(OpenCatalogues::Instance().Get(id));
+        } catch (const std::exception& error) {
+            if (*error.what()) Log_Write("Catalogue %s is left out: %s", id.c_str(), error.what());
+        }
+    }
+    return catalogues;
+}
+
+std::vector<const Model::Message*> CurrentMessages(const Catalogue& catalogue) {
+    std::vector<const Model::Message*> messages;
+    for (const auto& message : catalogue.Root().messages.all) {
+        if (Model::IsValidNow(catalogue.SettingsOf(*message))) messages.push_back(message.get());
+    }
+    return messages;
+}
+
+ClassIndex::ClassIndex(const Catalogue&, const Model::Catalogue& root) {
+    const Names shared = SetsOfAllMessages(root);
+    for (const auto& [name, classes] : root.classes.byId) {
+        const Model::Class& messageClass = *classes.front();
+        Names sets = SetsOf(messageClass.rows);
+        sets.insert(shared.begin(), shared.end());
+        classes_.push_back({&messageClass, Model::IsBinary(messageClass), {sets.begin(), sets.end()}});
+    }
+}
+
+}  // namespace Legacy

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "legacy/catalogue/files/catalogue.h"
+
+/// What catalogues say for the question which message a text is.
+namespace Legacy {
+
+/// Those that are neither set aside nor deleted, in the order of their ids. One that cannot be read is left
+/// out, with a line in the log.
+std::vector<std::shared_ptr<const Catalogue>> AvailableCatalogues();
+
+/// The messages that hosts have not set aside and that are valid today, in the order of the mission file.
+std::vector<const Model::Message*> CurrentMessages(const Catalogue& catalogue);
+
+/// The classes of a catalogue with the sets by which their messages are known:
+/// catalogue.Get<ClassIndex>(catalogue.Root()).
+class ClassIndex {
+public:
+    struct Entry {
+        const Model::Class* messageClass;
+        bool binary;
+        /// Those of the class, and those that stand in all messages of the catalogue; in the order of their
+        /// names, each once. Perhaps none.
+        std::vector<std::string_view> commonSets;
+    };
+
+    ClassIndex(const Catalogue& catalogue, const Model::Catalogue& root);
+
+    /// In the order of their names.
+    const std::vector<Entry>& Classes() const { return classes_; }
+
+private:
+    std::vector<Entry> classes_;
+};
+
+}  // namespace Legacy

@@ -1,0 +1,42 @@
+#include "legacy/catalogue/answers/identification.h"
+
+#include <gmock/gmock.h>
+
+#include "support/opened_catalogue.h"
+
+namespace Legacy {
+namespace {
+
+using testing::ElementsAre;
+
+TEST(Identification, KnowsClassesByTheirOwnSetsAndThoseOfAllMessages) {
+    Mission::File file;
+    file.classes = {
+        {.name = "TEXT", .type = "USMTF", .rows = {{.id = "MSGID"}, {.id = "DRILL"}, {.id = "MSGID"}}},
+        {.name = "BITS", .type = "VMF"}};
+    file.messages = {
+        {.id = "A", .className = "TEXT", .rows = {{.id = "(START)"}, {.id = "TIME"}, {.id = "SHIP"}}},
+        {.id = "B", .className = "BITS", .rows = {{.id = "(START)"}, {.id = "TIME"}}}};
+    const OpenedCatalogue catalogue(file);
+    const auto& classes = catalogue->Get<ClassIndex>(catalogue->Root()).Classes();
+    ASSERT_EQ(classes.size(), 2u);
+    EXPECT_TRUE(classes[0].binary);
+    EXPECT_THAT(classes[0].commonSets, ElementsAre("TIME"));
+    EXPECT_FALSE(classes[1].binary);
+    EXPECT_THAT(classes[1].commonSets, ElementsAre("DRILL", "MSGID", "TIME"));
+}
+
+TEST(Identification, LooksForMessagesThatAreValidToday) {
+    Mission::File file;
+    file.classes = {{.name = "ANY"}};
+    file.messages = {{.id = "OLD", .className = "ANY", .startDate = 1, .expiryDate = 100'000},
+                     {.id = "NOW", .className = "ANY"},
+                     {.id = "LATER", .className = "ANY", .startDate = 4'000'000'000}};
+    const OpenedCatalogue catalogue(file);
+    const auto messages = CurrentMessages(*catalogue);
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_EQ(messages[0]->id, "NOW");
+}
+
+}  // namespace
+}  // namespace Legacy
