@@ -1,0 +1,69 @@
+#include "legacy/catalogue/answers/lists.h"
+#include "legacy/catalogue/files/frame.h"
+#include "legacy/catalogue/files/import.h"
+#include "legacy/catalogue/files/open_catalogues.h"
+#include "legacy/catalogue/files/removal.h"
+#include "legacy/catalogue/files/root_folder.h"
+#include "legacy/delegate/legacy_delegate.h"
+#include "runtime/configuration.h"
+
+// Catalogues as a whole: where they lie, and how they come, change and go.
+
+namespace Dunex::Engine {
+
+LegacyDelegate::LegacyDelegate() {
+    Legacy::SetRootFolder(GetConfigPath(GetConfiguration(), ConfigKeys::kDatabasePath, "."));
+}
+
+void LegacyDelegate::Refresh() {
+    Legacy::OpenCatalogues::Instance().Refresh();
+}
+
+unsigned LegacyDelegate::DefinitionsRevision() {
+    return Legacy::OpenCatalogues::Instance().Revision();
+}
+
+Answer<Owned<TEXT_LIST_T>> LegacyDelegate::GetZoroIDList() {
+    return {0, Legacy::ListAvailableCatalogues()};
+}
+
+/// An unknown catalogue has no messages.
+Answer<Owned<MTF_MESSAGE_LIST_T>> LegacyDelegate::GetMtfList(const std::string& catalogueId) {
+    Answer<Owned<MTF_MESSAGE_LIST_T>> answer{0};
+    Legacy::WithCatalogue("mtfss_GetMtfList", catalogueId, [&](const Legacy::Catalogue& catalogue) {
+        answer.result = Legacy::ListValidMessages(catalogue);
+        return 0;
+    });
+    return answer;
+}
+
+Answer<CatalogueList> LegacyDelegate::GetAllZoroList() {
+    return {0, Legacy::DescribeCatalogues()};
+}
+
+int LegacyDelegate::SaveAllZoroList(const CatalogueList& catalogues) {
+    return Legacy::SaveCatalogues(catalogues);
+}
+
+int LegacyDelegate::DeleteZoro(const std::string& catalogueId) {
+    return Legacy::RemoveCatalogue(catalogueId);
+}
+
+Answer<CatalogueList> LegacyDelegate::ImportFile(MtfProgress* progress, const Path& file, bool commit) {
+    Answer<CatalogueList> answer;
+    CatalogueList imported;
+    answer.status = Legacy::ImportMissionFile({.file = file,
+                                               .available = commit,
+                                               .tellName =
+                                                   [&](const std::string& name) {
+                                                       if (progress) progress->Report(0, name.c_str());
+                                                   },
+                                               .use =
+                                                   [&](const Legacy::Catalogue& catalogue) {
+                                                       imported = {Legacy::DescribeCatalogue(catalogue, 1)};
+                                                   }});
+    if (answer.status == 0) answer.result = std::move(imported);
+    return answer;
+}
+
+}  // namespace Dunex::Engine
