@@ -10,7 +10,8 @@ namespace Legacy {
 
 /// Judges a message by one rule and appends a finding for each place that breaks it.
 ///
-/// Not 0: the rule could not be judged. What is wrong with it is logged, and nothing is appended.
+/// Not 0: the rule could not be judged. What is wrong with it is logged, and nothing is appended. Throws
+/// TakesTooLong.
 int sn_evaluate_rule(const Shared::DefinitionIndex& index, const SN_RULE_T& rule, const SN_MESSAGE_T& message,
                      std::vector<Finding>& found);
 

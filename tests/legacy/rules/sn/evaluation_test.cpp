@@ -1,0 +1,183 @@
+#include "legacy/rules/sn/evaluation.h"
+
+#include <gtest/gtest.h>
+
+#include "legacy/rules/fixture.h"
+#include "legacy/rules/sn/parser.h"
+#include "runtime/log_file.h"
+
+namespace Legacy {
+namespace {
+
+/// Sets 1 MSGID, 2 UNIT with a field and two that repeat, a segment with 3 POS and 4 NAR, 5 and 6 for single
+/// values, the table 7 and 8 RMKS.
+constexpr const char* kSets =
+    "MSGID/O/O UNIT+/O/(O/O) {POS+/O/O NAR+/O/O}+ DATE/O/O CODE+/O/O 7ROWS/(O/O) RMKS+/O/O";
+
+/// Places that break a rule, as set and field in the message; "s4" is the segment that begins with set 4, "-"
+/// the whole message. A rule that cannot be judged gives its status.
+std::string Judge(const std::string& rule, const std::string& text, int classType = 1) {
+    TestDefinition definition(kSets);
+    definition.index.classDefinition.class_type = classType;
+    definition.index.classDefinition.max_line_length = 20;
+    const std::vector<SN_SET_DEF_T> rows = BuildDefArray(definition.index);
+    const TestMessage tree(definition, text);
+    const SN_MESSAGE_T message = SnMessageOfTree(definition.index, rows, tree.Tree());
+    const SnParseResult read = snvalparse(rule + '\n', "TEST");
+    if (read.rules.size() != 1) return "no rule";
+    std::vector<Finding> found;
+    if (const int status = sn_evaluate_rule(definition.index, read.rules[0], message, found))
+        return std::to_string(status);
+    std::string places;
+    for (const Finding& finding : found) {
+        if (!places.empty()) places += ' ';
+        if (finding.set_ordinal) {
+            places += std::to_string(finding.set_ordinal);
+            if (finding.field_number) places += '.' + std::to_string(finding.field_number);
+        } else {
+            places += finding.segment ? 's' + std::to_string(finding.segment) : "-";
+        }
+    }
+    return places;
+}
+
+struct Case {
+    const char* rule;
+    const char* message;
+    const char* broken;
+};
+
+class SnEvaluation : public testing::Test {
+protected:
+    static void Check(std::initializer_list<Case> cases) {
+        for (const Case& c : cases)
+            EXPECT_EQ(Judge(c.rule, c.message), c.broken) << c.rule << "  " << c.message;
+    }
+
+    LogFile log_;
+};
+
+TEST_F(SnEvaluation, JudgesWhatMustOrMustNotOccur) {
+    Check({
+        {"(5)M", "MSGID/A//", "-"},
+        {"(5)M", "DATE/1//", ""},
+        {"(5)P", "DATE/1//", "1"},
+        {"(5)P", "MSGID/A//", ""},
+        {"(4)M", "{POS/1//NAR/A//}{POS/2//}", "s3"},
+        {"(4)M", "MSGID/A//", ""},
+        {"(3S)M", "MSGID/A//", "-"},
+        {"(5)F1 M", "DATE//", "1"},
+        {"(5)F2 M", "DATE/1//", "1"},
+        {"(5)F2 M", "DATE/1/-//", "1.2"},
+        {"(6)F1 M", "CODE/-//CODE/A//CODE//", "1.1 3"},
+        {"(7)QP ([5]@)", "DATE/1//", "-"},
+        {"(7)QP ([5]@)", "7ROWS/1/2//", "1"},
+        {"(7)QP ([5]@)", "DATE/1//7ROWS/1/2//", ""},
+        {"(7)QP ([5]@)", "MSGID/A//", ""},
+    });
+}
+
+TEST_F(SnEvaluation, AsksAConditionWhereItBelongs) {
+    Check({
+        {"(3)F2 M ([4]@)", "{POS/1//NAR/A//}{POS/3//NAR/A//}{POS/2//}", "1 3"},
+        {"(3)F2 M ([3S][4]@)", "{POS/1//NAR/A//}{POS/2//}", "1 3"},
+        {"(3)F2 M ([4]!@)", "{POS/1//NAR/A//}{POS/2//}", "3"},
+        {"(3)F2 M ([3]F1 = \"Y\")", "{POS/Y//POS/N//POS/Y/2//POS/Y//}", "1 4"},
+        {"(3)F2 M (F1 = \"Y\" / \"Z\")", "{POS/Z//POS/N//}{POS/Y//}", "1 3"},
+        // A letter on the sets asks for all of them.
+        {"(6),AF2 M ([6],AF1 = \"Y\")", "CODE/Y//CODE/N//", ""},
+        {"(6),AF2 M ([6],AF1 = \"Y\")", "CODE/Y//CODE/Y/2//", ""},
+        {"(6)F2 M (([5]@) & ([5]F1 = \"A\") / ([1]@))", "DATE/B//CODE/X//", ""},
+        {"(6)F2 M (([5]@) & ([5]F1 = \"A\") / ([1]@))", "MSGID/A//DATE/B//CODE/X//", "3"},
+        {"(6)F2 M (([1]@) / ([5]@) & ([5]F1 = \"A\"))", "MSGID/A//CODE/X//", "2"},
+        {"(6)F2 M ((([1]@) / ([5]@)) & ([5]F1 = \"A\"))", "MSGID/A//DATE/B//CODE/X//", ""},
+        {"(6)F2 M ([4]F1 @)", "{POS/1//}CODE/X//", ""},
+    });
+}
+
+TEST_F(SnEvaluation, ComparesValues) {
+    Check({
+        {"(6)F1 = \"AB\"", "CODE/AB//CODE/ AB //CODE/X//CODE//", "3.1"},
+        {"(6)F2 = \"AB\"", "CODE/AB//", ""},
+        {"(6)F1 = \"A\" / *\"B\"", "CODE/A//CODE/XB//CODE/BX//", "3"},
+        {"(6)F1 != \"A\"*\"B\"", "CODE/AB//CODE/AXYZB//CODE/ABX//", "1.1 2.1"},
+        {"(6)F1 = \"A\"", "CODE/-//", ""},
+        {"(6)F1 A \"A\"", "CODE/-//", "1.1"},
+        {"(6)F1 > 3", "CODE/4//CODE/3A//CODE/-//", "2.1 3.1"},
+        {"(6)F1 = FF6-1", "CODE/1//", ""},
+        {"(6)F1 = FF6-2", "CODE/1//", "1.1"},
+        {"(6)F2 ?< R", "CODE/123456789/12345678//CODE/123456789/123456789//CODE/123456789/1234567890//",
+         "3.2"},
+        {"(6)F2 ?< R-1", "CODE/123456789/123456789//", "1.2"},
+        {"(6),LF1 = \"A\"", "CODE/B//CODE/A//", ""},
+        {"(6),1F1 = \"A\"", "CODE/B//CODE/A//", "1.1"},
+        {"(6),NF1 = \"A\"", "CODE/B//CODE/A//", ""},
+        {"(6),0F1 = \"A\"", "CODE/A//", "1"},
+        {"(6)F1 = [5]F1", "DATE/A//CODE/A//CODE/B//", "3.1"},
+        {"(6)F1 = [6],T", "CODE/1//CODE/3//", "2.1"},
+    });
+}
+
+TEST_F(SnEvaluation, ChoosesAmongFieldsThatRepeat) {
+    Check({
+        {"(2)F2 M", "UNIT/1/A/B/-/C//", "1.4"},
+        {"(2)F2 = \"A\"", "UNIT/1/A/B/X/C//", "1.4"},
+        {"(2)F2,L = \"R\"", "UNIT/1/A/B/R/C//", ""},
+        {"(2)F2,L = \"R\"", "UNIT/1/R/B/A/C//", "1.4"},
+        {"(2)F2,2 M", "UNIT/1/A/B/R/C//", ""},
+        {"(2)F2,2 M", "UNIT/1/A/B//", "1"},
+        {"(2)F3 M ([2]F2 = \"A\")", "UNIT/1/A/-/B/-/A/-//", "1.3 1.7"},
+        {"(2)F2 @= 2", "UNIT/1/A/B/R/C//UNIT/1/A//", "2"},
+        {"(2)F2 @= [6]", "UNIT/1/A/B/R/C//CODE/1//CODE/2//", ""},
+        {"(2)F2 @= [6]", "UNIT/1/A/B/R/C//CODE/1//", "1"},
+        {"(2)F2 @= [2]F1", "UNIT/2/A/B/R/C//UNIT/1/A/B/R/C//", "2"},
+        {"(2)FG P", "UNIT/1//UNIT/1/A//", "2"},
+        {"(7)F1 < [7]F2", "7ROWS/1/2/5/4//", "1.3"},
+    });
+}
+
+TEST_F(SnEvaluation, PairsOccurrences) {
+    Check({
+        {"(6),AF1 = [8],AF1", "CODE/A//CODE/B//RMKS/A//RMKS/C//", "2.1"},
+        {"(6),AF1 < [6],PF1", "CODE/1//CODE/0//CODE/3//", "3.1"},
+        {"(6)F1 < [6],PF1", "CODE/1//CODE/0//CODE/3//", ""},
+        {"(6)F1 = [8],NF1", "CODE/A//CODE/C//RMKS/A//RMKS/B//", "2.1"},
+        {"(6) @= 2", "CODE/A//", "-"},
+        {"(6) @> [8]", "CODE/A//CODE/B//RMKS/A//", ""},
+        {"(6) @> [8]", "CODE/A//RMKS/A//", "-"},
+        {"(5)F1 = [6],AF1", "DATE/B//CODE/A//CODE/B//", ""},
+        {"(5)F1 = [6],AF1", "DATE/C//CODE/A//CODE/B//", "1"},
+    });
+}
+
+TEST_F(SnEvaluation, RefusesRulesThatMakeNoSense) {
+    const struct {
+        const char* rule;
+        const char* status;
+        const char* log;
+    } cases[] = {
+        {"(6),AF1 = [8],BF1", "-1", "illegal use of corresponding subscript"},
+        {"(6),L @= 2", "-1", "illegal use of subscript"},
+        {"(6),AF1 = [8],AF1,B", "-1", "more than one corresponding supscript on an operand"},
+        {"(6)F1 = [8]F1", "-1", "meaningless rule -comparing two repeatable components"},
+        {"(3S)M (F1 @)", "-1", "no set number is specified"},
+        {"(996)M", "-3", ""},
+        {"(99)M", "-3", ""},
+    };
+    for (const auto& c : cases) {
+        const std::size_t before = log_.Messages().size();
+        EXPECT_EQ(Judge(c.rule, "MSGID/A//CODE/A//CODE/B//RMKS/A//RMKS/B//"), c.status) << c.rule;
+        if (!*c.log) continue;
+        ASSERT_EQ(log_.Messages().size(), before + 1) << c.rule;
+        EXPECT_NE(log_.Messages().back().find(c.log), std::string::npos) << log_.Messages().back();
+    }
+}
+
+TEST_F(SnEvaluation, KnowsFieldsWithoutDataInSomeClasses) {
+    EXPECT_EQ(Judge("(6)F1 M", "CODE/-//", 4), "");
+    EXPECT_EQ(Judge("(6)F1 P", "CODE/-//", 4), "");
+    EXPECT_EQ(Judge("(6)F1 QP ([1]@)", "CODE/-//", 4), "");
+}
+
+}  // namespace
+}  // namespace Legacy
