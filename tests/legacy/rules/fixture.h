@@ -135,7 +135,8 @@ private:
 class TestMessage {
 public:
     TestMessage(const TestDefinition& definition, std::string_view text)
-        : index_(definition.index), rest_(text) {
+        : TestMessage(definition.index, text) {}
+    TestMessage(const Shared::DefinitionIndex& index, std::string_view text) : index_(index), rest_(text) {
         tree_.reset(ReadLevel(0));
         if (!rest_.empty()) Fail("closes a segment twice");
     }

@@ -1,9 +1,8 @@
 #include "legacy/rules/conditions/conditions.h"
 
+#include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "runtime/ascii.h"
-
-// SN rules cannot be judged yet, so no message breaks one.
 
 namespace Legacy {
 
@@ -29,22 +28,19 @@ FieldFacts FactsOf(const Model::Catalogue& catalogue, const Shared::FieldAlterna
 MessageRules::MessageRules(const Catalogue& catalogue, const Model::Message& message) {
     const Model::Catalogue& root = catalogue.Root();
     const Model::Class* messageClass = root.classes.Find(message.className, {});
-    const std::string conditions = JoinRules(
-        messageClass ? messageClass->acnConditions.View() : std::string_view(), message.acnConditions, ';');
+    const auto ofClass = [&](Model::Text Model::Class::*rules) {
+        return messageClass ? (messageClass->*rules).View() : std::string_view();
+    };
+    const std::string snRules = JoinRules(ofClass(&Model::Class::rules), message.rules, '\n');
+    if (!Ascii::Trim(snRules).empty()) sn = snvalparse(snRules, message.id);
+    hasSn = !sn.rules.empty();
+    if (hasSn) rows = BuildDefArray(catalogue.Get<LegacyMessageView>(message).Index());
+
+    const std::string conditions =
+        JoinRules(ofClass(&Model::Class::acnConditions), message.acnConditions, ';');
     hasAcn = !Ascii::Trim(conditions).empty();
     if (hasAcn) acn = BuildACNRuleTree(conditions, message.id);
     factsOf = [&root](const Shared::FieldAlternative& field) { return FactsOf(root, field); };
-}
-
-SN_MESSAGE_T Build_Sn_Message(const Shared::DefinitionIndex&, const MessageRules&,
-                              const Dunex::Engine::MtfNode*) {
-    static const std::vector<SN_SET_DEF_T> noRows;
-    return SN_MESSAGE_T(noRows);
-}
-
-Verdict sn_validate(const Shared::DefinitionIndex&, const MessageRules&, const SN_MESSAGE_T&,
-                    std::vector<Finding>&) {
-    return {};
 }
 
 }  // namespace Legacy

@@ -6,6 +6,7 @@
 
 #include "legacy/rules/acn/parser.h"
 #include "legacy/rules/sn/message.h"
+#include "legacy/rules/sn/parser.h"
 #include "shared/message_view/definition_index.h"
 
 struct Finding;
@@ -25,6 +26,8 @@ struct MessageRules {
     MessageRules(const Catalogue& catalogue, const Model::Message& message);
 
     bool hasSn = false, hasAcn = false;  ///< there are rules of that language
+    SnParseResult sn;
+    std::vector<SN_SET_DEF_T> rows;  ///< of the message, as SN rules see them
     AcnParseResult acn;
     FieldFactsOf factsOf;  ///< out of the catalogue
 };
@@ -35,6 +38,7 @@ struct Verdict {
     bool gaveUp = false;  ///< a rule has met its work limit
 };
 
+/// What SN rules see of a tree. Lasts as long as tree and rules.
 SN_MESSAGE_T Build_Sn_Message(const Shared::DefinitionIndex& index, const MessageRules& rules,
                               const Dunex::Engine::MtfNode* tree);
 
