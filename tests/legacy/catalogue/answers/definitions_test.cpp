@@ -108,8 +108,9 @@ TEST(Definitions, ListEachSetOfAMessageOnce) {
     const OpenedCatalogue catalogue(SampleCatalogue());
     Owned<SET_DEFINITION_LIST_T> sets;
     ASSERT_EQ(MakeSetDefinitions(*catalogue, "BERTH ORDER", "HARBOR", sets), 0);
-    EXPECT_THAT(Collect(sets.get(), [](const SET_DEFINITION_LIST_T& one) { return one.definition->set_id; }),
-                ElementsAre("DRILL", "MSGID", "SHIP", "BERTH", "TIME", "UNRECOG", "MORE", "NARR", "RMKS"));
+    EXPECT_THAT(
+        Collect(sets.get(), [](const SET_DEFINITION_LIST_T& one) { return one.definition->set_id; }),
+        ElementsAre("DRILL", "MSGID", "SHIP", "BERTH", "WAIT", "TIME", "UNRECOG", "MORE", "NARR", "RMKS"));
 }
 
 TEST(Definitions, DescribeASetWithItsFields) {
