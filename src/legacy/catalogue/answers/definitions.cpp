@@ -250,8 +250,7 @@ int MakeSetRecord(const Catalogue& catalogue, const Model::Set* set, const Share
     for (std::size_t i = 0; i < definition->alternatives.size(); ++i) {
         const Shared::FieldAlternative& alternative = definition->alternatives[i];
         const Model::Alternative* source = set ? &set->alternatives[i] : nullptr;
-        const std::string_view className =
-            source ? source->field->className.View() : alternative.className;
+        const std::string_view className = source ? source->field->className.View() : alternative.className;
         const Model::Class* fieldClass = catalogue.Root().classes.Find(className, {});
         if (!fieldClass) return kNoClass;
         FillField(alternative, source, *fieldClass, fields.Append());
@@ -285,8 +284,14 @@ int MakeSetRecord(const Catalogue& catalogue, const Model::Set* set, const Share
 
 // Codes
 
+struct CodeLists {
+    Owned<TEXT_LIST_T>& codes;
+    Owned<TEXT_LIST_T>& items;
+    Owned<TEXT_LIST_T>& explanations;
+};
+
 int MakeCodeLists(const Catalogue& catalogue, std::string_view fieldId, std::string_view className, char kind,
-                  CodeLists& result) {
+                  const CodeLists& result) {
     const Model::Field* field = catalogue.Root().fields.Find(fieldId, className);
     if (!field) return kNoField;
     if (field->kind == 'T') return 0;
@@ -399,13 +404,13 @@ int MakeComponents(const Catalogue& catalogue, std::string_view fieldId, std::st
 }
 
 int MakeLegalValues(const Catalogue& catalogue, std::string_view fieldId, std::string_view className,
-                    CodeLists& result) {
-    return MakeCodeLists(catalogue, fieldId, className, 'V', result);
+                    Owned<TEXT_LIST_T>& codes, Owned<TEXT_LIST_T>& items, Owned<TEXT_LIST_T>& explanations) {
+    return MakeCodeLists(catalogue, fieldId, className, 'V', {codes, items, explanations});
 }
 
 int MakeRanges(const Catalogue& catalogue, std::string_view fieldId, std::string_view className,
-               CodeLists& result) {
-    return MakeCodeLists(catalogue, fieldId, className, 'R', result);
+               Owned<TEXT_LIST_T>& codes, Owned<TEXT_LIST_T>& items, Owned<TEXT_LIST_T>& explanations) {
+    return MakeCodeLists(catalogue, fieldId, className, 'R', {codes, items, explanations});
 }
 
 }  // namespace Legacy

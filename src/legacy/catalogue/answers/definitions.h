@@ -31,16 +31,11 @@ int MakeSetDefinition(const Catalogue& catalogue, std::string_view setId, std::s
 int MakeComponents(const Catalogue& catalogue, std::string_view fieldId, std::string_view className,
                    Owned<CMP_FLD_LIST_T>& result);
 
-/// Lists of equal length.
-struct CodeLists {
-    Owned<TEXT_LIST_T> codes, items, explanations;
-};
-
-/// The codes of a field that are values or ranges. A field with a template has none: its elements say what is
-/// legal.
+/// The codes of a field that are values or ranges, in lists of equal length. A field with a template has
+/// none: its elements say what is legal.
 int MakeLegalValues(const Catalogue& catalogue, std::string_view fieldId, std::string_view className,
-                    CodeLists& result);
+                    Owned<TEXT_LIST_T>& codes, Owned<TEXT_LIST_T>& items, Owned<TEXT_LIST_T>& explanations);
 int MakeRanges(const Catalogue& catalogue, std::string_view fieldId, std::string_view className,
-               CodeLists& result);
+               Owned<TEXT_LIST_T>& codes, Owned<TEXT_LIST_T>& items, Owned<TEXT_LIST_T>& explanations);
 
 }  // namespace Legacy

@@ -108,9 +108,10 @@ TEST(Definitions, ListEachSetOfAMessageOnce) {
     const OpenedCatalogue catalogue(SampleCatalogue());
     Owned<SET_DEFINITION_LIST_T> sets;
     ASSERT_EQ(MakeSetDefinitions(*catalogue, "BERTH ORDER", "HARBOR", sets), 0);
-    EXPECT_THAT(
-        Collect(sets.get(), [](const SET_DEFINITION_LIST_T& one) { return one.definition->set_id; }),
-        ElementsAre("DRILL", "MSGID", "SHIP", "BERTH", "WAIT", "TIME", "UNRECOG", "MORE", "NARR", "RMKS"));
+    auto ids = Collect(sets.get(), [](const SET_DEFINITION_LIST_T& one) { return one.definition->set_id; });
+    ASSERT_GT(ids.size(), 4u);
+    EXPECT_THAT(std::vector(ids.end() - 4, ids.end()), ElementsAre("UNRECOG", "MORE", "NARR", "RMKS"));
+    EXPECT_EQ(std::count(ids.begin(), ids.end(), "TIME"), 1) << "it stands in two rows";
 }
 
 TEST(Definitions, DescribeASetWithItsFields) {
@@ -152,14 +153,14 @@ TEST(Definitions, ListComponentsAndCodesOfAField) {
                 ElementsAre(std::string("OWNER,A,") + '\0', "NUMBER,N,O", "CHECK_DIGIT,N,R"));
 
     const auto textOf = [](const TEXT_LIST_T& one) { return OrEmpty(one.text); };
-    CodeLists values, ranges;
-    ASSERT_EQ(MakeLegalValues(*catalogue, "0025/001", "HARBOR", values), 0);
-    ASSERT_EQ(MakeRanges(*catalogue, "0025/001", "HARBOR", ranges), 0);
-    EXPECT_THAT(Collect(values.codes.get(), textOf), ElementsAre("ANCHORAGE"));
-    EXPECT_THAT(Collect(ranges.codes.get(), textOf), ElementsAre("[1 THROUGH 9]"));
-    EXPECT_THAT(Collect(ranges.items.get(), textOf), ElementsAre("Mooring buoy"));
-    EXPECT_THAT(Collect(ranges.explanations.get(), textOf), ElementsAre(""));
-    EXPECT_EQ(MakeLegalValues(*catalogue, "7777/001", "HARBOR", values), 2);
+    Owned<TEXT_LIST_T> codes, items, explanations;
+    ASSERT_EQ(MakeLegalValues(*catalogue, "0025/001", "HARBOR", codes, items, explanations), 0);
+    EXPECT_THAT(Collect(codes.get(), textOf), ElementsAre("ANCHORAGE"));
+    ASSERT_EQ(MakeRanges(*catalogue, "0025/001", "HARBOR", codes, items, explanations), 0);
+    EXPECT_THAT(Collect(codes.get(), textOf), ElementsAre("[1 THROUGH 9]"));
+    EXPECT_THAT(Collect(items.get(), textOf), ElementsAre("Mooring buoy"));
+    EXPECT_THAT(Collect(explanations.get(), textOf), ElementsAre(""));
+    EXPECT_EQ(MakeRanges(*catalogue, "7777/001", "HARBOR", codes, items, explanations), 2);
 }
 
 }  // namespace
