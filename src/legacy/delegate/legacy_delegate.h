@@ -14,6 +14,20 @@ public:
     void Refresh() override;
     unsigned DefinitionsRevision() override;
 
+    // ---- Definitions
+
+    Answer<Owned<MESSAGE_DEFINITION_T>> GetMsgDef(const MsgId& message) override;
+    Answer<DeepDefinition> GetDeepMsgDef(const MsgId& message) override;
+    Answer<Owned<SET_DEFINITION_T>> GetSetDef(const SetId& set) override;
+    Answer<Owned<CLASS_DEFINITION_T>> GetClsDef(const std::string& className,
+                                                const std::string& catalogueId) override;
+    Answer<Owned<CMP_FLD_LIST_T>> GetCmpFldDef(const FieldId& field) override;
+    Answer<LegalValues> GetLegalFieldValues(const FieldId& field) override;
+    Answer<LegalValues> GetRangeSpec(const FieldId& field) override;
+    Answer<OptionalText> LegalChars(const ClsDef* characters, const FieldId* field, unsigned mask) override;
+    Answer<std::string> GetLegalChars(const ClsDef* characters, const FieldId* field, unsigned mask,
+                                      bool markers) override;
+
     // ---- Catalogues
 
     Answer<Owned<TEXT_LIST_T>> GetZoroIDList() override;
