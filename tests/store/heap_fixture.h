@@ -17,13 +17,13 @@
 class HeapFixture {
 public:
     explicit HeapFixture(std::size_t size = 4'000'000)
-        : memory_(new std::byte[size]), buffer_(Store::bip::create_only, memory_.get(), size) {}
+        : size_(size), memory_(new std::byte[size]), buffer_(Store::bip::create_only, memory_.get(), size) {}
     HeapFixture(const HeapFixture&) = delete;
     HeapFixture& operator=(const HeapFixture&) = delete;
     ~HeapFixture() { Forget(); }
 
     /// Ends what was derived from the objects.
-    void Forget() { Store::ForgetDerived(buffer_.get_address(), buffer_.get_size()); }
+    void Forget() { Store::ForgetDerived(memory_.get(), size_); }
 
     Store::HeapBuffer& Buffer() { return buffer_; }
     Store::Heap* Get() { return buffer_.get_segment_manager(); }
@@ -34,6 +34,7 @@ public:
     }
 
 private:
+    std::size_t size_;
     std::unique_ptr<std::byte[]> memory_;
     Store::HeapBuffer buffer_;
 };
