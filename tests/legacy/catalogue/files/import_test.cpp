@@ -162,23 +162,20 @@ TEST_F(ImportTest, OthersAskWithoutPauseWhileCataloguesAreReplaced) {
 
 TEST_F(ImportTest, ThatIsKilledLeavesTheOldCatalogueOrTheNewOne) {
     ASSERT_EQ(Import("old"), 0);
-    const auto begin = std::chrono::steady_clock::now();
-    ASSERT_EQ(Import("new"), 0);
-    const auto usualTime =
-        std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - begin);
-
     std::minstd_rand random(1);
-    std::uniform_int_distribution<std::int64_t> moment(0, usualTime.count() * 3 / 2);
+    double patience = 20'000;  // in microseconds; finds out how long an import takes on this machine
     std::set<std::string> found;
     for (int i = 0; i < 100; ++i) {
         const std::string before = Ask(), other = before == "old" ? "new" : "old";
         {
             Process importing([&] { Import(other); });
-            std::this_thread::sleep_for(std::chrono::microseconds(moment(random)));
+            std::uniform_real_distribution<> moment(0, patience);
+            std::this_thread::sleep_for(std::chrono::microseconds(static_cast<int>(moment(random))));
         }
         const std::string after = Ask();
         ASSERT_TRUE(after == before || after == other) << after;
         found.insert(after == before ? "before" : "after");
+        patience *= after == before ? 1.2 : 0.8;
 
         if (i % 2) {
             ASSERT_EQ(Import(before), 0);
