@@ -151,7 +151,7 @@ function(dunex_fuzz_programs)
     endif()
     add_library(fuzz_engine OBJECT ${CMAKE_SOURCE_DIR}/src/api/back_ends.cpp)
     target_link_libraries(fuzz_engine PUBLIC dunex_calls dunex_zireru4_delegate dunex_legacy_delegate
-        dunex_sample_catalogue)
+        dunex_legacy_conditions dunex_sample_catalogue)
     target_include_directories(fuzz_engine PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/tests)
     target_compile_definitions(fuzz_engine PUBLIC DUNEX_SOURCE_DIR="${CMAKE_SOURCE_DIR}"
         DUNEX_CONFIG_PLUGIN="$<TARGET_FILE:DunexFileConfig>")
