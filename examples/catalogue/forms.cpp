@@ -95,6 +95,7 @@ std::vector<Message> Messages() {
 
 std::vector<Class> Classes() {
     std::vector<CharacterClass> characters = CommonCharacters();
+    characters[1].table['.'] = '.';  // templates describe numbers with decimal places by digits alone
     characters.push_back(Members(kThousands, 'K', "KM"));
     characters.back().quantifier = 'Y';
     characters.push_back(Members(kPrinted, 'T', "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789 .,-()?+'"));

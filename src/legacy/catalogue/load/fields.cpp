@@ -154,7 +154,9 @@ private:
             element.startBreak = item.startCount;
             element.stopBreak = item.stopCount;
             element.minimumLength = item.minimumLength;
-            element.maximumLength = isFreeText ? kFreeTextLength : item.maximumLength;
+            // "T" has no length of its own.
+            const bool hasLength = !isFreeText && item.classes != "T";
+            element.maximumLength = hasLength ? item.maximumLength : kFreeTextLength;
             if (!item.values.empty()) {
                 LoadElementValues(item, element);
             } else if (!item.words.empty()) {

@@ -101,7 +101,8 @@ private:
             }
             const std::size_t begin = isFirst ? FirstMarker(text) : TextBehindContinuation(text);
             if (isFirst) beginsBare = begin == text.size();
-            if (beginsBare && set_.firstLine == set_.lastLine && set_.set->specialNumber == kUnrecognisedSet) return;
+            if (beginsBare && set_.firstLine == set_.lastLine && set_.set->specialNumber == kUnrecognisedSet)
+                return;
             AppendText(text.substr(begin), begin, positions);
         }
         PlaceFields(rules_, grammar_, set_.fields, 0, joined_, found_);

@@ -1,0 +1,29 @@
+#include "legacy/message/check/rules.h"
+
+namespace Legacy {
+
+namespace {
+
+/// What both languages say together.
+Verdict Join(const Verdict& sn, const Verdict& acn) {
+    return {sn.status < 0 ? sn.status : acn.status, sn.gaveUp || acn.gaveUp};
+}
+
+}  // namespace
+
+Verdict RuleCheck::CheckText(const SN_MESSAGE_T& message, const Dunex::Engine::MtfNode* tree,
+                             std::vector<Finding>& found) const {
+    const Verdict sn = rules_.hasSn ? sn_validate(index_, rules_, message, found) : Verdict();
+    const bool asksAcn = rules_.hasAcn && tree;
+    return Join(sn, asksAcn ? ACNValidate(index_, rules_, tree, {}, found) : Verdict());
+}
+
+Verdict RuleCheck::CheckTree(const Dunex::Engine::MtfNode* tree, const ACNRange& range, bool withSnRules,
+                             std::vector<Finding>& found) const {
+    const bool asksSn = rules_.hasSn && withSnRules && !range.partial;
+    const Verdict sn =
+        asksSn ? sn_validate(index_, rules_, Build_Sn_Message(index_, rules_, tree), found) : Verdict();
+    return Join(sn, rules_.hasAcn ? ACNValidate(index_, rules_, tree, range, found) : Verdict());
+}
+
+}  // namespace Legacy

@@ -1,0 +1,166 @@
+#include <algorithm>
+#include <iterator>
+
+#include "api/plain/error_codes.h"
+#include "legacy/catalogue/files/catalogue.h"
+#include "legacy/message/check/rules.h"
+#include "legacy/message/processing.h"
+#include "legacy/message/text/set_lines.h"
+#include "legacy/message/text/set_parser.h"
+#include "legacy/message/text/set_placement.h"
+#include "legacy/message/text/tree_builder.h"
+
+// The road of a text:
+//
+//     set_lines       lines → sets, with what is wrong with the lines
+//     set_parser      sets → fields, each with its entry of the set definition
+//     set_placement   sets → rows of the message definition; values that are forced
+//     rules           another placement, when one breaks fewer rules
+//     tree_builder    sets and fields → nodes
+//     grading         findings → status
+
+namespace Legacy {
+
+namespace {
+
+/// So many placements of one text are judged by rules at most. A hostile text could have millions.
+constexpr int kMostPlacements = 100;
+
+void ReportLines(const ParsedMessage& message, std::vector<Finding>& found) {
+    for (const SetLine& set : message.sets) {
+        if (set.error == ErrorCode::None) continue;
+        Finding& finding = found.emplace_back();
+        finding.code = set.error;
+        finding.line = set.errorLine;
+        finding.set_name = set.identifier;
+        finding.set_ordinal = set.ordinal;
+        if (set.error == ErrorCode::UnrecognisedSet) {
+            finding.set_name = set.set->sfi;
+            finding.element_name = set.identifier;
+            finding.set_number = kUnrecognisedSet;
+        }
+    }
+}
+
+/// The message as SN rules see it, with its present places.
+SN_MESSAGE_T SnMessageOfText(const MessageGrammar& grammar, const std::vector<SN_SET_DEF_T>& rows,
+                             const ParsedMessage& message) {
+    SN_MESSAGE_T view(rows);
+    for (const SetLine& set : message.sets) {
+        SN_SET_LINE_T& line = view.lines.emplace_back();
+        line.sfi = set.set->sfi;
+        if (set.set->specialNumber == kUnrecognisedSet) line.text = set.identifier;
+        const Shared::IndexedSet* row = grammar.Index().FindSet(set.place.row);
+        line.setNumber = row ? row->setNumber : 0;
+        line.line = set.firstLine;
+        for (const Segment* segment = set.place.segment; segment; segment = segment->parent) {
+            if (segment->firstSet == set.ordinal) line.segmentEnd = segment->lastSet;
+        }
+        for (const ParsedField& field : set.fields) {
+            SN_FIELD_T& seen = line.fields.emplace_back();
+            if (field.entry > 0) seen.definition = &set.set->grammar->Entry(field.entry);
+            seen.descriptor = field.descriptor;
+            seen.value = field.value;
+            seen.faulty = field.isFaulty;
+            seen.line = field.line;
+        }
+    }
+    view.NotePlaces();
+    return view;
+}
+
+/// One text on its road.
+class TextReader {
+public:
+    TextReader(const OpenMessage& message, std::vector<Finding>& found)
+        : catalogue_(message.catalogue), stored_(message.stored), grammar_(message.grammar), found_(found) {}
+
+    /// Answers 0, or a negative status when the text could not be looked at.
+    int Read(std::string_view text, ValidateOptions options) {
+        const int count = grammar_.RowCount();
+        if (options.firstSet < 0 || options.firstSet > count) return -13;
+        if (options.lastSet < 0 || options.lastSet > count) return -14;
+        if (options.lastSet > 0 && options.lastSet < options.firstSet) return -14;
+        const MessagePart part = PartOf(grammar_, options.firstSet, options.lastSet);
+        options.sequence |= options.rules;
+        options.values |= options.rules;
+        if (!options.sequence && !options.values) return 0;
+
+        ReadSetLines(grammar_, text, options.keepUnrecognised, message_);
+        ReportLines(message_, found_);
+        if (options.stopAtFirst && !found_.empty()) return 0;
+        std::erase_if(message_.sets, [](const SetLine& set) { return set.ordinal == 0; });
+        if (message_.sets.empty()) return 0;
+
+        if (options.values) {
+            const ValueRules rules{catalogue_, *grammar_.MessageClass()};
+            ParseSets(rules, grammar_, options.stopAtFirst, message_, found_);
+            if (options.stopAtFirst && !found_.empty()) return 0;
+        }
+        if (!options.sequence) return 0;
+        SetPlacement placement(grammar_, message_, part);
+        const bool isPlaced = placement.Place(options.values && part.isWhole, found_);
+        if (isPlaced && placement.IsRight() && options.rules && part.isWhole) return CheckRules(placement);
+        if (options.stopAtFirst && found_.size() > 1) found_.resize(1);
+        return 0;
+    }
+
+    const ParsedMessage& Message() const { return message_; }
+
+private:
+    /// Looks for the placement that breaks the fewest rules.
+    int CheckRules(SetPlacement& placement) {
+        const MessageRules& rules = catalogue_.Get<MessageRules>(stored_);
+        const RuleCheck check(grammar_.Index(), rules);
+        if (!check.HasRules()) return 0;
+
+        const std::vector<SN_SET_DEF_T> rows = BuildDefArray(grammar_.Index());
+        std::vector<Finding> fewest;
+        std::vector<int> best;
+        for (int tries = 1;; ++tries) {
+            std::vector<Finding> broken;
+            const Dunex::Engine::OwnedTree tree = BuildTree(grammar_, message_, false);
+            const Verdict verdict =
+                check.CheckText(SnMessageOfText(grammar_, rows, message_), tree.get(), broken);
+            if (verdict.status < 0) return verdict.status;
+            if (tries == 1 || broken.size() < fewest.size()) {
+                fewest = std::move(broken);
+                best = placement.Rows();
+            }
+            if (fewest.empty() || verdict.gaveUp || tries == kMostPlacements || !placement.PlaceAnew()) break;
+        }
+        placement.Accept(best);
+        std::ranges::move(fewest, std::back_inserter(found_));
+        return 0;
+    }
+
+    const Catalogue& catalogue_;
+    const Model::Message& stored_;
+    const MessageGrammar& grammar_;
+    std::vector<Finding>& found_;
+    ParsedMessage message_;
+};
+
+}  // namespace
+
+int ValidateText(const OpenMessage& message, std::string_view text, const ValidateOptions& options,
+                 std::vector<Finding>& found) {
+    return TextReader(message, found).Read(text, options);
+}
+
+int ParseText(const OpenMessage& message, std::string_view text, const ParseOptions& options,
+              std::vector<Finding>& found, Dunex::Engine::OwnedTree& tree) {
+    TextReader reader(message, found);
+    ValidateOptions checks;
+    checks.firstSet = options.firstSet;
+    checks.lastSet = options.lastSet;
+    checks.keepUnrecognised = options.keepUnrecognised;
+    checks.rules = true;
+    if (const int status = reader.Read(text, checks); status < 0) return status;
+
+    const int grade = GradeFindings(found, false, options.reportWarnings);
+    if (grade != 20001) tree = BuildTree(message.grammar, reader.Message(), options.buildComponents);
+    return grade;
+}
+
+}  // namespace Legacy

@@ -1,0 +1,209 @@
+#include "legacy/message/text/place_search.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace Legacy {
+
+// ---- Stands
+
+int NumberedStands::NumberOf(const Stand& stand) {
+    if (stand.used.empty()) return stand.row;
+    const auto [known, isNew] = numbers_.try_emplace(stand, 0);
+    if (isNew) {
+        others_.push_back(&known->first);
+        known->second = grammar_.RowCount() + static_cast<int>(others_.size());
+    }
+    return known->second;
+}
+
+int NumberedStands::RowOf(int stand) const {
+    const int other = stand - grammar_.RowCount();
+    return other > 0 ? others_[static_cast<std::size_t>(other - 1)]->row : stand;
+}
+
+bool NumberedStands::HasCome(int row, int stand) const {
+    const int other = stand - grammar_.RowCount();
+    if (other <= 0) return false;
+    return std::ranges::any_of(others_[static_cast<std::size_t>(other - 1)]->used,
+                               [&](const auto& used) { return std::ranges::find(used, row) != used.end(); });
+}
+
+NumberedStands::Move NumberedStands::GoTo(int row, int stand) {
+    const int from = RowOf(stand);
+    if (from == stand && !grammar_.IsInFreeOrder(from) && !grammar_.IsInFreeOrder(row)) {
+        const Step* step = grammar_.StepBetween(from, row);
+        return {step ? row : kNone, step};
+    }
+    const auto [known, isNew] = moves_.try_emplace(std::uint64_t{static_cast<std::uint32_t>(stand)} << 32 |
+                                                   static_cast<std::uint32_t>(row));
+    if (isNew) {
+        Stand next = from == stand ? Stand{from, {}}
+                                   : *others_[static_cast<std::size_t>(stand - grammar_.RowCount() - 1)];
+        if (const std::optional<Step> step = grammar_.GoTo(row, next)) {
+            known->second = {NumberOf(next), &steps_.emplace_back(*step)};
+        }
+    }
+    return known->second;
+}
+
+// ---- The search
+
+PlaceSearch::PlaceSearch(const MessageGrammar& grammar, const std::vector<SearchedSet>& sets,
+                         const MessagePart& part, bool isBeginning)
+    : grammar_(grammar), sets_(sets), part_(part), isBeginning_(isBeginning), stands_(grammar) {
+    const Stand first = part.first > 1 ? grammar.StandBefore(part.first) : Stand();
+    AddNode(-1, 0, stands_.NumberOf(first));
+    FindLimits();
+}
+
+void PlaceSearch::FindLimits() {
+    limits_.assign(sets_.size() + 1, std::numeric_limits<int>::max());
+    for (std::size_t set = sets_.size(); set-- > 0;) {
+        const int behind = limits_[set + 1];
+        int& limit = limits_[set];
+        limit = sets_[set].outside ? behind : 0;
+        const std::vector<int>& rows = *sets_[set].rows;
+        for (std::size_t i = rows.size(); i-- > 0 && rows[i] > limit;) {
+            if (rows[i] >= part_.first && rows[i] <= part_.last &&
+                grammar_.FirstRowBehind(rows[i]) <= behind) {
+                limit = rows[i];
+            }
+        }
+    }
+}
+
+bool PlaceSearch::CanAscend(std::size_t& unplaced) const {
+    int from = grammar_.FirstRowBehind(stands_.RowOf(FirstStand()));
+    if (limits_.front() >= from) return true;
+    // Sets that can stand outside do so, and the others take the lowest rows.
+    for (unplaced = 0; unplaced < sets_.size(); ++unplaced) {
+        const SearchedSet& set = sets_[unplaced];
+        if (set.outside) continue;
+        const auto row = std::ranges::lower_bound(*set.rows, std::max(from, part_.first));
+        if (row == set.rows->end() || *row > part_.last) break;
+        from = grammar_.FirstRowBehind(*row);
+    }
+    return false;
+}
+
+bool PlaceSearch::Find() {
+    return Begin(0, 0, nullptr);
+}
+
+bool PlaceSearch::FindAgreeing(const Agrees& agrees) {
+    disagreements_.clear();
+    return Begin(0, 0, &agrees);
+}
+
+std::size_t PlaceSearch::FindLeastWrong() {
+    std::ranges::stable_sort(disagreements_, std::greater(), &Disagreement::set);
+    for (const Disagreement& row : disagreements_) {
+        if (Begin(row.set + 1, row.node, nullptr)) return row.set;
+    }
+    return sets_.size();
+}
+
+bool PlaceSearch::FindNext(const Agrees& agrees) {
+    if (visits_.empty()) return false;
+    const SearchedSet& last = sets_[firstVisited_ + visits_.size() - 1];
+    if (visits_.back().candidate >= last.rows->size() + (last.outside ? 1 : 0)) return false;
+    for (Visit& visit : visits_) visit.isDeadEnd = false;
+    return Run(&agrees);
+}
+
+bool PlaceSearch::Begin(std::size_t set, int node, const Agrees* agrees) {
+    visits_.assign(1, Visit{node});
+    firstVisited_ = set;
+    return Run(agrees);
+}
+
+bool PlaceSearch::Run(const Agrees* agrees) {
+    std::unordered_set<std::uint64_t>& deadEnds = agrees ? deadWithValues_ : deadEnds_;
+    while (!visits_.empty()) {
+        const std::size_t number = firstVisited_ + visits_.size() - 1;
+        Visit& visit = visits_.back();
+        const int stand = nodes_[static_cast<std::size_t>(visit.node)].stand;
+        if (number == sets_.size()) {
+            const int node = visit.node;
+            visits_.pop_back();
+            if (MayEnd(stand)) {
+                found_ = node;
+                return true;
+            }
+            Refuse(number, 0, node);
+            deadEnds.insert(Key(number, stand));
+            continue;
+        }
+
+        const SearchedSet& set = sets_[number];
+        const int from = grammar_.FirstRowBehind(stands_.RowOf(stand));
+        if (visit.candidate == 0) {
+            const int first = std::max(from, part_.first);
+            visit.candidate =
+                static_cast<std::uint32_t>(std::ranges::lower_bound(*set.rows, first) - set.rows->begin());
+        }
+        const std::uint32_t candidate = visit.candidate++;
+        const bool isOutside = candidate == set.rows->size() && set.outside;
+        if (candidate >= set.rows->size() && !isOutside) {
+            if (visit.isDeadEnd) deadEnds.insert(Key(number, stand));
+            visits_.pop_back();
+            continue;
+        }
+
+        const int row = isOutside ? set.outside : (*set.rows)[candidate];
+        int next = stand;
+        if (isOutside) {
+            if (from > limits_[number + 1]) continue;
+        } else {
+            if (row > part_.last || grammar_.FirstRowBehind(row) > limits_[number + 1]) continue;
+            next = stands_.GoTo(row, stand).stand;
+            if (next == NumberedStands::kNone) {
+                Refuse(number, row, visit.node);
+                continue;
+            }
+        }
+        const std::uint64_t key = Key(number + 1, next);
+        if (deadEnds_.contains(key)) continue;
+        const int before = visit.node;
+        if (agrees && !isOutside && !(*agrees)(number, row)) {
+            disagreements_.push_back({number, AddNode(before, row, next)});
+            continue;
+        }
+        if (agrees && deadWithValues_.contains(key)) continue;
+        visits_.push_back({AddNode(before, row, next)});
+    }
+    return false;
+}
+
+/// A part of a message may also end where the definition goes on behind it.
+bool PlaceSearch::MayEnd(int stand) {
+    if (isBeginning_ || stands_.GoTo(0, stand).step) return true;
+    for (int row = part_.last + 1; !part_.isWhole && row <= grammar_.RowCount(); ++row) {
+        if (!grammar_.Index().FindSet(row)->segmentEnd && stands_.GoTo(row, stand).step) return true;
+    }
+    return false;
+}
+
+void PlaceSearch::Refuse(std::size_t set, int row, int node) {
+    if (HasRefused() && set <= furthest_.set) return;
+    furthest_ = {set, row};
+    furthestNode_ = node;
+}
+
+int PlaceSearch::AddNode(int before, int row, int stand) {
+    nodes_.push_back({before, row, stand});
+    return static_cast<int>(nodes_.size()) - 1;
+}
+
+std::vector<int> PlaceSearch::Rows() const {
+    std::vector<int> rows;
+    for (int node = found_ >= 0 ? found_ : furthestNode_; node > 0;
+         node = nodes_[static_cast<std::size_t>(node)].before) {
+        rows.push_back(nodes_[static_cast<std::size_t>(node)].row);
+    }
+    std::ranges::reverse(rows);
+    return rows;
+}
+
+}  // namespace Legacy

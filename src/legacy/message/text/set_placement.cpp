@@ -1,0 +1,370 @@
+#include "legacy/message/text/set_placement.h"
+
+#include <algorithm>
+
+#include "api/plain/class_type.h"
+#include "runtime/ascii.h"
+
+namespace Legacy {
+
+MessagePart PartOf(const MessageGrammar& grammar, int first, int last) {
+    const int count = grammar.RowCount();
+    first = std::max(first, 1);
+    if (last == 0) last = count;
+    if (first == 1 && last == count) return {1, count, true};
+
+    while (first < count && grammar.Index().FindSet(first)->segmentEnd) ++first;
+    const int segment = grammar.SegmentAround(first);
+    const int end = segment > 0 ? grammar.Index().FindSet(segment)->segmentLink : count;
+    return {first, std::max(last, end), false};
+}
+
+SetPlacement::SetPlacement(const MessageGrammar& grammar, ParsedMessage& message, const MessagePart& part)
+    : grammar_(grammar), message_(message), part_(part),
+      agrees_([this](std::size_t set, int row) { return !FindDisagreement(set, row); }) {
+    const bool hasOutside = !grammar.Index().FindSet(kMessageInformation)->sfi.empty();
+    for (std::size_t i = 0; i < message.sets.size(); ++i) {
+        const KnownSet& set = *message.sets[i].set;
+        sets_.push_back({&set.rows, hasOutside ? set.specialNumber : 0});
+        // Remarks that have a row of their own stand nowhere else.
+        if (set.specialNumber == kMessageInformation && FirstRowOf(i) != kMessageInformation) {
+            sets_.back().outside = 0;
+        }
+    }
+}
+
+bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
+    isRight_ = false;
+    if (!KnowsAllSets(found)) return false;
+
+    if (const std::optional<std::size_t> wrong = FindWrongPair()) {
+        AcceptBefore(*wrong);
+        ReportOrder(*wrong, found);
+        return false;
+    }
+    search_.emplace(grammar_, sets_, part_);
+    std::size_t unplaced = 0;
+    if (!search_->CanAscend(unplaced)) {
+        // Remarks in the middle are to blame for what stands behind them.
+        for (std::size_t i = unplaced; i-- > 0;) {
+            if (message_.sets[i].set->specialNumber && !sets_[i].outside) {
+                unplaced = i;
+                break;
+            }
+        }
+        AcceptBefore(unplaced);
+        ReportOrder(unplaced, found);
+        return false;
+    }
+    if (!search_->Find()) {
+        Accept(search_->Rows());
+        PlaceRest(search_->Furthest().set, search_->Furthest().set);
+        if (!ReportMissing(found)) ReportOrder(std::min(search_->Furthest().set, sets_.size() - 1), found);
+        return false;
+    }
+
+    std::vector<int> rows = search_->Rows();
+    const auto disagrees = [&] {
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            if (FindDisagreement(i, rows[i])) return true;
+        }
+        return false;
+    };
+    isRight_ = true;
+    std::size_t wrong = 0;
+    if (checkValues && disagrees()) {
+        isRight_ = search_->FindAgreeing(agrees_);
+        if (!isRight_) wrong = search_->FindLeastWrong();
+        rows = search_->Rows();
+    }
+    Accept(rows);
+    if (!isRight_) ReportValue(wrong, found);
+    return true;
+}
+
+bool SetPlacement::PlaceAnew() {
+    if (!isRight_ || !search_->FindNext(agrees_)) return false;
+    Accept(search_->Rows());
+    return true;
+}
+
+// ---- What is known without a search
+
+int SetPlacement::FirstRowOf(std::size_t set) const {
+    const KnownSet& known = *message_.sets[set].set;
+    const auto row = std::ranges::lower_bound(known.rows, part_.first);
+    return row != known.rows.end() && *row <= part_.last ? *row : known.specialNumber;
+}
+
+bool SetPlacement::KnowsAllSets(std::vector<Finding>& found) const {
+    bool knowsAll = true;
+    for (std::size_t i = 0; i < sets_.size(); ++i) {
+        const int row = FirstRowOf(i);
+        if (row > 0 && (row != kMessageInformation || part_.isWhole || part_.last == grammar_.RowCount()))
+            continue;
+        const SetLine& set = message_.sets[i];
+        found.push_back({.code = ErrorCode::SetNotInMessage,
+                         .line = set.firstLine,
+                         .set_name = std::string(set.identifier),
+                         .set_ordinal = set.ordinal});
+        knowsAll = false;
+    }
+    return knowsAll;
+}
+
+/// The first set that may not stand behind the one before it, whatever the rows.
+std::optional<std::size_t> SetPlacement::FindWrongPair() const {
+    const Shared::DefinitionIndex& index = grammar_.Index();
+    const int remarks = index.remarksPosition;
+    const auto mayFollow = [&](const KnownSet& before, int rowBefore, const KnownSet& set, int row) {
+        const int special = set.specialNumber;
+        switch (before.specialNumber) {
+        case kSetInformation:
+            return special != kSetInformation;
+        case kGroupInformation:
+            return special != kGroupInformation && special != kSetInformation;
+        case kMessageInformation:
+            return special < kSetInformation && remarks < row;
+        default:
+            break;
+        }
+        if (before.sfi == "DECL" && (index.classDefinition.class_type & kUsmtf))
+            return special < kSetInformation;
+        return special != kMessageInformation || remarks < 1 || rowBefore <= remarks;
+    };
+    int rowBefore = 0;  // lines that no set fits do not count
+    for (std::size_t i = 0; i < sets_.size(); ++i) {
+        const KnownSet& set = *message_.sets[i].set;
+        const int row = FirstRowOf(i);
+        if (i < 2 && set.specialNumber == kGroupInformation) return i;
+        if (i == 0 ? set.specialNumber >= kSetInformation
+                   : !mayFollow(*message_.sets[i - 1].set, rowBefore, set, row)) {
+            return i;
+        }
+        if (set.specialNumber != kUnrecognisedSet) rowBefore = row;
+    }
+    return std::nullopt;
+}
+
+std::optional<std::size_t> SetPlacement::FindDisagreement(std::size_t set, int row) const {
+    const SetLine& line = message_.sets[set];
+    // Sets with such names keep the blanks around a value.
+    const bool trims = !line.set->sfi.empty() && Ascii::IsDigit(line.set->sfi.front());
+    for (const ForcedValue& forced : grammar_.ForcedAt(row)) {
+        for (std::size_t i = 0; i < line.fields.size(); ++i) {
+            const ParsedField& field = line.fields[i];
+            const int position =
+                field.entry > 0 ? line.set->grammar->Entry(field.entry).position : static_cast<int>(i) + 1;
+            if (position < forced.position) continue;
+            if (position == forced.position &&
+                (trims ? Ascii::Trim(field.value) : field.value) != forced.value) {
+                return i;
+            }
+            break;
+        }
+    }
+    return std::nullopt;
+}
+
+// ---- Places and segments
+
+/// Gives the first sets the rows that were found for them.
+void SetPlacement::Accept(const std::vector<int>& rows) {
+    message_.segments.clear();
+    open_.assign(1, {});
+    std::vector<int> around;
+    for (int segment = part_.first > 1 ? grammar_.SegmentAround(part_.first) : 0; segment > 0;
+         segment = grammar_.SegmentAround(segment)) {
+        around.push_back(segment);
+    }
+    for (std::size_t i = around.size(); i > 0; --i) Open(around[i - 1]);
+
+    stand_ = search_->FirstStand();
+    std::size_t hidden = 0;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        if (rows[i] >= kUnrecognisedSet) {
+            if (rows[i] == kMessageInformation) {
+                // Remarks belong only to segments that go on behind them.
+                const auto next = std::find_if(rows.begin() + static_cast<std::ptrdiff_t>(i), rows.end(),
+                                               [](int row) { return row < kUnrecognisedSet; });
+                hidden = next == rows.end()
+                             ? open_.size() - 1
+                             : static_cast<std::size_t>(search_->Stands().GoTo(*next, stand_).step->leave);
+            }
+            Add(i, rows[i], hidden, true);
+            continue;
+        }
+        const NumberedStands::Move move = search_->Stands().GoTo(rows[i], stand_);
+        stand_ = move.stand;
+        Close(static_cast<std::size_t>(move.step->leave));
+        for (const int start : move.step->enter) Open(start);
+        hidden = 0;
+        Add(i, rows[i], hidden, true);
+    }
+}
+
+/// Places the sets before one that stands in the wrong order, as far as that goes.
+void SetPlacement::AcceptBefore(std::size_t unplaced) {
+    const std::vector<SearchedSet> all = std::move(sets_);
+    sets_.assign(all.begin(), all.begin() + static_cast<std::ptrdiff_t>(unplaced));
+    search_.emplace(grammar_, sets_, part_, true);
+    search_->Find();
+    const std::vector<int> rows = search_->Rows();
+    Accept(rows);
+    sets_ = all;
+    PlaceRest(rows.size(), unplaced);
+}
+
+/// Sets in wrong order stand for the lowest rows that are still in ascending order, else for their first
+/// ones. They join the open segments around these as long as no later row stands there.
+void SetPlacement::PlaceRest(std::size_t first, std::size_t firstWrong) {
+    int from = grammar_.FirstRowBehind(search_->Stands().RowOf(stand_));
+    for (std::size_t i = first; i < sets_.size(); ++i) {
+        const std::vector<int>& rows = *sets_[i].rows;
+        const auto next = std::ranges::lower_bound(rows, std::max(from, part_.first));
+        int row = FirstRowOf(i);
+        if (next != rows.end() && *next <= part_.last) {
+            row = *next;
+            from = grammar_.FirstRowBehind(row);
+        }
+        if (row < kUnrecognisedSet) {
+            std::vector<int> way{row};
+            while (grammar_.SegmentAround(way.back()) > 0) way.push_back(grammar_.SegmentAround(way.back()));
+            std::size_t joined = 1;
+            while (joined < way.size() && joined < open_.size() &&
+                   open_[joined].segment->start == way[way.size() - joined] &&
+                   open_[joined].last <= way[way.size() - joined - 1]) {
+                ++joined;
+            }
+            Close(open_.size() - joined);
+            for (std::size_t k = joined; k < way.size(); ++k) Open(way[way.size() - k]);
+        }
+        if (row == kMessageInformation) Close(open_.size() - 1);
+        Add(i, row, 0, i < firstWrong);
+    }
+}
+
+void SetPlacement::Open(int start) {
+    open_.back().last = start;
+    Segment& segment = message_.segments.emplace_back();
+    segment.start = start;
+    segment.parent = open_.back().segment;
+    open_.push_back({&segment});
+}
+
+void SetPlacement::Close(std::size_t count) {
+    open_.resize(open_.size() - count);
+}
+
+/// Puts a set into the innermost segment, but for the `hidden` last ones.
+void SetPlacement::Add(std::size_t set, int row, std::size_t hidden, bool accepted) {
+    SetLine& line = message_.sets[set];
+    const std::size_t depth = open_.size() - hidden;
+    if (row < kUnrecognisedSet) open_.back().last = row;
+    for (std::size_t i = 1; i < depth; ++i) {
+        Segment& segment = *open_[i].segment;
+        if (segment.firstSet == 0) segment.firstSet = line.ordinal;
+        segment.lastSet = line.ordinal;
+    }
+    line.place = {row, accepted, open_[depth - 1].segment};
+}
+
+// ---- Findings
+
+/// A finding about a row, with the segment that the row lies in: the one of the first of these sets that
+/// stands in it.
+Finding SetPlacement::FindingAbout(ErrorCode code, int row, std::initializer_list<std::size_t> sets) const {
+    Finding finding{.code = code};
+    const int around = row < kUnrecognisedSet ? grammar_.SegmentAround(row) : 0;
+    if (around == 0) return finding;
+    finding.segment_name = grammar_.FirstSetOf(around)->sfi;
+    for (const std::size_t set : sets) {
+        if (set >= sets_.size()) continue;
+        for (const Segment* segment = message_.sets[set].place.segment; segment; segment = segment->parent) {
+            if (segment->start == around) {
+                finding.segment = segment->firstSet;
+                return finding;
+            }
+        }
+    }
+    return finding;
+}
+
+/// Reports what is missing between the set that got furthest and the one before it. False when nothing is.
+bool SetPlacement::ReportMissing(std::vector<Finding>& found) const {
+    const std::size_t known = found.size();
+    const int row = search_->Furthest().row;
+    const int last = search_->Stands().RowOf(stand_);
+    if (row == 0) {
+        ReportMissingRows(last + 1, part_.last, false, found);
+    } else if (row > last) {
+        ReportMissingRows(last + 1, row - 1, false, found);
+    } else {
+        // A segment repeats: something is missing at its end, or where it begins again.
+        int segment = grammar_.SegmentAround(row);
+        const auto end = [&] { return grammar_.Index().FindSet(segment)->segmentLink; };
+        while (segment > 0 && (last < segment || last > end())) segment = grammar_.SegmentAround(segment);
+        if (segment > 0) {
+            ReportMissingRows(last + 1, end(), false, found);
+            ReportMissingRows(segment + 1, row - 1, true, found);
+        }
+    }
+    return found.size() > known;
+}
+
+void SetPlacement::ReportMissingRows(int first, int last, bool inNewSegment,
+                                     std::vector<Finding>& found) const {
+    const int before = search_->Stands().RowOf(stand_);
+    const int refused = search_->Furthest().row;
+    if (!inNewSegment && first <= last) {
+        while (first > 1 && grammar_.AreInFreeOrder(first - 1, first)) --first;
+    }
+    for (int row = std::max(first, part_.first); row <= last; ++row) {
+        const Shared::IndexedSet& set = *grammar_.Index().FindSet(row);
+        const bool isWhole = set.segmentStart && set.segmentLink <= last;
+        if (set.segmentEnd || (set.segmentStart && !isWhole)) continue;
+        const bool isMissing = set.occurrence == 'M' && !grammar_.AreInFreeOrder(row, refused) &&
+                               !grammar_.AreAlternatives(row, refused) &&
+                               (inNewSegment || (!grammar_.AreAlternatives(row, before) &&
+                                                 !search_->Stands().HasCome(row, stand_)));
+        if (isMissing) {
+            const ErrorCode code = isWhole ? ErrorCode::MissingSegment : ErrorCode::MissingSet;
+            const std::size_t refusedSet = search_->Furthest().set;
+            Finding finding = inNewSegment ? FindingAbout(code, row, {refusedSet})
+                                           : FindingAbout(code, row, {refusedSet - 1, refusedSet});
+            finding.set_name = isWhole ? grammar_.FirstSetOf(row)->sfi : set.sfi;
+            finding.missing_set = row;
+            found.push_back(std::move(finding));
+        }
+        if (isWhole) row = set.segmentLink;
+    }
+}
+
+void SetPlacement::ReportOrder(std::size_t set, std::vector<Finding>& found) const {
+    const SetLine& line = message_.sets[set];
+    Finding finding = FindingAbout(ErrorCode::SetOutOfPlace, line.place.row, {set});
+    finding.line = line.firstLine;
+    finding.set_name = line.set->sfi;
+    finding.set_ordinal = line.ordinal;
+    if (line.set->specialNumber == kUnrecognisedSet) finding.element_name = line.identifier;
+    found.push_back(std::move(finding));
+}
+
+void SetPlacement::ReportValue(std::size_t set, std::vector<Finding>& found) const {
+    const SetLine& line = message_.sets[set];
+    const std::optional<std::size_t> field = FindDisagreement(set, line.place.row);
+    if (!field) return;
+    const int number = static_cast<int>(*field) + 1;
+    const bool isKnown = std::ranges::any_of(found, [&](const Finding& other) {
+        return other.set_ordinal == line.ordinal && other.field_number == number;
+    });
+    if (isKnown) return;
+    Finding finding = FindingAbout(ErrorCode::IllegalValue, line.place.row, {set});
+    finding.line = line.firstLine;
+    finding.set_name = line.set->sfi;
+    finding.set_ordinal = line.ordinal;
+    finding.field_number = number;
+    found.push_back(std::move(finding));
+}
+
+}  // namespace Legacy

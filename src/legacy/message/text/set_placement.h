@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstddef>
+#include <initializer_list>
+#include <optional>
+#include <vector>
+
+#include "api/plain/error_codes.h"
+#include "legacy/message/text/parsed_message.h"
+#include "legacy/message/text/place_search.h"
+
+namespace Legacy {
+
+/// The rows `first` to `last` of a definition, 0 and 0 for all. A part ends with the segment that it begins
+/// in.
+MessagePart PartOf(const MessageGrammar& grammar, int first, int last);
+
+/// Finds out at which row of the message definition each set stands.
+///
+/// First the cheap questions: does the message know all sets, may each stand behind the one before it, and do
+/// they find rows in ascending order? Then PlaceSearch tries the rows, without regard to forced values at
+/// first, since a right message seldom needs more.
+class SetPlacement {
+public:
+    /// All sets of the message take part.
+    SetPlacement(const MessageGrammar& grammar, ParsedMessage& message, const MessagePart& part);
+
+    /// Gives each set its place. False when the message has sets that it does not know, or in wrong order;
+    /// then places up to there are accepted, and the sets behind stand where their rows are.
+    bool Place(bool checkValues, std::vector<Finding>& found);
+
+    /// All forced values agree, so that other placements may be asked for.
+    bool IsRight() const { return isRight_; }
+    /// Gives the sets the next places that are right, too; false when there are none, and nothing has
+    /// changed.
+    bool PlaceAnew();
+    /// The rows that were found, and how to go back to them.
+    std::vector<int> Rows() const { return search_->Rows(); }
+    void Accept(const std::vector<int>& rows);
+
+private:
+    /// The first field that has not the value which is forced at a row; its position.
+    std::optional<std::size_t> FindDisagreement(std::size_t set, int row) const;
+
+    bool KnowsAllSets(std::vector<Finding>& found) const;
+    std::optional<std::size_t> FindWrongPair() const;
+    int FirstRowOf(std::size_t set) const;
+
+    void AcceptBefore(std::size_t unplaced);
+    void PlaceRest(std::size_t first, std::size_t firstWrong);
+    void Open(int start);
+    void Close(std::size_t count);
+    void Add(std::size_t set, int row, std::size_t hidden, bool accepted);
+
+    bool ReportMissing(std::vector<Finding>& found) const;
+    void ReportMissingRows(int first, int last, bool inNewSegment, std::vector<Finding>& found) const;
+    void ReportOrder(std::size_t set, std::vector<Finding>& found) const;
+    void ReportValue(std::size_t set, std::vector<Finding>& found) const;
+    Finding FindingAbout(ErrorCode code, int row, std::initializer_list<std::size_t> sets) const;
+
+    const MessageGrammar& grammar_;
+    ParsedMessage& message_;
+    MessagePart part_;
+    std::vector<SearchedSet> sets_;
+
+    /// An open segment, or the message as the first one.
+    struct Level {
+        Segment* segment = nullptr;
+        int last = 0;  ///< row of the last set or segment on it
+    };
+    std::vector<Level> open_;
+    int stand_ = 0;  ///< behind the last accepted set
+
+    std::optional<PlaceSearch> search_;
+    PlaceSearch::Agrees agrees_;
+    bool isRight_ = false;
+};
+
+}  // namespace Legacy

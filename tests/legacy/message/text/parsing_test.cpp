@@ -1,0 +1,135 @@
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+
+#include <gtest/gtest.h>
+
+#include "api/plain/error_codes.h"
+#include "api/tree/tree_text.h"
+#include "examples/catalogue/sample_catalogue.h"
+#include "legacy/message/processing.h"
+#include "support/opened_catalogue.h"
+
+namespace {
+
+using namespace Legacy;
+
+/// Reads texts of the sample catalogue.
+class Parsing : public testing::Test {
+protected:
+    static void SetUpTestSuite() { sample_ = new OpenedCatalogue(SampleCatalogue()); }
+    static void TearDownTestSuite() { delete sample_; }
+
+    static OpenMessage Open(std::string_view id, std::string_view className) {
+        const Model::Message* message = (*sample_)->Root().messages.Find(id, className);
+        if (!message) throw std::invalid_argument("no message " + std::string(id));
+        return {**sample_, *message, (*sample_)->Get<MessageGrammar>(*message)};
+    }
+
+    static std::string Sample(const std::string& name) {
+        std::ifstream file(DUNEX_SOURCE_DIR "/examples/catalogue/messages/" + name);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    /// Findings as "20 line 3 TIME.1".
+    static std::string Describe(const std::vector<Finding>& found) {
+        std::string text;
+        for (const Finding& finding : found) {
+            text += (text.empty() ? "" : ", ") + std::to_string(static_cast<int>(finding.code)) + " line " +
+                    std::to_string(finding.line) + ' ' + finding.set_name;
+            if (finding.field_number) text += '.' + std::to_string(finding.field_number);
+        }
+        return text;
+    }
+
+    static inline OpenedCatalogue* sample_ = nullptr;
+};
+
+TEST_F(Parsing, ReadsEveryTextOfTheSampleCatalogueWithoutFindings) {
+    struct Case {
+        const char *file, *id, *className;
+    };
+    const Case cases[] = {
+        {"arrival-short.txt", "ARRIVAL", "HARBOR"},   {"arrival.txt", "ARRIVAL", "HARBOR"},
+        {"berth-order.txt", "BERTH ORDER", "HARBOR"}, {"notice.txt", "NOTICE", "HARBOR"},
+        {"tide-table.txt", "TIDE TABLE", "HARBOR"},   {"coast-notice.txt", "NOTICE", "COAST"},
+        {"weather.txt", "WEATHER", "COAST"},          {"pilot-form.txt", "PILOT FORM", "FORMS"},
+    };
+    for (const Case& c : cases) {
+        const OpenMessage message = Open(c.id, c.className);
+        std::vector<Finding> found;
+        ValidateOptions all;
+        all.rules = true;
+        EXPECT_EQ(ValidateText(message, Sample(c.file), all, found), 0) << c.file;
+        EXPECT_EQ(Describe(found), "") << c.file;
+
+        OwnedTree tree;
+        EXPECT_EQ(ParseText(message, Sample(c.file), {}, found, tree), 0) << c.file;
+        EXPECT_EQ(TreeText(tree.get()).find('!'), std::string::npos) << c.file;
+    }
+}
+
+constexpr char kOrder[] = "MSGID/BERTH ORDER/HARBOR OFFICE/017/JUN//\nSHIP/SEA CAT/OYAB2//\n";
+
+TEST_F(Parsing, MakesATreeOrSaysWhyThereIsNone) {
+    struct Case {
+        std::string text;
+        const char *tree, *found;
+        int status;
+        ParseOptions options = {};
+    };
+    const std::string order = kOrder;
+    const std::string head = "S2(E2.1=BERTH ORDER E2.2=HARBOR OFFICE E2.3=017 E2.4=JUN) "
+                             "S3(E3.1=SEA CAT E3.2=OYAB2 E3.3? E3.4?)";
+    const Case cases[] = {
+        {"", "", "", 0},
+        {"\n\n", "", "", 0},
+        {order + "BERTH/N07/PORT//", " S4(V4.1=N07 E4.3=PORT)", "", 0},
+        // forced values tell one row from another, also when the first one is not there
+        {order + "TIME/DEPARTURE/161430Z/JUN//", " S7(E7.1=DEPARTURE V7.2=161430Z E7.3=JUN)", "", 0},
+        // only a validation finds fault with values
+        {order + "TIME/MIDNIGHT/161430Z/JUN//", " S6(E6.1!=MIDNIGHT V6.2=161430Z E6.3=JUN)", "", 0},
+        {order + "BERTH/N07/PORT//",
+         " S4(C4.1(P4.1.1=N P4.1.2=07) E4.3=PORT)",
+         "",
+         0,
+         {.buildComponents = true}},
+        {order + "BERTH/N07/PORT//\nSHIP/MIA//", " S4(V4.1=N07 E4.3=PORT) S3!(E3.1=MIA E3.2? E3.3? E3.4?)",
+         "34 line 4 SHIP", 20010},
+        {order + "PARTY/TONIGHT//", "", "28 line 3 PARTY", 20001},
+        {order + "PARTY/TONIGHT//",
+         " S995(E995.1=TONIGHT)",
+         "60 line 3 UNRECOG",
+         20003,
+         {.keepUnrecognised = true, .reportWarnings = true}},
+        {order + "BERTH/N07/PORT", "", "5 line 3 BERTH", 20001},
+    };
+    const OpenMessage message = Open("BERTH ORDER", "HARBOR");
+    for (const Case& c : cases) {
+        std::vector<Finding> found;
+        OwnedTree tree;
+        EXPECT_EQ(ParseText(message, c.text, c.options, found, tree), c.status) << c.text;
+        EXPECT_EQ(Describe(found), c.found) << c.text;
+        EXPECT_EQ(TreeText(tree.get()), *c.tree ? head + c.tree : "") << c.text;
+    }
+}
+
+TEST_F(Parsing, ChecksWhatItIsAskedFor) {
+    const std::string text =
+        std::string(kOrder) + "TIME/MIDNIGHT/161430Z/JUN//\nSHIP/MIA/1//\nBERTH/N07/PORT//";
+    const OpenMessage message = Open("BERTH ORDER", "HARBOR");
+    const auto check = [&](const ValidateOptions& options) {
+        std::vector<Finding> found;
+        const int status = ValidateText(message, text, options, found);
+        return status == 0 ? Describe(found) : std::to_string(status);
+    };
+    EXPECT_EQ(check({}), "");
+    EXPECT_EQ(check({.sequence = true}), "34 line 4 SHIP");
+    EXPECT_EQ(check({.values = true}), "20 line 3 TIME.1, 15 line 4 SHIP.2");
+    EXPECT_EQ(check({.rules = true}), "20 line 3 TIME.1, 15 line 4 SHIP.2, 34 line 4 SHIP");
+    EXPECT_EQ(check({.rules = true, .stopAtFirst = true}), "20 line 3 TIME.1");
+    EXPECT_EQ(check({.firstSet = 8, .sequence = true}), "-13");
+    EXPECT_EQ(check({.firstSet = 3, .lastSet = 2, .sequence = true}), "-14");
+}
+
+}  // namespace

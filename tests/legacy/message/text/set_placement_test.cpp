@@ -1,0 +1,270 @@
+#include <algorithm>
+#include <random>
+#include <sstream>
+
+#include <gmock/gmock.h>
+
+#include "legacy/message/short_message.h"
+#include "legacy/message/text/set_placement.h"
+
+namespace {
+
+using namespace Legacy;
+using ::testing::ElementsAre;
+
+/// Names of sets, some with the value of their first field: "UNIT TIME=A". An unknown name is an unrecognised
+/// set.
+ParsedMessage Parsed(const MessageGrammar& grammar, std::string_view text) {
+    ParsedMessage message;
+    std::istringstream names{std::string(text)};
+    for (std::string name; names >> name;) {
+        const std::string_view word = message.joined.emplace_back(name);
+        const std::size_t length = std::min(word.find('='), word.size());
+        SetLine& set = message.sets.emplace_back();
+        set.identifier = word.substr(0, length);
+        set.set = grammar.FindSet(set.identifier);
+        if (!set.set) set.set = grammar.FindSet("UNRECOG");
+        set.ordinal = set.firstLine = static_cast<int>(message.sets.size());
+        if (length < word.size()) set.fields.emplace_back().value = word.substr(length + 1);
+    }
+    return message;
+}
+
+/// The rows of the sets with their segments, as "1 (4 5) (4 6 996)". A "?" stands behind sets that are not
+/// accepted, errors follow as "34:SET@segment".
+std::string Describe(const ParsedMessage& message, const std::vector<Finding>& found) {
+    std::ostringstream text;
+    std::vector<const Segment*> open;
+    const char* blank = "";
+    for (const SetLine& set : message.sets) {
+        std::vector<const Segment*> around;
+        for (const Segment* s = set.place.segment; s; s = s->parent) around.insert(around.begin(), s);
+        const auto common = std::ranges::mismatch(open, around);
+        for (auto closed = common.in1; closed != open.end(); ++closed) text << ')';
+        text << blank;
+        for (auto opened = common.in2; opened != around.end(); ++opened) text << '(';
+        text << set.place.row << (set.place.accepted ? "" : "?");
+        open = around;
+        blank = " ";
+    }
+    text << std::string(open.size(), ')');
+    for (const Finding& finding : found) {
+        text << ' ' << static_cast<int>(finding.code) << ':' << finding.set_name;
+        if (!finding.segment_name.empty()) text << '@' << finding.segment_name << finding.segment;
+    }
+    return text.str();
+}
+
+std::string Place(const ShortMessage& definition, std::string_view sets, int first = 0, int last = 0) {
+    const MessageGrammar grammar = definition.Grammar();
+    ParsedMessage message = Parsed(grammar, sets);
+    std::vector<Finding> found;
+    SetPlacement(grammar, message, PartOf(grammar, first, last)).Place(true, found);
+    return Describe(message, found);
+}
+
+TEST(SetPlacement, PutsEachSetWhereAReaderOfTheDefinitionWouldPutIt) {
+    struct Case {
+        const char *definition, *sets, *places;
+    };
+    const Case cases[] = {
+        {"A B? C*", "A C C", "1 3 3"},
+        // rows 2 to 5
+        {"A (B C?)* C", "A B B C C", "1 (3) (3 4) 6"},
+        {"A (B C?)* C", "A B C", "1 (3) 6"},
+        {"A ((B C?)+ D?)* E", "A B C B D B E", "1 ((4 5) (4) 7) ((4)) 9"},
+        // the first set of a segment opens it, also when it is optional; alternatives exclude each other
+        {"(A? B)+", "A B", "(2 3)"},
+        {"(A?|B? C?)*", "A C B C", "(2 4) (3 4)"},
+        {"(A?|B? C?)*", "A B", "(2) (3)"},
+        {"(A|B C?)*", "A C B C", "(2 4) (3 4)"},
+        // free order: mandatory members change places, and segments are members
+        {"X {A B C?} Y", "X B A Y", "1 3 2 5"},
+        {"X {A B C?} Y", "X C B A Y", "1 4 3 2 5"},
+        {"{A? (B C?)* D?} E?", "D B C B A E", "6 (3 4) (3) 1 7"},
+        {"(H {A B})*", "H B A H A B", "(2 4 3) (2 3 4)"},
+        // one name at many rows
+        {"A T? B? T? C? T", "A T C T", "1 2 5 6"},
+        {"A T? B? T? C? T", "A T", "1 6"},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(Place(ShortMessage(c.definition), c.sets), c.places) << c.definition;
+}
+
+TEST(SetPlacement, SaysWhatIsMissingOrOutOfOrder) {
+    struct Case {
+        const char *definition, *sets, *places;
+    };
+    const Case cases[] = {
+        {"A B C?", "A C", "1 3? 30:B"},
+        {"A B C?", "A", "1 30:B"},
+        {"A (B C)+ D", "A D", "1 6? 32:B"},
+        {"A (B C D?)* E", "A B E", "1 (3) 7? 30:C@B2"},
+        {"A (B C D?)* E", "A B C B D E", "1 (3 4) (3 5?) 7? 30:C@B4"},
+        {"A (B C D)* E", "A B C B C D E", "1 (3 4) (3? 4? 5?) 7? 30:D@B2"},
+        // wrong order is one error, and nothing is missing then
+        {"A B C D", "A C B D", "1 3 2? 4? 34:B"},
+        {"A B C D", "B A C D", "2 1? 3? 4? 34:A"},
+        {"A B? C", "A B B C", "1 2 2? 3? 34:B"},
+        {"X {A B C?} Y", "X B Y", "1 3 5? 30:A"},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(Place(ShortMessage(c.definition), c.sets), c.places) << c.definition;
+}
+
+TEST(SetPlacement, LeavesInformationOutsideTheRows) {
+    const InformationSets information{"AMPN", "NARR", "RMKS", 1};
+    const ShortMessage message("A (B C?)* D? (E)*", information);
+    struct Case {
+        const char *sets, *places;
+    };
+    const Case cases[] = {
+        {"A AMPN B AMPN C NARR B D", "1 996 (3 996 4 997) (3) 6"},
+        {"A WHAT B", "1 995 (3)"},
+        {"A RMKS B", "1 998 (3)"},
+        {"A B RMKS", "1 (3) 998? 34:RMKS"},
+        {"AMPN A", "996? 1? 34:AMPN"},
+        {"A AMPN AMPN", "1 996 996? 34:AMPN"},
+    };
+    for (const Case& c : cases) EXPECT_EQ(Place(message, c.sets), c.places) << c.sets;
+    // Remarks belong to the segments that go on behind them.
+    const ShortMessage late("A (B (C)* D?)*", {"AMPN", "NARR", "RMKS", 5});
+    EXPECT_EQ(Place(late, "A B C RMKS D"), "1 (3 (5) 998 7)");
+    EXPECT_EQ(Place(late, "A B C RMKS"), "1 (3 (5)) 998");
+    // With a row of their own they stand only there, and are to blame for what comes behind.
+    EXPECT_EQ(Place(ShortMessage("A B? RMKS?", {"AMPN", "", "RMKS", 1}), "A RMKS B"), "1 3? 2? 34:RMKS");
+}
+
+TEST(SetPlacement, ReadsAPartOfAMessage) {
+    const ShortMessage message("A (B C (D E)* F?)* G H? A?");
+    EXPECT_EQ(Place(message, "D E D E F", 5, 8), "((6 7) (6 7) 9)");
+    EXPECT_EQ(Place(message, "C D E", 4, 9), "(4 (6 7))");
+    EXPECT_EQ(Place(message, "G H A", 11, 11), "11 12 13");
+    EXPECT_EQ(Place(message, "A G", 2, 0), "13 11? 34:G");
+    EXPECT_EQ(Place(message, "A B C", 1, 2), "1 (3 4) 30:G");
+}
+
+TEST(SetPlacement, ChoosesTheRowWhoseForcedValuesAgree) {
+    Shared::SetDefinition time{.sfi = "T", .positionCount = 1, .alternatives = {{.position = 1}}};
+    ShortMessage message("A T? B? T? (C T)*", {}, {time});
+    message.index.defaults = {{2, 1, '!', "DAWN"}, {4, 1, '!', "NOON"}, {6, 1, '!', "DUSK"}};
+    EXPECT_EQ(Place(message, "A T=DAWN"), "1 2");
+    EXPECT_EQ(Place(message, "A T=NOON"), "1 4");
+    EXPECT_EQ(Place(message, "A T=DAWN T=NOON C T=DUSK"), "1 2 4 (6 7)");
+    // What agrees nowhere is an error at the row where the fewest sets disagree before it.
+    EXPECT_EQ(Place(message, "A T=NIGHT"), "1 2 20:T");
+    EXPECT_EQ(Place(message, "A T=DAWN C T=NOON"), "1 2 (6 7) 20:T@C3");
+}
+
+// ---- Against a plain search, which tries all rows and remembers nothing
+
+class RandomDefinition {
+public:
+    explicit RandomDefinition(unsigned seed) : chance_(seed) {}
+
+    /// Members of free-order groups do not repeat: it would not show whether the next segment has begun.
+    std::string Text(int depth = 2, int mostMark = 4) {
+        std::string text;
+        for (int count = Number(1, 4); count > 0; --count) {
+            const int kind = Number(0, depth > 0 ? 9 : 5);
+            const std::string marks[] = {"", "?", "?", "*", "+"};
+            if (kind < 6)
+                text += std::string(1, static_cast<char>('A' + Number(0, 3))) + marks[Number(0, mostMark)];
+            if (kind == 6 || kind == 7) text += "(" + Text(depth - 1) + ")" + marks[Number(0, 4)];
+            if (kind > 7) text += "{" + Text(0, 2) + "}";
+            text += ' ';
+        }
+        return text;
+    }
+
+    int Number(int from, int to) { return std::uniform_int_distribution(from, to)(chance_); }
+
+    /// Sets of a legal message: the rows of a level in order, some of them again.
+    void Message(const Shared::DefinitionIndex& index, int level, std::string& sets) {
+        std::vector<std::vector<int>> units;
+        int group = 0;
+        for (int row = 1; row <= index.RowCount(); ++row) {
+            const Shared::IndexedSet& set = *index.FindSet(row);
+            if (set.segmentEnd || set.parentSegment != level) continue;
+            const bool joins = set.sequenceGroupStart > 0 && set.sequenceGroupStart == group;
+            if (!joins) units.emplace_back();
+            units.back().push_back(row);
+            group = set.sequenceGroupStart;
+        }
+        bool isFirst = level > 0;
+        for (std::vector<int>& unit : units) {
+            std::ranges::shuffle(unit, chance_);
+            bool mustCome = isFirst;
+            for (const int row : unit) {
+                const Shared::IndexedSet& set = *index.FindSet(row);
+                int times = set.occurrence == 'M' || mustCome ? 1 : Number(0, 1);
+                if (times && (set.repeatable || set.segmentStart)) times = Number(1, 2);
+                for (; times > 0; --times) {
+                    if (set.segmentStart) {
+                        Message(index, row, sets);
+                    } else {
+                        sets += std::string(set.sfi) + ' ';
+                    }
+                }
+                mustCome = false;
+            }
+            isFirst = false;
+        }
+    }
+
+private:
+    std::mt19937 chance_;
+};
+
+std::vector<int> PlainSearch(const MessageGrammar& grammar, const ParsedMessage& message, std::size_t set,
+                             const Stand& stand, long& tries) {
+    if (set == message.sets.size()) {
+        Stand end = stand;
+        return grammar.GoTo(0, end) ? std::vector{0} : std::vector<int>();
+    }
+    for (const int row : message.sets[set].set->rows) {
+        Stand next = stand;
+        if (--tries < 0 || !grammar.GoTo(row, next)) continue;
+        std::vector<int> rows = PlainSearch(grammar, message, set + 1, next, tries);
+        if (!rows.empty()) {
+            rows.insert(rows.begin(), row);
+            return rows;
+        }
+    }
+    return {};
+}
+
+TEST(SetPlacement, FindsWhatAPlainSearchFindsAndAcceptsEveryLegalMessage) {
+    int right = 0, wrong = 0;
+    for (unsigned seed = 0; seed < 4000; ++seed) {
+        RandomDefinition chance(seed);
+        const std::string text = chance.Text();
+        const ShortMessage definition(text);
+        const MessageGrammar grammar = definition.Grammar();
+        std::string sets;
+        chance.Message(definition.index, 0, sets);
+        const bool isLegal = chance.Number(0, 2) > 0;
+        if (!isLegal && sets.size() > 2)
+            sets.erase(2 * chance.Number(0, static_cast<int>(sets.size()) / 2 - 1), 2);
+
+        ParsedMessage message = Parsed(grammar, sets);
+        if (message.sets.empty()) continue;
+        std::vector<Finding> found;
+        const bool isPlaced = SetPlacement(grammar, message, PartOf(grammar, 0, 0)).Place(true, found);
+        ASSERT_TRUE(isPlaced || !isLegal) << text << ": " << sets << " seed " << seed;
+        ASSERT_EQ(isPlaced, found.empty());
+
+        long tries = 100'000;
+        const std::vector<int> expected = PlainSearch(grammar, message, 0, {}, tries);
+        if (tries < 0) continue;
+        ASSERT_EQ(isPlaced, !expected.empty()) << text << ": " << sets;
+        for (std::size_t i = 0; isPlaced && i < message.sets.size(); ++i) {
+            ASSERT_EQ(message.sets[i].place.row, expected[i]) << text << ": " << sets;
+        }
+        ++(isPlaced ? right : wrong);
+    }
+    EXPECT_GT(right, 1000);
+    EXPECT_GT(wrong, 100);
+}
+
+}  // namespace
