@@ -1,9 +1,12 @@
 #include <gmock/gmock.h>
 
 #include "api/plain/error_codes.h"
+#include "examples/catalogue/sample_catalogue.h"
+#include "legacy/catalogue/answers/message_view.h"
 #include "legacy/rules/conditions/conditions.h"
 #include "legacy/rules/fixture.h"
 #include "runtime/log_file.h"
+#include "support/opened_catalogue.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -12,9 +15,10 @@ namespace Legacy {
 namespace {
 
 /// The findings as segment or set, number, field and rule, behind the status.
-std::string Judge(const MessageRules& rules, const TestMessage& message, const TestDefinition& definition) {
+std::string Judge(const MessageRules& rules, const TestMessage& message,
+                  const Shared::DefinitionIndex& index) {
     std::vector<Finding> found;
-    const Verdict verdict = ACNValidate(definition.index, rules, message.Tree(), {}, found);
+    const Verdict verdict = ACNValidate(index, rules, message.Tree(), {}, found);
     std::string text = std::to_string(verdict.status) + (verdict.gaveUp ? "!" : "");
     for (const Finding& finding : found) {
         EXPECT_EQ(finding.code, ErrorCode::BrokenAcnRule);
@@ -32,7 +36,7 @@ TEST(AcnValidate, ReportsEachBrokenConditionWhereTheMessageBreaksIt) {
     rules.factsOf = [](const Shared::FieldAlternative&) { return FieldFacts{'S', '-'}; };
     const auto judge = [&](std::string_view text) {
         rules.acn = BuildACNRuleTree(text, "SAMPLE");
-        return Judge(rules, message, definition);
+        return Judge(rules, message, definition.index);
     };
     LogFile log;
     EXPECT_EQ(judge("#US1 MSGID is present; #US5 CREW.#SF1 NO = \"A\";"), "2");
@@ -49,6 +53,34 @@ TEST(AcnValidate, ReportsEachBrokenConditionWhereTheMessageBreaksIt) {
     const std::string text = '"' + std::string(6'000'000, 'A') + '"';
     EXPECT_EQ(judge(text + " ++ " + text + " = \"A\"; false;"), "4! | 0 0/0 false;");
     EXPECT_EQ(judge("#BF1 F1 is absent; #US1 MSGID.#BF1 F1 = 1; false;"), "-1");
+}
+
+TEST(AcnValidate, JudgesByTheConditionsOfClassAndMessage) {
+    Mission::File file = SampleCatalogue();
+    for (Mission::Class& messageClass : file.classes) {
+        if (messageClass.name == "FORMS") messageClass.acnConditions = "#US8 ANSWER.#SF1 F1 is absent ";
+    }
+    const LogFile log;
+    const OpenedCatalogue catalogue(file);
+    const auto judge = [&](const char* id, const char* text) {
+        const Model::Message& message = *catalogue->Root().messages.Find(id, {});
+        const Shared::DefinitionIndex& index = catalogue->Get<LegacyMessageView>(message).Index();
+        return Judge(catalogue->Get<MessageRules>(message), TestMessage(index, text), index);
+    };
+    EXPECT_EQ(judge("ARRIVAL", "MSGID/ARRIVAL/SEA CAT/001//SHIP/SEA CAT/OYAB2/SKAGEN/8~2//"), "0");
+    EXPECT_EQ(judge("ARRIVAL", "MSGID/ARRIVAL/SEA CAT/001//SHIP/SEA CAT/OYAB2/SKAGEN/8//"),
+              "4 | 0 SHIP2/4 SHIP.DRAFT is absent or SHIP.DRAFT is FEET or SHIP.DRAFT <= 7.500000;");
+    EXPECT_EQ(judge("PILOT FORM", "MSGID/PILOT FORM//SHIP/A/121//{TUG/B/20//}{TUG/C/30//}PAY/CASH//"), "0");
+    EXPECT_EQ(judge("PILOT FORM", "MSGID/PILOT FORM//SHIP/A/121//PAY/0123~2//ANSWER/NO//"),
+              "4 | 0 ANSWER4/1 ANSWER.F1 is absent; | 0 SHIP2/2 when SHIP.LENGTH > 120 : TUGS is present; "
+              "| 0 PAY3/1 select PAY.HOW from case WORD as W : W = \"CASH\" or W = \"BILL\" case CARD as C : "
+              "size of C >= 4 and not extract (C,1,1) = \"0\" others : true;");
+    EXPECT_EQ(judge("PILOT FORM", "MSGID/PILOT FORM//SHIP/A/2000//{TUG/B/20//}{TUG/C/3//}PAY/LATER//"),
+              "4 | 0 TUG4/2 for all TUGS indexed by I : TUGS[I].TUG.PULL >= 20; | 0 PAY5/0 if SHIP.LENGTH "
+              "remainder 1000 = 0 then PAY is absent else true; "
+              "| 0 PAY5/1 select PAY.HOW from case WORD as W : W = \"CASH\" or W = \"BILL\" case CARD as C : "
+              "size of C >= 4 and not extract (C,1,1) = \"0\" others : true;");
+    EXPECT_THAT(log.Messages(), ElementsAre());
 }
 
 }  // namespace
