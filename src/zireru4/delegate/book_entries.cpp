@@ -37,8 +37,9 @@ TemplateData& ReplaceBookEntry(SchemaManager& baseline, MessageData& message,
 }  // namespace
 
 Answer<int> Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, const char* description) {
-    for (const auto& baseline : schemaManagers_) {
-        if (!FindRecord(baseline->Root(), id)) continue;
+    for (const auto& store : schemaManagers_) {
+        SchemaManager* const baseline = store->Accepted();
+        if (!baseline || !FindRecord(baseline->Root(), id)) continue;
         SchemaManager::WriteScope scope(*baseline);
         MessageData* const message = FindRecord(baseline->Root(), id);
         if (!message) continue;  // another process has just changed the baseline

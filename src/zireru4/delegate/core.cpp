@@ -15,24 +15,6 @@ using Definition::MessageFormat;
 using Definition::Report;
 using Definition::Standard;
 
-namespace {
-
-/// The folder of a message's definition. While an import waits to be accepted, its records may name a folder
-/// that has no definition yet; those of the accepted store go on answering.
-Delegate::Path AcceptedFolder(const SchemaManager& baseline, const std::string& message) {
-    if (!baseline.IsUncommitted()) return baseline.FindStandardFolder(message);
-
-    const auto store = MappedStore::Open<SchemaData>(baseline.BaselineFolder() / "schemadata.bin2",
-                                                     MappedStore::Access::Read);
-    const auto* accepted = store ? store->FindRoot<SchemaData>() : nullptr;
-    if (!accepted) return {};
-    const auto record = std::find_if(accepted->messages.begin(), accepted->messages.end(),
-                                     [&](const auto& candidate) { return candidate->name == message; });
-    return record == accepted->messages.end() ? Delegate::Path() : baseline.StandardFolder(**record);
-}
-
-}  // namespace
-
 Zireru4Delegate::Zireru4Delegate()
     : schemaFolder_(GetConfigString(GetConfiguration(), ConfigKeys::kSchemaPath, "")),
       homeFolder_(GetConfigPath(GetConfiguration(), ConfigKeys::kZoltHome, "")) {
@@ -78,8 +60,9 @@ Zireru4Delegate::MessagePlace Zireru4Delegate::FindMessage(const MsgId& id, Repo
 Delegate::Path Zireru4Delegate::FindDefinitionFolder(const MsgId& id) const {
     Path folder;
     for (const auto& baseline : schemaManagers_) {  // the last one that knows the message counts
-        const SchemaData& root = baseline->Root();
-        if (IsNamed(root, id) && root.FindMessage(id.mtfId)) folder = AcceptedFolder(*baseline, id.mtfId);
+        SchemaManager* const accepted = baseline->Accepted();
+        if (!accepted || !IsNamed(accepted->Root(), id)) continue;
+        if (accepted->Root().FindMessage(id.mtfId)) folder = accepted->FindStandardFolder(id.mtfId);
     }
     return folder;
 }
@@ -108,12 +91,13 @@ SchemaManager* Zireru4Delegate::FindBaseline(const std::string& catalogueId) con
 }
 
 std::optional<Zireru4Delegate::TemplatePlace> Zireru4Delegate::FindTemplate(const TemplateId& id) const {
-    for (const auto& baseline : schemaManagers_) {
-        if (baseline->Root().zoroId != id.zoroId) continue;
+    for (const auto& store : schemaManagers_) {
+        SchemaManager* const baseline = store->Accepted();
+        if (!baseline || baseline->Root().zoroId != id.zoroId) continue;
         for (const auto& message : baseline->Root().messages) {
             for (const auto& record : message->templates) {
                 if (record->number == id.number) {
-                    return TemplatePlace{baseline.get(), message.get(), record.get()};
+                    return TemplatePlace{baseline, message.get(), record.get()};
                 }
             }
         }

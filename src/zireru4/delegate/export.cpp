@@ -34,9 +34,10 @@ Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts&
                                                 MtfProgress* progress, bool& proceed) {
     Texts missing;
     std::set<Path> unpacked;  // messages of one import share their schemas
-    for (const auto& baseline : schemaManagers_) {
+    for (const auto& store : schemaManagers_) {
+        SchemaManager* const baseline = store->Accepted();
+        if (!baseline || baseline->Root().kind != RecordState::Active) continue;
         const SchemaData& root = baseline->Root();
-        if (root.kind != RecordState::Active) continue;
 
         for (const auto& message : root.messages) {
             if (message->state != RecordState::Active) continue;

@@ -20,13 +20,15 @@ using namespace Zireru4;
 
 namespace {
 
+bool IsOf(const SchemaData& baseline, const SchemaReference& standard) {
+    return baseline.organization == standard.organization && baseline.version == standard.version &&
+           baseline.standard == standard.standard;
+}
+
 /// The number of the standard's baseline in the list, or that after the last one.
 std::size_t FindPlace(const OpenStores& stores, const SchemaReference& standard) {
-    const auto found = std::find_if(stores.begin(), stores.end(), [&](const auto& store) {
-        const SchemaData& baseline = store->Root();
-        return baseline.organization == standard.organization && baseline.version == standard.version &&
-               baseline.standard == standard.standard;
-    });
+    const auto found = std::find_if(stores.begin(), stores.end(),
+                                    [&](const auto& store) { return IsOf(store->Root(), standard); });
     return static_cast<std::size_t>(found - stores.begin());
 }
 
@@ -46,6 +48,7 @@ Answer<CatalogueList> Zireru4Delegate::ImportFile(MtfProgress* progress, const P
         errors_.Error(Here(), "Import schema, File: " + folder.string() + ", Organization: " +
                                   standard.organization + ", Message type: " + standard.messageType +
                                   ", Standard: " + standard.standard + ", Version: " + standard.version);
+        OpenInstalled(standard);
         place = FindPlace(schemaManagers_, standard);
         const bool isKnown = place < schemaManagers_.size() &&
                              findNamedMessage(schemaManagers_[place]->Root(), standard.messageName);
@@ -60,6 +63,18 @@ Answer<CatalogueList> Zireru4Delegate::ImportFile(MtfProgress* progress, const P
     }
     if (!Import(importer, folder, place, commit)) return {Status::kNotImportable};
     return GetAllZoroList();
+}
+
+void Zireru4Delegate::OpenInstalled(const SchemaReference& standard) {
+    if (FindPlace(schemaManagers_, standard) < schemaManagers_.size() || !exists(schemaFolder_)) return;
+    for (const Path& folder : ListFolders(schemaFolder_)) {
+        const auto store =
+            MappedStore::Open<SchemaData>(folder / "schemadata.bin2", MappedStore::Access::Read);
+        const auto* baseline = store ? store->FindRoot<SchemaData>() : nullptr;
+        const bool isIt =
+            baseline ? IsOf(*baseline, standard) : folder.filename() == Storage::MakeStandardKey(standard);
+        if (isIt) FolderUpdate(nullptr).Update(folder, false);
+    }
 }
 
 bool Zireru4Delegate::CanImport(const Path& file) {

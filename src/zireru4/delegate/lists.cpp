@@ -42,17 +42,16 @@ Zireru4Delegate::GetMtfTemplateList(char, const MessageIdList* messages, int opt
 }
 
 /// Who asks for a message by name gets its templates whether or not it is valid today.
-std::vector<ListedTemplate> Zireru4Delegate::TemplatesOf(const MessageIdList& messages) const {
+std::vector<ListedTemplate> Zireru4Delegate::TemplatesOf(const MessageIdList& ids) const {
+    const std::vector<ListedMessage> messages = ListMessages(schemaManagers_);
     std::vector<ListedTemplate> list;
-    for (const MessageIdList* wanted = &messages; wanted; wanted = wanted->next.get()) {
-        for (const auto& store : schemaManagers_) {
-            const SchemaData& baseline = store->Root();
+    for (const MessageIdList* wanted = &ids; wanted; wanted = wanted->next.get()) {
+        for (const ListedMessage& entry : messages) {
+            const auto& [baseline, message] = entry;
             if (baseline.kind != RecordState::Active || baseline.title != wanted->id.className) continue;
+            if (message.state != RecordState::Active || message.name != wanted->id.mtfId) continue;
             if (!IsNamed(baseline, wanted->id)) continue;
-            for (const auto& message : baseline.messages) {
-                if (message->state != RecordState::Active || message->name != wanted->id.mtfId) continue;
-                for (const auto& record : message->templates) list.push_back({baseline, *message, *record});
-            }
+            for (const auto& record : message.templates) list.push_back({baseline, message, *record});
         }
     }
     return list;

@@ -76,13 +76,9 @@ int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
             if (baseline->Root().zoroId != catalogue->zoroId) continue;
             if (static_cast<RecordState>(catalogue->state) == RecordState::Deleted) {
                 deleted.push_back(catalogue->zoroId);
-                continue;
+            } else {
+                baseline->Commit([&](SchemaData& stored) { StoreChanges(*catalogue, stored); });
             }
-            SchemaManager::WriteScope scope(*baseline);
-            StoreChanges(*catalogue, baseline->Root());
-            scope.Commit();
-            // Last, so that an import is never accepted without what the host has decided about it.
-            if (!baseline->Root().committed) baseline->Commit();
         }
     }
     ForgetMessages();
@@ -97,11 +93,7 @@ int Zireru4Delegate::DeleteZoro(const std::string& catalogueId) {
     SchemaManager* baseline = FindBaseline(catalogueId);
     if (!baseline) return Status::kNothingFound;
 
-    baseline->CommitUncommitted();  // an import that waits to be accepted goes, too
-    SchemaManager::WriteScope scope(*baseline);
-    baseline->Root().committed = false;
-    baseline->Root().kind = RecordState::Deleted;
-    scope.Commit();
+    baseline->MarkDeleted();
     DropBaseline(*baseline);
     return 0;
 }

@@ -133,6 +133,8 @@ private:
     void DropUncommittedBaselines();
     /// Takes a baseline from the list; its folder goes, too, when nobody else uses it.
     void DropBaseline(const Zireru4::SchemaManager& baseline);
+    /// Another process may have installed the standard since this one has looked.
+    void OpenInstalled(const SchemaReference& standard);
     bool CanImport(const Path& file);  ///< else the log says why not
     /// `place` is that of the baseline in the list, or its end for a new one.
     bool Import(const Zireru4::SchemaImport& importer, const Path& folder, std::size_t place, bool commit);

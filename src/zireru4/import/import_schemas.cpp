@@ -14,6 +14,8 @@
 #include "zireru4/import/schema_files.h"
 #include "zireru4/import/schema_set.h"
 #include "zireru4/import/store_records.h"
+#include "zireru4/store/import_order.h"
+#include "zireru4/store/kept_schemas.h"
 #include "zireru4/store/store_files.h"
 
 // An import builds new stores beside those that are in use, as ".tmp" files, and renames them to ".unc2" when
@@ -71,11 +73,10 @@ void StageSchemaData(const fs::path& baselineFolder) {
 void ForgetIfDeleted(SchemaManager& store, const fs::path& newFolder) {
     SchemaData& baseline = store.Root();
     if (baseline.kind != RecordState::Deleted) return;
-    for (const auto& message : baseline.messages) {
-        const fs::path folder = store.StandardFolder(*message);
+    for (const fs::path& folder : ListFolders(newFolder.parent_path())) {
         if (folder != newFolder) fs::remove_all(folder);
     }
-    baseline.messages.clear();
+    while (!baseline.messages.empty()) baseline.RemoveMessage(*baseline.messages.back());
     baseline.identifyingFields.clear();
 }
 
@@ -100,41 +101,36 @@ bool AreSame(const fs::path& left, const fs::path& right) {
     return fs::equivalent(left, right, missing);
 }
 
-/// From these a later version of the engine builds the stores anew. The old ones are replaced when all new
-/// ones are there.
-void gzipBackup(const fs::path& schemaFiles, const fs::path& backup) {
+void Compress(const fs::path& schemaFiles, const fs::path& folder, ErrorHandler::IErrorHandler& errors) {
+    CreateFolder(folder, errors);
     for (const std::string name : kSchemaFiles) {
-        GzipFile(FindFileIgnoringCase(schemaFiles, name), backup / (name + ".gz.new"));
+        GzipFile(FindFileIgnoringCase(schemaFiles, name), folder / (name + ".gz"));
     }
-    for (const std::string name : kSchemaFiles) {
-        fs::rename(backup / (name + ".gz.new"), backup / (name + ".gz"));
-    }
-    for (const char* name : kSchemaFiles) fs::remove(backup / name);
 }
 
+/// From these a later version of the engine builds the stores anew. They take the place of the old ones when
+/// the import is accepted.
 void KeepSchemas(const fs::path& schemaFiles, const fs::path& standardFolder,
                  ErrorHandler::IErrorHandler& errors) {
-    // Earlier engines kept them as plain files.
-    if (!AreSame(schemaFiles, standardFolder) && fs::exists(standardFolder / "messages.xsd")) {
-        for (const char* name : kSchemaFiles) fs::remove(standardFolder / name);
-    }
-    const fs::path backup = standardFolder / "backup";
-    CreateFolder(backup, errors);
-    gzipBackup(schemaFiles, backup);
-
-    const fs::path variables = schemaFiles.parent_path() / Storage::kDefaultVariablesFile;
-    if (AreSame(schemaFiles, backup) || !fs::exists(variables)) return;
-    ReplaceWithCopy(variables, standardFolder / Storage::kDefaultVariablesFile);
-    MakeWritable(standardFolder / Storage::kDefaultVariablesFile);
+    const fs::path waiting = WaitingSchemas(standardFolder);
+    fs::remove_all(waiting);
+    Compress(schemaFiles, waiting, errors);
+    const auto takeAlong = [&](const fs::path& file) {
+        if (!fs::exists(file)) return;
+        CopyNew(file, waiting / file.filename());
+        MakeWritable(waiting / file.filename());
+    };
+    takeAlong(schemaFiles.parent_path() / kDefaultVariablesFile);
+    if (!AreSame(schemaFiles, standardFolder)) return;
+    for (const char* const name : kSchemaFiles)
+        takeAlong(standardFolder / name);  // the host's own files stay
 }
 
-/// They show the definition as it was.
-void RemoveHelpPages(const fs::path& standardFolder) {
-    for (const std::string& name : ListFolder(standardFolder)) {
-        const fs::path file = standardFolder / name;
-        boost::system::error_code ignored;
-        if (file.extension() != ".json" && file.extension() != ".html") continue;
-        if (fs::is_regular_file(file, ignored)) fs::remove(file, ignored);
+/// After a re-import; earlier engines kept them as plain files.
+void CompressBackup(const fs::path& backup, ErrorHandler::IErrorHandler& errors) {
+    Compress(backup, backup, errors);
+    for (const fs::path& folder : {backup, backup.parent_path()}) {
+        for (const char* name : kSchemaFiles) fs::remove(folder / name);
     }
 }
 
@@ -162,11 +158,15 @@ bool importSchemas(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHan
     CreateFolder(folders.standard, errors);
 
     BuildStores(identity, schemaFiles, folders, errors);
-    KeepSchemas(schemaFiles, folders.standard, errors);
+    if (reimport) {
+        CompressBackup(schemaFiles, errors);
+    } else {
+        KeepSchemas(schemaFiles, folders.standard, errors);
+    }
     // The records come last: they say that the definition is there. Commit brings both safely to the disk.
     fs::rename(folders.standard / "standard.tmp", folders.standard / "standard.unc2");
     fs::rename(folders.baseline / "schemadata.tmp", newStore);
-    RemoveHelpPages(folders.standard);
+    StageImportOrder(folders.standard);
 
     store = std::make_unique<SchemaManager>(errors, newStore);
     store->Unlock();

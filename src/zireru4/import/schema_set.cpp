@@ -6,6 +6,7 @@
 #include "zireru4/import/default_variables.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/schema_files.h"
+#include "zireru4/store/store_files.h"
 
 namespace Zireru4::Storage {
 

@@ -9,9 +9,6 @@
 
 namespace Zireru4::Storage {
 
-/// Lies beside the folder with the schemas of a standard.
-inline constexpr char kDefaultVariablesFile[] = "Zolt-Default-Variables.xml";
-
 /// Which standard the schemas of a folder describe.
 Dunex::Engine::SchemaReference ReadStandardInfo(const boost::filesystem::path& folder,
                                                 ErrorHandler::IErrorHandler& errors);

@@ -93,8 +93,9 @@ bool IdentifyXmlMessage(std::string_view text, const OpenStores& baselines, std:
 
     const std::string uri = reader.GetNamespaceUri();
     for (const auto& store : baselines) {
-        if (!IsNamespaceOf(store->Root(), uri)) continue;
-        Append(DerivedFrom<MessageNames>(store->Root()).FindByXmlName(reader.GetLocalName()), candidates);
+        SchemaManager* const accepted = store->Accepted();
+        if (!accepted || !IsNamespaceOf(accepted->Root(), uri)) continue;
+        Append(DerivedFrom<MessageNames>(accepted->Root()).FindByXmlName(reader.GetLocalName()), candidates);
     }
     return true;
 }
@@ -191,15 +192,16 @@ void IdentifyMtfMessage(std::string_view text, const OpenStores& baselines, std:
     Readings readings(text);
     bool hasExactMatch = false;
     for (const auto& store : baselines) {
-        const SchemaData& baseline = store->Root();
-        if (baseline.kind == RecordState::SetAside) continue;
+        SchemaManager* const accepted = store->Accepted();
+        if (!accepted || accepted->Root().kind == RecordState::SetAside) continue;
+        const SchemaData& baseline = accepted->Root();
 
         const Marks& marks = readings.For(baseline);
         const bool isExact = marks.standards.count(Ascii::ToUpper(baseline.standard)) != 0 &&
                              marks.versions.count(Ascii::ToUpper(baseline.version)) != 0;
         if (!isExact && (hasExactMatch || marks.isBroken)) continue;
 
-        const std::vector<MsgId> found = DerivedFrom<MessageNames>(store->Root()).Find(marks.names);
+        const std::vector<MsgId> found = DerivedFrom<MessageNames>(baseline).Find(marks.names);
         if (isExact && !hasExactMatch && !found.empty()) {
             candidates.clear();
             hasExactMatch = true;

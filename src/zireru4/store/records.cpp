@@ -21,6 +21,17 @@ std::time_t OnLocalDayOf(std::time_t time, int hour, int minute, int second) {
 
 }  // namespace
 
+void TemplateData::CopyFrom(const TemplateData& other) {
+    type = other.type;
+    number = other.number;
+    usageCount = other.usageCount;
+    lastUsed = other.lastUsed;
+    for (Text TemplateData::*text :
+         {&TemplateData::name, &TemplateData::description, &TemplateData::book, &TemplateData::fileName}) {
+        this->*text = (other.*text).View();
+    }
+}
+
 MessageData::MessageData(Heap* heap)
     : name(heap), identifier(heap), xmlName(heap), standardFolder(heap), templates(heap) {}
 
@@ -50,6 +61,11 @@ void MessageData::PruneTemplates() {
     templates.erase(firstOfUser, templates.end());
 }
 
+void MessageData::RemoveTemplates() {
+    for (const auto& record : templates) Destroy(HeapOf(templates), record.get());
+    templates.clear();
+}
+
 IdentifyingFields::IdentifyingFields(Heap* heap)
     : messageName(heap), standardName(heap), version(heap), freeText(heap) {}
 
@@ -62,6 +78,15 @@ MessageData* SchemaData::FindMessage(std::string_view name) const {
         return Ascii::EqualIgnoringCase(candidate->name, name);
     });
     return message == messages.end() ? nullptr : message->get();
+}
+
+void SchemaData::RemoveMessage(const MessageData& message) {
+    const auto entry = std::find_if(messages.begin(), messages.end(),
+                                    [&](const auto& candidate) { return candidate.get() == &message; });
+    MessageData* const removed = entry->get();
+    messages.erase(entry);
+    removed->RemoveTemplates();
+    Destroy(HeapOf(messages), removed);
 }
 
 const IdentifyingFields* SchemaData::FindIntLists(std::string_view setIdentifier) const {

@@ -10,6 +10,7 @@ enum class RecordState : std::int32_t { Active = 1, SetAside = 2, Deleted = 3 };
 
 struct TemplateData {
     explicit TemplateData(Heap* heap) : name(heap), description(heap), book(heap), fileName(heap) {}
+    void CopyFrom(const TemplateData& other);  ///< out of any store
 
     char type = 'M';  ///< 'M' made by the import, 'I' a user's customisation
     std::int32_t number = 0;
@@ -27,6 +28,7 @@ struct MessageData {
     bool IsActive() const;                            ///< state and validity dates
     bool RemoveTemplate(const TemplateData& record);  ///< ends the record; false when it is another message's
     void PruneTemplates();                            ///< ends those of type 'I'
+    void RemoveTemplates();                           ///< ends all
 
     RecordState state = RecordState::Active;
     std::int32_t validFrom = 0;  ///< seconds since 1970; 0: no limit
@@ -56,6 +58,7 @@ struct SchemaData {
 
     MessageData* FindMessage(std::string_view name) const;  ///< ignores case; null when none
     const IdentifyingFields* FindIntLists(std::string_view setIdentifier) const;
+    void RemoveMessage(const MessageData& message);  ///< ends the record and its templates
 
     RecordState kind{};  ///< 0 until an import has filled the record
     bool committed = false;

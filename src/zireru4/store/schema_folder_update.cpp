@@ -1,14 +1,17 @@
 #include "zireru4/store/schema_folder_update.h"
 
 #include <algorithm>
+#include <exception>
 #include <utility>
 
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/files.h"
-#include "runtime/gzip_file.h"
 #include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
+#include "zireru4/store/acceptance.h"
+#include "zireru4/store/import_order.h"
+#include "zireru4/store/kept_schemas.h"
 #include "zireru4/store/store_files.h"
 
 namespace Zireru4 {
@@ -29,7 +32,8 @@ fs::path OutdatedStoreIn(const fs::path& baselineFolder) {
 }
 
 bool HasStore(const fs::path& baselineFolder) {
-    return fs::exists(StoreIn(baselineFolder)) || fs::exists(OutdatedStoreIn(baselineFolder));
+    return fs::exists(StoreIn(baselineFolder)) || fs::exists(OutdatedStoreIn(baselineFolder)) ||
+           fs::exists(AcceptedStore(baselineFolder));
 }
 
 /// The baseline in a store that this engine can use; null for other versions and damaged files.
@@ -49,29 +53,32 @@ std::vector<fs::path> FilesBelow(const fs::path& folder, const char* extension) 
     return files;
 }
 
-/// Puts the four schema files into a backup folder as plain files; false when it has none that can be read.
-bool UnpackBackup(const fs::path& backup) {
-    if (!fs::exists(backup)) return false;
-    for (const fs::path& old : ListFolders(backup)) {  // where earlier engines kept them
-        if (!fs::exists(old / "messages.xsd")) continue;
-        for (const char* file : kSchemaFiles) {
-            if (!fs::exists(old / file)) continue;
-            fs::rename(old / file, backup / file);
-            MakeWritable(backup / file);
-        }
-        boost::system::error_code hasOtherFiles;
-        fs::remove(old, hasOtherFiles);
+/// Whatever the version of its store.
+bool IsDeleted(const fs::path& baselineFolder) {
+    const auto store = MappedStore::Open<SchemaData>(StoreIn(baselineFolder), MappedStore::Access::Read);
+    const auto* baseline = store ? store->FindRoot<SchemaData>() : nullptr;
+    if (!baseline) return fs::exists(DeletionMark(baselineFolder));
+    return !baseline->committed && baseline->kind == RecordState::Deleted;
+}
+
+/// The log names every standard that is there and cannot be used.
+bool HasAllDefinitions(const fs::path& baselineFolder) {
+    std::vector<fs::path> standards = ListFolders(baselineFolder);
+    std::erase_if(standards, [](const fs::path& standard) { return !LacksDefinition(standard); });
+    if (standards.empty() || IsDeleted(baselineFolder)) return true;
+    for (const fs::path& standard : standards) {
+        errors.Error(Here(), "The standard has no definition. Please import it again: " + standard.string());
     }
-    if (fs::exists(backup / "messages.xsd.gz")) {
-        for (const std::string file : kSchemaFiles) {
-            // Every start would fail on it, and the other standards with it.
-            if (IsSoundGzipFile(backup / (file + ".gz"))) continue;
-            errors.Error(Here(), "Cannot import again without " + (backup / (file + ".gz")).string());
-            return false;
-        }
-        for (const std::string file : kSchemaFiles) GunzipFile(backup / (file + ".gz"), backup / file);
+    return false;
+}
+
+/// The mark goes last: who finds it takes up what a killed process has left.
+void RemoveBaseline(const fs::path& folder) {
+    WriteWholeFile(DeletionMark(folder), "");
+    for (const std::string& name : ListFolder(folder)) {
+        if (folder / name != DeletionMark(folder)) fs::remove_all(folder / name);
     }
-    return fs::exists(backup / "messages.xsd");
+    fs::remove_all(folder);
 }
 
 }  // namespace
@@ -83,26 +90,38 @@ SchemaFolderUpdate::SchemaFolderUpdate(OpenStores& stores, fs::path schemaFolder
 
 bool SchemaFolderUpdate::Run(bool removeLeftovers) {
     if (!fs::exists(schemaFolder_)) return true;
-    const std::vector<fs::path> folders = ListFolders(schemaFolder_);
-    return std::all_of(folders.begin(), folders.end(),
-                       [&](const fs::path& folder) { return Update(folder, removeLeftovers); });
+    bool succeeded = true;
+    std::exception_ptr failure;
+    for (const fs::path& folder : ListFolders(schemaFolder_)) {
+        try {
+            succeeded &= Update(folder, removeLeftovers);
+        } catch (...) {
+            if (!failure) failure = std::current_exception();
+        }
+    }
+    if (failure) std::rethrow_exception(failure);
+    return succeeded;
 }
 
 bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
     if (SchemaManager* listed = FindListed(folder)) {
         listed->Refresh();
-        return true;
+        return HasAllDefinitions(folder);
     }
 
     if (HasStore(folder)) {
         const BaselineUpdate update(StoreIn(folder));  // so that nobody changes what is found
-        if (HasStore(folder)) return OpenOrReimport(folder);
+        FinishAcceptance(folder, errors);
+        if (HasStore(folder)) OpenOrReimport(folder);
+    } else if (removeLeftovers || fs::exists(folder / "schemadata.unc2") ||
+               fs::exists(DeletionMark(folder))) {
+        RemoveBaselineFolderIfUnlocked(folder);
     }
-    if (removeLeftovers || fs::exists(folder / "schemadata.unc2")) RemoveBaselineFolderIfUnlocked(folder);
-    return true;
+    return !fs::exists(folder) || HasAllDefinitions(folder);
 }
 
-bool SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
+void SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
+    if (IsDeleted(folder)) return RemoveBaselineFolderIfUnlocked(folder);
     if (fs::exists(OutdatedStoreIn(folder))) return Reimport(folder);
 
     const auto store = MappedStore::Open<SchemaData>(StoreIn(folder), MappedStore::Access::Read);
@@ -113,18 +132,14 @@ bool SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
                                  "\". Application version: \"" + std::string(kDataVersion) + "\".");
         return Reimport(folder);
     }
-    if (baseline->committed) {
-        const BaselineAlone alone(folder);
-        auto listed = std::make_unique<SchemaManager>(errors, StoreIn(folder));
-        if (alone) {  // who uses the baseline may still accept an import
-            listed->CleanupUncommitted();
-            RemoveWorkFolders(folder);
-        }
-        List(std::move(listed));
-    } else if (baseline->kind == RecordState::Deleted) {
-        RemoveBaselineFolderIfUnlocked(folder);
+    if (!baseline->committed) return;
+    const BaselineAlone alone(folder);
+    auto listed = std::make_unique<SchemaManager>(errors, StoreIn(folder));
+    if (alone) {  // who uses the baseline may still accept an import
+        listed->CleanupUncommitted();
+        RemoveWorkFolders(folder);
     }
-    return true;
+    List(std::move(listed));
 }
 
 SchemaManager* SchemaFolderUpdate::FindListed(const fs::path& folder) const {
@@ -138,7 +153,7 @@ void SchemaFolderUpdate::List(std::unique_ptr<SchemaManager> store) {
     stores_.push_back(std::move(store));
 }
 
-bool SchemaFolderUpdate::Reimport(const fs::path& folder) {
+void SchemaFolderUpdate::Reimport(const fs::path& folder) {
     const BaselineAlone alone(folder);
     if (!alone) {
         errors.Fatal(Here(), "A baseline needs an update! Close all other instances and try starting again.");
@@ -146,9 +161,8 @@ bool SchemaFolderUpdate::Reimport(const fs::path& folder) {
     if (fs::exists(StoreIn(folder))) ReplaceFile(StoreIn(folder), OutdatedStoreIn(folder));
 
     std::unique_ptr<SchemaManager> store;
-    const bool imported = ImportBackups(folder, store);
+    ImportBackups(folder, store);
     RemoveWithRetry(OutdatedStoreIn(folder), errors, "Retrying to remove the outdated schema manager file");
-    if (!imported) return false;
 
     for (const fs::path& owner : {homeFolder_, folder}) {
         for (const fs::path& file : FilesBelow(owner / "templates", ".fmt")) {
@@ -157,30 +171,35 @@ bool SchemaFolderUpdate::Reimport(const fs::path& folder) {
         }
     }
     if (store) List(std::move(store));
-    return true;
 }
 
-bool SchemaFolderUpdate::ImportBackups(const fs::path& baselineFolder,
+/// A standard whose schemas are damaged or refused has no definition afterwards. Its schemas stay.
+void SchemaFolderUpdate::ImportBackups(const fs::path& baselineFolder,
                                        std::unique_ptr<SchemaManager>& store) {
     RemoveStages(baselineFolder, errors);
     for (const fs::path& file : FilesBelow(baselineFolder, ".json")) fs::remove(file);  // go with templates
-    for (const fs::path& folder : ListFolders(baselineFolder)) {
+    const std::vector<fs::path> folders = FoldersInImportOrder(baselineFolder);
+    for (const fs::path& folder : folders) {
         fs::remove(folder / "standard.bin2");
         fs::remove(folder / "standard.bin");
-        const fs::path backup = folder / "backup";
-        if (!UnpackBackup(backup)) continue;
-        errors.Error(Here(), "Reimporting schema from backup: " + backup.string());
-        if (!import_(store, backup)) return false;
-        store->Commit();
     }
-    return true;
+    for (const fs::path& folder : folders) {
+        if (UnpackSchemas(folder, errors) != KeptSchemas::Unpacked) continue;
+        const fs::path backup = folder / "backup";
+        errors.Error(Here(), "Reimporting schema from backup: " + backup.string());
+        try {
+            if (import_(store, backup)) store->Commit();
+        } catch (const std::exception& failure) {  // the other standards can be used
+            errors.Error(Here(), "Cannot import again " + backup.string() + ": " + failure.what());
+        }
+    }
 }
 
 bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
     if (!fs::exists(schemaFolder)) return false;
     const std::vector<fs::path> folders = ListFolders(schemaFolder);
     return std::any_of(folders.begin(), folders.end(), [](const fs::path& folder) {
-        if (!HasStore(folder)) return false;
+        if (!HasStore(folder) || IsDeleted(folder)) return false;
         const auto store = MappedStore::Open<SchemaData>(StoreIn(folder), MappedStore::Access::Read);
         return fs::exists(OutdatedStoreIn(folder)) || !FindBaseline(store.get());
     });
@@ -189,14 +208,18 @@ bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
 void RemoveBaselineFolderIfUnlocked(const fs::path& baselineFolder) {
     if (!fs::exists(BaselineLock::FileOf(baselineFolder))) return;  // somebody else's folder
     const BaselineAlone alone(baselineFolder);
-    if (!alone || fs::exists(OutdatedStoreIn(baselineFolder))) return;
-
-    if (fs::exists(StoreIn(baselineFolder))) {
+    if (!alone) return;
+    FinishAcceptance(baselineFolder, errors);
+    if (!IsDeleted(baselineFolder)) {
+        const bool isOld = fs::exists(OutdatedStoreIn(baselineFolder));
         const auto store = MappedStore::Open<SchemaData>(StoreIn(baselineFolder), MappedStore::Access::Read);
         const auto* baseline = store ? store->FindRoot<SchemaData>() : nullptr;
-        if (!baseline || (baseline->committed && baseline->kind != RecordState::Deleted)) return;
+        if (isOld || (baseline && baseline->committed)) return;
+        if (!baseline && (HasStore(baselineFolder) || KeepsSchemas(baselineFolder))) {
+            return RemoveStages(baselineFolder, errors);
+        }
     }
-    fs::remove_all(baselineFolder);
+    RemoveBaseline(baselineFolder);
 }
 
 }  // namespace Zireru4

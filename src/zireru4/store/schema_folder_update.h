@@ -24,17 +24,20 @@ public:
     SchemaFolderUpdate(OpenStores& stores, boost::filesystem::path schemaFolder,
                        boost::filesystem::path homeFolder, SchemaImport import);
 
-    bool Run(bool removeLeftovers);  ///< false when a re-import failed
+    /// False when a standard has no definition because its import has failed. The others work; a failure that
+    /// ends a re-import is thrown when all baselines have had their turn.
+    bool Run(bool removeLeftovers);
+    /// The same for one baseline.
+    bool Update(const boost::filesystem::path& baselineFolder, bool removeLeftovers);
     /// Templates of users, to be attached to the baselines that were imported again.
     const std::vector<boost::filesystem::path>& TemplateFiles() const { return templateFiles_; }
 
 private:
-    bool Update(const boost::filesystem::path& baselineFolder, bool removeLeftovers);
-    bool OpenOrReimport(const boost::filesystem::path& baselineFolder);
+    void OpenOrReimport(const boost::filesystem::path& baselineFolder);
     SchemaManager* FindListed(const boost::filesystem::path& baselineFolder) const;
     void List(std::unique_ptr<SchemaManager> store);
-    bool Reimport(const boost::filesystem::path& baselineFolder);
-    bool ImportBackups(const boost::filesystem::path& baselineFolder, std::unique_ptr<SchemaManager>& store);
+    void Reimport(const boost::filesystem::path& baselineFolder);
+    void ImportBackups(const boost::filesystem::path& baselineFolder, std::unique_ptr<SchemaManager>& store);
 
     OpenStores& stores_;
     boost::filesystem::path schemaFolder_;

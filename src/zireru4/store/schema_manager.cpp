@@ -9,6 +9,8 @@
 #include "runtime/files.h"
 #include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
+#include "zireru4/store/acceptance.h"
+#include "zireru4/store/import_order.h"
 #include "zireru4/store/store_files.h"
 
 namespace Zireru4 {
@@ -35,9 +37,11 @@ SchemaManager::SchemaManager(ErrorHandler::IErrorHandler& errorHandler, const fs
     : errorHandler_(errorHandler), path_(fs::absolute(storeFile).lexically_normal()),
       lock_(BaselineLock::Of(BaselineFolder())), update_(std::in_place, path_), store_(OpenStore(path_)) {
     lock_->Enter();
+    if (IsUncommitted()) OpenAccepted();
 }
 
 SchemaManager::~SchemaManager() {
+    accepted_.reset();
     store_.reset();
     lock_->Leave();
 }
@@ -48,6 +52,18 @@ SchemaData& SchemaManager::Root() {
     if (auto* root = store_->FindRoot<SchemaData>()) return *root;
     if (!store_->IsWritable()) ThrowUnreadable(path_);
     return store_->MakeRoot<SchemaData>();
+}
+
+void SchemaManager::OpenAccepted() {
+    if (!fs::exists(CommittedFile())) return;
+    accepted_ = std::make_unique<SchemaManager>(errorHandler_, CommittedFile());
+    accepted_->Unlock();
+}
+
+SchemaManager* SchemaManager::Accepted() {
+    if (!IsUncommitted()) return this;
+    const auto* root = accepted_ && accepted_->store_ ? accepted_->store_->FindRoot<SchemaData>() : nullptr;
+    return root && root->committed ? accepted_.get() : nullptr;
 }
 
 std::string SchemaManager::DataVersion() const {
@@ -104,13 +120,15 @@ void SchemaManager::Unlock() {
 }
 
 bool SchemaManager::Refresh() {
-    if (store_ && !store_->IsReplaced()) return false;
+    const bool isAcceptedReplaced = accepted_ && accepted_->Refresh();
+    if (store_ && !store_->IsReplaced()) return isAcceptedReplaced;
     // Another process may have accepted the import.
     const fs::path file = IsUncommitted() && !fs::exists(path_) ? CommittedFile() : path_;
     std::unique_ptr<MappedStore> store = MappedStore::Open<SchemaData>(file, MappedStore::Access::Read);
-    if (!store) return false;
+    if (!store) return isAcceptedReplaced;
     store_ = std::move(store);
     path_ = file;
+    if (!IsUncommitted()) accepted_.reset();
     return true;
 }
 
@@ -122,27 +140,84 @@ bool SchemaManager::IsUncommitted() const {
     return path_.extension() == ".unc2";
 }
 
-void SchemaManager::Commit() {
+void SchemaManager::Commit(const std::function<void(SchemaData&)>& decide) {
     WriteScope scope(*this);
-    if (IsUncommitted()) {
-        CommitStandards();
-        scope.target_ = CommittedFile();
-    }
-    Root().committed = true;
+    const bool isImport = IsUncommitted();
+    if (isImport) TakeOverChanges();
+    SchemaData& root = Root();
+    if (!isImport && root.kind == RecordState::Deleted && !root.committed) return;
+    if (decide) decide(root);
+    root.committed = true;
+    if (!isImport) return scope.Commit();
+
+    KeepOnlyAcceptedStages();
+    scope.target_ = AcceptedStore(BaselineFolder());
     scope.Commit();
-    RemoveStages(BaselineFolder(), errorHandler_);
+    path_ = CommittedFile();
+    FinishAcceptance(BaselineFolder(), errorHandler_);
+    Refresh();
 }
 
-void SchemaManager::CommitStandards() {
+void SchemaManager::TakeOverChanges() {
+    const auto* accepted =
+        accepted_ && accepted_->store_ ? accepted_->store_->FindRoot<SchemaData>() : nullptr;
+    if (!accepted) return;
+    const auto find = [&](const MessageData& message) -> const MessageData* {
+        const auto known = std::ranges::find_if(accepted->messages, [&](const auto& candidate) {
+            return candidate->name == message.name.View();
+        });
+        return accepted->committed && known != accepted->messages.end() ? known->get() : nullptr;
+    };
+
+    SchemaData& root = Root();
+    // Deleted meanwhile: what the import has not brought itself stays deleted.
+    std::vector<MessageData*> deleted;
+    for (const auto& message : root.messages) {
+        if (message->standardCommitted && !find(*message)) deleted.push_back(message.get());
+    }
+    for (MessageData* message : deleted) root.RemoveMessage(*message);
+
+    root.templateCounter = std::max(root.templateCounter, accepted->templateCounter);
+    for (const auto& message : root.messages) {
+        const MessageData* known = find(*message);
+        if (!known) {
+            for (const auto& record : message->templates) {
+                // The number may have been given out again.
+                if (record->number <= accepted->templateCounter) record->number = ++root.templateCounter;
+            }
+            continue;
+        }
+        if (message->standardCommitted) message->state = known->state;
+        message->validFrom = known->validFrom;
+        message->validTo = known->validTo;
+        message->enabled = known->enabled;
+        message->RemoveTemplates();
+        for (const auto& record : known->templates) {
+            auto* copy = store_->Make<TemplateData>();
+            copy->CopyFrom(*record);
+            message->templates.push_back(copy);
+        }
+    }
+}
+
+void SchemaManager::KeepOnlyAcceptedStages() {
     std::set<fs::path> folders;
     for (const auto& message : Root().messages) {
-        if (message->standardCommitted) continue;
-        const fs::path folder = StandardFolder(*message);
-        if (folders.insert(folder).second && fs::exists(folder / "standard.unc2")) {
-            ReplaceWithCopy(folder / "standard.unc2", folder / "standard.bin2");
-        }
-        message->standardCommitted = true;
+        if (!std::exchange(message->standardCommitted, true)) folders.insert(StandardFolder(*message));
     }
+    for (const fs::path& folder : ListFolders(BaselineFolder())) {
+        if (!folders.contains(folder)) fs::remove(folder / "standard.unc2");
+    }
+    StageImportOrder(BaselineFolder(), folders);
+}
+
+void SchemaManager::MarkDeleted() {
+    CommitUncommitted();
+    WriteScope scope(*this);
+    Root().committed = false;
+    Root().kind = RecordState::Deleted;
+    scope.Commit();
+    WriteWholeFile(DeletionMark(BaselineFolder()), "");
 }
 
 bool SchemaManager::CommitUncommitted() {
@@ -155,6 +230,7 @@ bool SchemaManager::CommitUncommitted() {
 
     store_ = std::move(store);
     path_ = CommittedFile();
+    accepted_.reset();
     CleanupUncommitted();
     return true;
 }
@@ -183,6 +259,7 @@ bool SchemaManager::IsStandardFolder(const fs::path& folder) {
 }
 
 SchemaManager::WriteScope::WriteScope(SchemaManager& manager) : update_(manager.path_), manager_(manager) {
+    FinishAcceptance(manager.BaselineFolder(), manager.errorHandler_);
     manager.Refresh();  // another process may have changed the store, the last one just now
     if (!manager.store_) ThrowUnreadable(manager.path_);
     if (manager.store_->File() != manager.path_) {

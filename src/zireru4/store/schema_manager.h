@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -17,6 +18,9 @@
 namespace Zireru4 {
 
 /// One open schema data store. Its baseline counts as in use until the manager goes.
+///
+/// While an import waits to be accepted, the store is that of the import: it shows what the baseline would
+/// become. Accepted() is what counts until then.
 class SchemaManager {
 public:
     /// Waits up to 5 seconds for the right to update the baseline; then Dunex::Engine::Exception 40057.
@@ -27,6 +31,8 @@ public:
     /// A new store gets its root, and the engine's version, here. Throws when the file cannot be read. What
     /// was derived from a store that is open for writing is void after this call.
     SchemaData& Root();
+    /// The store by which messages are judged, and in which templates lie. Null while the baseline has none.
+    SchemaManager* Accepted();
     std::string DataVersion() const;  ///< "" when there is none that this engine can read
     const boost::filesystem::path& Path() const { return path_; }
     boost::filesystem::path BaselineFolder() const { return path_.parent_path(); }
@@ -48,23 +54,30 @@ public:
     void ShrinkToFit();
 
     bool IsUncommitted() const;  ///< the store is an ".unc2" file
-    void Commit();               ///< accepts the import that made the store
-    bool CommitUncommitted();    ///< goes back to the committed store, when there is one
-    void CleanupUncommitted();   ///< removes imports that were not accepted from the committed baseline
+    /// Accepts the import that made the store, with what hosts have changed in the baseline while it waited.
+    /// `decide` may change the baseline before.
+    void Commit(const std::function<void(SchemaData&)>& decide = {});
+    void MarkDeleted();         ///< the baseline, for good; an import that waits in it is given up
+    bool CommitUncommitted();   ///< goes back to the committed store, when there is one
+    void CleanupUncommitted();  ///< removes imports that were not accepted from the committed baseline
 
     class WriteScope;
 
 private:
     boost::filesystem::path CommittedFile() const { return BaselineFolder() / "schemadata.bin2"; }
     bool HasAllStandards(const SchemaData& baseline) const;
-    void CommitStandards();
+    void OpenAccepted();
+    void TakeOverChanges();
+    /// Without those of imports that were killed before they were complete.
+    void KeepOnlyAcceptedStages();
     bool IsStandardFolder(const boost::filesystem::path& folder);  ///< one of its messages lies there
 
     ErrorHandler::IErrorHandler& errorHandler_;
     boost::filesystem::path path_;
     std::shared_ptr<BaselineLock> lock_;
-    std::optional<BaselineUpdate> update_;  ///< until Unlock
-    std::unique_ptr<MappedStore> store_;    ///< null when the file cannot be read
+    std::optional<BaselineUpdate> update_;     ///< until Unlock
+    std::unique_ptr<MappedStore> store_;       ///< null when the file cannot be read
+    std::unique_ptr<SchemaManager> accepted_;  ///< while an import waits
 };
 
 /// A change of a store that is in use. What is written through the manager between construction and Commit

@@ -7,6 +7,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/platform/folders.h"
+#include "zireru4/store/kept_schemas.h"
 
 namespace Zireru4 {
 
@@ -27,6 +28,10 @@ void RemoveWithRetry(const fs::path& file, ErrorHandler::IErrorHandler& errorHan
     }
 }
 
+fs::path DeletionMark(const fs::path& baselineFolder) {
+    return baselineFolder / "schemadata.deleted";
+}
+
 void RemoveStages(const fs::path& baselineFolder, ErrorHandler::IErrorHandler& errorHandler) {
     const auto removeIn = [&](const fs::path& folder, const std::string& owner) {
         for (const std::string& name : ListFolder(folder)) {
@@ -43,6 +48,7 @@ void RemoveStages(const fs::path& baselineFolder, ErrorHandler::IErrorHandler& e
     for (const fs::path& folder : ListFolders(baselineFolder)) {
         removeIn(folder, " standard manager file");
         if (fs::exists(folder / "backup")) removeIn(folder / "backup", " schema file");
+        fs::remove_all(WaitingSchemas(folder));
     }
 }
 

@@ -16,9 +16,15 @@ namespace Zireru4 {
 /// The schemas of a standard. Where they are kept, the last one shows that the others are there.
 inline constexpr const char* kSchemaFiles[] = {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"};
 
+/// Lies beside the folder with the schemas of a standard, and in the folder of its definition.
+inline constexpr char kDefaultVariablesFile[] = "Zolt-Default-Variables.xml";
+
 /// Three times a failure is reported and tried again; the fourth goes to the caller.
 void RemoveWithRetry(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errorHandler,
                      const std::string& message);
+
+/// Says that a baseline is deleted, also when its store cannot be read any more.
+boost::filesystem::path DeletionMark(const boost::filesystem::path& baselineFolder);
 
 /// Removes what an import that was not accepted, or a change that was not finished, has left in a baseline
 /// folder.

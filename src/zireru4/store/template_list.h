@@ -6,6 +6,13 @@
 
 namespace Zireru4 {
 
+struct ListedMessage {
+    const SchemaData& baseline;
+    const MessageData& message;
+};
+/// As templates belong to them: while an import waits, its new messages stand behind those that are accepted.
+std::vector<ListedMessage> ListMessages(const OpenStores& stores);
+
 /// A template with the message and the baseline that it belongs to.
 struct ListedTemplate {
     const SchemaData& baseline;

@@ -76,6 +76,33 @@ TEST_F(BookEntries, AreMadeRenamedCountedAndDeletedForGood) {
     EXPECT_EQ(Create("Last"), 6);
 }
 
+TEST_F(BookEntries, BelongToTheAcceptedStandardWhileAnImportWaits) {
+    Zireru4Delegate& backEnd = standard_.BackEnd();
+    StandardCopy roof;
+    roof.RenameMessages("ROOF", "SHINGLE", "LADDER");
+    const auto numbers = [&] {
+        std::vector<std::string> entries;
+        const auto list = backEnd.GetMtfTemplateList('A', nullptr, 0).result;
+        for (const auto* entry = list.get(); entry; entry = entry->next.get()) {
+            entries.push_back(entry->name + " " + std::to_string(entry->id.number));
+        }
+        return entries;
+    };
+    const auto import = [&] { ASSERT_EQ(backEnd.ImportFile(nullptr, roof.File(), false).status, 0); };
+    import();
+    EXPECT_EQ(Create("Mine"), 4);
+    EXPECT_THAT(numbers(), ElementsAre("HUT REPORT 1", "BED REQUEST 2", "Mine 4", "SUPPLY ORDER 3", "ROOF 4",
+                                       "SHINGLE 5", "LADDER 6"));
+    backEnd.UpdateSchemas(nullptr);  // gives the import up
+    EXPECT_THAT(numbers(), ElementsAre("HUT REPORT 1", "BED REQUEST 2", "Mine 4", "SUPPLY ORDER 3"));
+
+    import();
+    EXPECT_EQ(Create("Next"), 5);
+    EXPECT_EQ(backEnd.SaveAllZoroList(backEnd.GetAllZoroList().result), 0);
+    EXPECT_THAT(numbers(), ElementsAre("HUT REPORT 1", "BED REQUEST 2", "Next 5", "SUPPLY ORDER 3", "ROOF 8",
+                                       "SHINGLE 6", "LADDER 7"));
+}
+
 TEST_F(BookEntries, TakeTheSavedContentOfTheMessageWithThem) {
     Create("Mine");
     const fs::path file = SaveContent();

@@ -43,6 +43,28 @@ TEST(Import, TellsTheHostWhyNothingWasImported) {
     EXPECT_EQ(standard.BackEnd().GetSchemaIdentity(same.Schemas() / "sets.xsd").result, "huts_1.0_RARUVUZO");
 }
 
+TEST(Import, KnowsWhatAnotherProcessHasInstalledAndDeleted) {
+    StandardCopy inns;
+    for (const char* const file : {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"}) {
+        inns.Replace(file, "urn:huts:", "urn:inns:");
+    }
+    AcceptedStandard standard(inns);
+    Zireru4Delegate other;
+    const StandardCopy huts;
+    ASSERT_EQ(other.ImportFile(nullptr, huts.File(), true).status, 0);
+    EXPECT_EQ(standard.BackEnd().ImportFile(nullptr, huts.File(), false).status, 24);
+
+    CatalogueList old = standard.BackEnd().GetAllZoroList().result;
+    ASSERT_EQ(old.size(), 2U);
+    ASSERT_EQ(other.DeleteZoro(AcceptedStandard::Id()), 0);
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_EQ(standard.BackEnd().SaveAllZoroList(old), 0);
+        standard.BackEnd().Refresh();
+    }
+    standard.BackEnd().UpdateSchemas(nullptr);
+    EXPECT_EQ(standard.BackEnd().GetAllZoroList().result.size(), 1U);
+}
+
 TEST(Import, LeavesDefinitionsInUseUntilOthersAreAccepted) {
     AcceptedStandard standard;
     // Names the folder of the definition that counts, and the message in it.

@@ -34,17 +34,12 @@ protected:
         EXPECT_TRUE(backEnd.UpdateSchemas(nullptr).result);
     }
 
-    /// How many messages the back-end lists: an export reports each, whether it is selected or not.
-    static int Listed(Zireru4Delegate& backEnd) {
-        struct Counter : MtfProgress {
-            bool Report(int, const char*) override { return ++count > 0; }
-            int count = 0;
-        } counter;
-        Delegate::Texts unused;
-        bool proceed = true;
+    /// How many messages the back-end lists.
+    static std::size_t Listed(Zireru4Delegate& backEnd) {
         backEnd.Refresh();
-        backEnd.ExportToFolder("", {"none of them"}, unused, &counter, proceed);
-        return counter.count;
+        std::size_t count = 0;
+        for (const auto& catalogue : backEnd.GetAllZoroList().result) count += catalogue->messages.size();
+        return count;
     }
 
     /// An accepted definition of the message is there and can be read.

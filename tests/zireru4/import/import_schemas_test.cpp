@@ -10,6 +10,7 @@
 #include "own_settings.h"
 #include "zireru4/import/imported_standard.h"
 #include "zireru4/standard_copy.h"
+#include "zireru4/store/import_order.h"
 #include "zireru4/store/schema_folder_update.h"
 
 namespace Zireru4 {
@@ -49,6 +50,7 @@ protected:
         return files;
     }
 
+    const StandardCopy sample_;
     const LogFile log_;
     const fs::path schemas_ = log_.Folder() / "data" / "schemas";
     const fs::path baseline_ = schemas_ / "huts_1.0_RARUVUZO";
@@ -158,7 +160,9 @@ TEST_F(ImportSchemasTest, AFaultInAnyFileLeavesEverythingAsItWas) {
                 Contains(HasSubstr("Error importing folder " + incomplete.Schemas().string())));
     EXPECT_EQ(Files(), before);
 
-    ASSERT_TRUE(Import({}, store));  // the pages would show the old definition
+    ASSERT_TRUE(Import({}, store));
+    EXPECT_TRUE(fs::exists(baseline_ / "HUT_REPORT" / "messagesHutReport.html"));
+    store->Commit();  // the pages would show the old definition
     EXPECT_FALSE(fs::exists(baseline_ / "HUT_REPORT" / "messagesHutReport.html"));
     EXPECT_FALSE(fs::exists(baseline_ / "HUT_REPORT" / "settings.json"));
 }
@@ -207,7 +211,8 @@ TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
     store.reset();
 
     const fs::path file = baseline_ / "schemadata.bin2";
-    const auto older = MappedStore::Open<SchemaData>(file, MappedStore::Access::Read)->Copy(baseline_ / "older");
+    const auto older =
+        MappedStore::Open<SchemaData>(file, MappedStore::Access::Read)->Copy(baseline_ / "older");
     *older->Buffer().find<Text>("dataversion").first = "ZOLT Dunex Version 5.6";
     older->Publish(file);
 
@@ -227,6 +232,45 @@ TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
     EXPECT_THAT(files, Not(Contains("messages.xsd")));
 }
 
+TEST_F(ImportSchemasTest, SchemasAreReplacedWhenTheImportIsAccepted) {
+    Store store;
+    ASSERT_TRUE(Import({}, store));
+    store->Commit();
+    const auto kept = [&] { return ReadFileContents(baseline_ / "HUT_REPORT" / "backup" / "fields.xsd.gz"); };
+    const std::string before = kept();
+    StandardCopy changed;
+    changed.Replace("fields.xsd", "signposts", "doors");
+    ASSERT_TRUE(Import(changed, store));
+    EXPECT_EQ(kept(), before);
+    ASSERT_TRUE(store->CommitUncommitted());
+    EXPECT_EQ(kept(), before);
+    ASSERT_TRUE(Import(changed, store));
+    store->Commit();
+    EXPECT_NE(kept(), before);
+}
+
+TEST_F(ImportSchemasTest, AMessageThatANewEditionLacksFallsBackToAnotherImportOrGoes) {
+    StandardCopy roof;  // defines a message of the sample, too
+    roof.RenameMessages("ROOF", "LADDER", "BED REQUEST");
+    Store store;
+    for (const StandardCopy* standard : std::initializer_list<const StandardCopy*>{&roof, &sample_}) {
+        ASSERT_TRUE(Import(*standard, store));
+        store->Commit();
+    }
+    EXPECT_EQ(store->FindStandardFolder("BED REQUEST"), baseline_ / "HUT_REPORT");
+    EXPECT_THAT(FoldersInImportOrder(baseline_), ElementsAre(baseline_ / "ROOF", baseline_ / "HUT_REPORT"));
+
+    StandardCopy edition;
+    edition.Replace("messages.xsd", "BED REQUEST", "BED OFFER");
+    edition.Replace("messages.xsd", "SUPPLY ORDER", "SUPPLY OFFER");
+    ASSERT_TRUE(Import(edition, store));
+    ASSERT_TRUE(store->Accepted()->Root().FindMessage("SUPPLY ORDER"));
+    store->Commit();
+    EXPECT_THAT(Messages(store),
+                ElementsAre("ROOF", "LADDER", "BED REQUEST", "HUT REPORT", "BED OFFER", "SUPPLY OFFER"));
+    EXPECT_EQ(store->FindStandardFolder("BED REQUEST"), baseline_ / "ROOF");
+}
+
 TEST_F(ImportSchemasTest, SchemasThatLieInTheirOwnStandardFolderAreKept) {
     Store store;
     const fs::path standard = baseline_ / "HUT_REPORT";
@@ -238,6 +282,7 @@ TEST_F(ImportSchemasTest, SchemasThatLieInTheirOwnStandardFolderAreKept) {
     fs::rename(standard / "messages.xsd", standard / "MESSAGES.XSD");
     const fs::path sameFolder = standard / ".." / "HUT_REPORT";
     ASSERT_TRUE(importSchemas(nullptr, errors_, store, sameFolder, schemas_, false));
+    store->Commit();
     EXPECT_TRUE(fs::exists(standard / "fields.xsd"));
     EXPECT_TRUE(fs::exists(standard / "backup" / "messages.xsd.gz"));
 }

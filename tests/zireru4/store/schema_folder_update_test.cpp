@@ -7,6 +7,7 @@
 #include "process.h"
 #include "runtime/gzip_file.h"
 #include "zireru4/store/baseline_fixture.h"
+#include "zireru4/store/import_order.h"
 
 using namespace Zireru4;
 namespace fs = boost::filesystem;
@@ -39,17 +40,17 @@ protected:
     }
 
     /// The names of the baselines that a new process finds.
-    std::vector<std::string> Update(bool removeLeftovers = false) {
+    std::vector<std::string> Update(bool removeLeftovers = false, bool succeeds = true) {
         stores_.clear();
         SchemaFolderUpdate update(
             stores_, schemas_, folder_.GetPath() / "home", [&](auto& store, auto& files) {
-                if (refuse_) return false;
                 const fs::path standard = files.parent_path();
+                if (standard.parent_path().filename() == refuse_) return false;
                 store = ImportMessage(standard.parent_path(), standard.filename().string(),
                                       ReadFileContents(files / "messages.xsd") + " again");
                 return true;
             });
-        EXPECT_EQ(update.Run(removeLeftovers), !refuse_);
+        EXPECT_EQ(update.Run(removeLeftovers), succeeds);
         templateFiles_ = update.TemplateFiles();
         std::vector<std::string> names;
         for (const auto& store : stores_) names.push_back(store->BaselineFolder().filename().string());
@@ -58,7 +59,7 @@ protected:
 
     OpenStores stores_;
     std::vector<fs::path> templateFiles_;
-    bool refuse_ = false;
+    std::string refuse_;  // this baseline
 };
 
 /// What another kind of store holds.
@@ -191,31 +192,81 @@ TEST_F(SchemaFolderUpdateTest, AnythingElseThanASoundStoreIsImportedAgain) {
     EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
 }
 
-TEST_F(SchemaFolderUpdateTest, ARefusedImportEndsTheWalkAndABaselineWithoutBackupIsForgotten) {
+TEST_F(SchemaFolderUpdateTest, AStandardThatCannotBeImportedAgainKeepsItsSchemasUntilItIsMended) {
     for (const char* name : {"first", "second"}) {
         Accept(schemas_ / name, "LOGPLAN", "text");
         MakeOutdated(schemas_ / name);
     }
+    Accept(schemas_ / "second", "SITREP", "text");
+    MakeOutdated(schemas_ / "second");
     Accept(schemas_ / "third", "LOGPLAN", "text");
-    refuse_ = true;
+    const fs::path damaged = schemas_ / "second" / "LOGPLAN" / "backup" / "sets.xsd.gz";
+    WriteWholeFile(damaged, ReadFileContents(damaged).substr(0, 15));
+
+    refuse_ = "first";
+    EXPECT_THAT(Update(false, false), ElementsAre("second", "third"));
+    EXPECT_THAT(Log(), HasSubstr("Cannot import again without " + damaged.string()));
+    EXPECT_FALSE(stores_[0]->Root().FindMessage("LOGPLAN"));
+    EXPECT_TRUE(stores_[0]->Root().FindMessage("SITREP"));
+    for (int start = 0; start < 2; ++start) {
+        EXPECT_THAT(Update(true, false), ElementsAre("second", "third"));
+        EXPECT_TRUE(fs::exists(schemas_ / "first" / "LOGPLAN" / "backup" / "sets.xsd.gz"));
+        EXPECT_TRUE(fs::exists(damaged));
+    }
+    EXPECT_THAT(Log(), HasSubstr("Please import it again: " + (schemas_ / "first" / "LOGPLAN").string()));
+
+    stores_.clear();
+    for (const char* name : {"first", "second"}) Accept(schemas_ / name, "LOGPLAN", "mended");
+    EXPECT_THAT(Update(), ElementsAre("first", "second", "third"));
+    EXPECT_TRUE(stores_[1]->Root().FindMessage("SITREP"));
+}
+
+TEST_F(SchemaFolderUpdateTest, ABaselineWithoutBackupIsForgotten) {
+    Accept(baseline_, "LOGPLAN", "text");
+    MakeOutdated(baseline_);
+    fs::remove_all(baseline_ / "LOGPLAN" / "backup");
     EXPECT_THAT(Update(), IsEmpty());
-    refuse_ = false;
-    fs::remove_all(schemas_ / "second" / "LOGPLAN" / "backup");
-    EXPECT_THAT(Update(), ElementsAre("third"));
     EXPECT_FALSE(IsDataUpdateNeeded(schemas_));
 }
 
-TEST_F(SchemaFolderUpdateTest, ADamagedBackupCostsItsOwnMessagesOnly) {
-    Accept(baseline_, "LOGPLAN", "text");
-    Accept(baseline_, "SITREP", "text");
-    Accept(schemas_ / "second", "LOGPLAN", "text");
+TEST_F(SchemaFolderUpdateTest, ADeletedBaselineStaysDeletedWhateverHappensToItsStore) {
+    const auto deleteWhileInUse = [&] {
+        Accept(baseline_, "LOGPLAN", "text");
+        const auto user = Open(store_);
+        Open(store_)->MarkDeleted();
+    };
+    deleteWhileInUse();
     MakeOutdated(baseline_);
-    const fs::path damaged = baseline_ / "LOGPLAN" / "backup" / "sets.xsd.gz";
-    WriteWholeFile(damaged, ReadFileContents(damaged).substr(0, 15));
-    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD", "second"));
-    EXPECT_FALSE(stores_[0]->Root().FindMessage("LOGPLAN"));
-    EXPECT_TRUE(stores_[0]->Root().FindMessage("SITREP"));
-    EXPECT_THAT(Log(), HasSubstr("Cannot import again without " + damaged.string()));
+    EXPECT_FALSE(IsDataUpdateNeeded(schemas_));
+    EXPECT_THAT(Update(), IsEmpty());
+    EXPECT_FALSE(fs::exists(baseline_));
+
+    deleteWhileInUse();
+    WriteWholeFile(store_, "damaged");
+    EXPECT_THAT(Update(), IsEmpty());
+    EXPECT_FALSE(fs::exists(baseline_));
+
+    deleteWhileInUse();
+    Accept(baseline_, "LOGPLAN", "once more");
+    MakeOutdated(baseline_);
+    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
+}
+
+TEST_F(SchemaFolderUpdateTest, AMessageIsJudgedByItsLastDefinitionAlsoAfterANewImport) {
+    const fs::path older = baseline_ / "Z", newer = baseline_ / "A", last = baseline_ / "M";
+    for (const fs::path& folder : {older, newer, last, older}) {
+        Accept(baseline_, folder.filename().string(), "text");
+        const BaselineUpdate update(store_);
+        StageImportOrder(folder);
+        AcceptImportOrder(baseline_);
+    }
+    EXPECT_THAT(FoldersInImportOrder(baseline_), ElementsAre(newer, last, older));
+    MakeOutdated(baseline_);
+    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
+    std::string order;
+    for (const auto& message : stores_[0]->Root().messages) order += message->name.View();
+    EXPECT_EQ(order, "AMZ");
+    EXPECT_THAT(FoldersInImportOrder(baseline_), ElementsAre(newer, last, older));
 }
 
 TEST_F(SchemaFolderUpdateTest, AnOutdatedBaselineInUseIsLeftAlone) {
