@@ -27,6 +27,12 @@ public:
     /// No letter stands for anything yet.
     void BeginRule(const ACNRange& rows);
 
+    /// Long texts are work, too.
+    const ACNValue& Counted(const ACNValue& value) {
+        if (value.type() == ACNValueType::Symbol) work.Count(value.Text().size() / 64);
+        return value;
+    }
+
     /// Null when the letter stands for nothing.
     const MFSAbbrevEntry* Find(char letter) const;
     /// Throws ACNRuleError when the letter stands for something already.

@@ -48,8 +48,8 @@ int ACNRule::Validate(ACNContext& context, const ACNRange& range, std::optional<
     return 0;
 }
 
-ACNValue ACNLiteral::Evaluate(ACNContext&) const {
-    return ACNValue(value_);
+ACNValue ACNLiteral::Evaluate(ACNContext& context) const {
+    return context.Counted(value_);
 }
 
 ACNValue ACNPattern::Evaluate(ACNContext&) const {

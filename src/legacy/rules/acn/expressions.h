@@ -64,7 +64,7 @@ public:
 private:
     void Write(std::string& text) const override;
 
-    ACNValue::Data value_;
+    ACNValue value_;
 };
 
 /// A part of a reference: "#US4 SHIP", "#SF3 LAST_PORT[2]", or a letter that stands for one or several parts.

@@ -15,7 +15,7 @@
 
 namespace Legacy {
 
-/// What a reference names; the numbers stand in no file.
+/// What a reference names.
 enum class ACNRefKind { Segment, Set, FieldGroup, Field, Alternative, Unknown };
 
 /// What ACN conditions ask of a field and the index does not say: its ACN type, and the no-data marker of its

@@ -32,6 +32,7 @@ std::string LiteralText(const ACNValue& value) {
 
 }  // namespace
 
+/// Operands as tight as what is around them get no parentheses: "1 - (2 - 3)" reads "1 - 2 - 3".
 void ACNExpression::Print(std::string& text, int outerLevel) const {
     if (outerLevel < level_) text += '(';
     Write(text);
@@ -49,7 +50,7 @@ std::string ACNRule::Text() const {
 }
 
 void ACNLiteral::Write(std::string& text) const {
-    text += LiteralText(ACNValue(value_));
+    text += LiteralText(value_);
 }
 
 std::string ACNReference::TextFrom(std::size_t element) const {

@@ -100,8 +100,8 @@ bool ACNBoundReference::HasSubscript(const Element& element) const {
     return element.written->subscript || (element.abbreviated && element.abbreviated->lastSubscript);
 }
 
-ACNRuleError ACNBoundReference::Error(AcnError error, std::size_t element) const {
-    return ACNRuleError(error, reference_.TextFrom(element));
+ACNRuleError ACNBoundReference::Error(AcnError error, std::size_t element, std::source_location place) const {
+    return ACNRuleError(error, reference_.TextFrom(element), place);
 }
 
 ACNValue ACNBoundReference::Validate() {
@@ -126,7 +126,7 @@ ACNValue ACNBoundReference::PrivValidate(std::size_t number, const ACNPlace& sco
     } else {
         if (!isLast) throw ACNRuleError(AcnError::UnknownAbbreviation);
         if (written.subscript) throw Error(AcnError::SubscriptOfValue, number);
-        return element.abbreviated->value;
+        return context_.Counted(element.abbreviated->value);
     }
 
     ACNValue subscript;
@@ -175,14 +175,13 @@ ACNValue ACNBoundReference::GenValue() {
     }
 
     std::string value = last.place.Value();
-    context_.work.Count(value.size() / 64);
     switch (type) {
     case ACNValueType::Integer:
         return ACNValue(ToInt32(value), origin);
     case ACNValueType::Float:
         return ACNValue(ToDouble(value), origin);
     case ACNValueType::Symbol:
-        return ACNValue(std::move(value), origin);
+        return context_.Counted(ACNValue(std::move(value), origin));
     case ACNValueType::Boolean:
         throw ACNFailure(AcnFailureCode::UnknownType);
     default:

@@ -73,7 +73,9 @@ private:
     /// Where the last of so many elements is that is somewhere.
     ACNOrigin OriginWithin(std::size_t count) const;
     ACNOrigin Origin() const { return OriginWithin(elements_.size()); }
-    ACNRuleError Error(AcnError error, std::size_t element) const;
+    /// Quotes the reference from an element on.
+    ACNRuleError Error(AcnError error, std::size_t element,
+                       std::source_location place = std::source_location::current()) const;
     /// The value of the field begins with the marker for missing data of its class.
     bool SaysNoData(const std::string& value) const;
 

@@ -176,6 +176,7 @@ AcnToken AcnScanner::ReadReference() {
     }
     const std::string_view text = Take(1 + letters + digits);
     AcnToken token{.kind = Kind::Reference, .code = ToInt32(text.substr(1 + letters))};
+    // Letters in the order of ACNValueType and ACNRefKind.
     const bool isRight = Decode("UIFSB", text[1], token.type) && Decode("IS?FAU", text[2], token.item);
     return isRight ? token : AcnToken();
 }

@@ -227,7 +227,7 @@ TEST(AcnConditions, ThatKeepTheHostWaitingAreGivenUp) {
     std::string loops, copies;
     for (const char letter : {'A', 'B', 'C', 'D', 'E'})
         loops += std::string("for all #US1 SHIP indexed by ") + letter + " : ";
-    EXPECT_EQ(Judge(definition, message, loops + "\"" + std::string(1000, 'A') + "\" ++ \"B\" > \"A\""),
+    EXPECT_EQ(Judge(definition, message, loops + "\"" + std::string(100'000, 'A') + "\" > \"A\""),
               "too long");
 
     copies = "with value of \"0123456789\" named A : ";
