@@ -120,7 +120,7 @@ endfunction()
 # engine with the fixtures of the tests, except for those that are hosts.
 function(dunex_programs)
     dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine dunex_sample_catalogue LibXml2::LibXml2)
-    dunex_example(host "GetMsgDef throws code 40006" messages/hut-report.txt)
+    dunex_example(host "GetMsgDef throws code 40006" ../catalogue/mission/ZOLTDEF.ID messages/hut-report.txt)
     dunex_example(form "/FLOUR             /  25.0/KG  /  31.50//")
     find_package(benchmark QUIET)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/benchmarks/*.cpp)

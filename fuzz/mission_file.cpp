@@ -2,10 +2,25 @@
 #include <string_view>
 
 #include "examples/catalogue/sample_catalogue.h"
+#include "legacy/catalogue/answers/definitions.h"
+#include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/mission/mission_reader.h"
 #include "runtime/files.h"
 #include "runtime/temporary_directory.h"
 #include "support/mission_writer.h"
+#include "support/opened_catalogue.h"
+
+/// Asks for everything that links lead to.
+static void AskForDefinitions(const Legacy::Catalogue& catalogue) {
+    for (const auto& message : catalogue.Root().messages.all) {
+        const std::string_view id = message->id, className = message->className;
+        Owned<MESSAGE_DEFINITION_T> definition;
+        Owned<SET_DEFINITION_LIST_T> sets;
+        Legacy::MakeMessageDefinition(catalogue, id, className, definition);
+        Legacy::MakeSetDefinitions(catalogue, id, className, sets);
+        if (definition) catalogue.Get<Legacy::LegacyMessageView>(*message);
+    }
+}
 
 /// Any mission file may be imported. The first letter of the input names the file of the sample that the rest
 /// replaces, a small one in the text form, a capital one in the binary form.
@@ -29,7 +44,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const std::string right = ReadFileContents(folder / kNames[file]);
     WriteWholeFile(folder / kNames[file], input.substr(1));
     try {
-        ReadMissionFile(folder);
+        const OpenedCatalogue catalogue(ReadMissionFile(folder));
+        AskForDefinitions(*catalogue);
     } catch (const Legacy::MissionFileError&) {
     }
     WriteWholeFile(folder / kNames[file], right);

@@ -1,4 +1,5 @@
-// Shows what the engine knows about a message: host <folder with the schemas of a standard> <message file>
+// Shows what the engine knows about a message:
+//     host <folder with the schemas of a standard> <mission file of a legacy catalogue> <message file>
 
 #include <fstream>
 #include <iostream>
@@ -16,18 +17,33 @@ std::string ReadFile(const char* path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-/// Imports the standard on the first run. Later runs, and all other programs, find it there.
-void ListStandards(const char* schemas) {
+/// Imports both on the first run. Later runs, and all other programs, find them there.
+void ListCatalogues(const char* schemas, const char* missionFile) {
     UpdateSchemasIfNeeded(nullptr);
     if (GetAllZoroList()->empty()) {
-        std::cout << "Importing " << schemas << '\n';
-        ImportMissionFile(nullptr, schemas, true);
+        for (const char* path : {schemas, missionFile}) {
+            std::cout << "Importing " << path << '\n';
+            ImportMissionFile(nullptr, path, true);
+        }
     }
-    const CatalogueListHandle standards = GetAllZoroList();
-    for (const auto& standard : *standards) {
-        std::cout << standard->name << " has the messages:\n";
-        for (const auto& message : standard->messages) std::cout << "  " << message->mtfId << '\n';
+    const CatalogueListHandle catalogues = GetAllZoroList();
+    for (const auto& catalogue : *catalogues) {
+        std::cout << catalogue->name << " has the messages:\n";
+        for (const auto& message : catalogue->messages) std::cout << "  " << message->mtfId << '\n';
     }
+}
+
+/// Everything that a definition says can be asked, such as the sets of a message and the legal values of a
+/// field.
+void ShowDefinition(const MsgId& message, const char* field) {
+    std::cout << '\n' << message.mtfId << " has the sets:\n ";
+    const MessageDefinitionHandle definition = GetMsgDef(message);
+    for (const MESSAGE_AUTOMAT_T* set = definition->sets; set; set = set->next)
+        std::cout << ' ' << set->set_id;
+    std::cout << "\nThe legal values of its field " << field << ":\n ";
+    const TextListHandle values = GetLegalFieldValues(FieldId{message, field}).get<0>();
+    for (const TEXT_LIST_T* value = values.get(); value; value = value->next) std::cout << ' ' << value->text;
+    std::cout << '\n';
 }
 
 void ShowMessage(std::string text) {
@@ -65,13 +81,14 @@ void ShowMessage(std::string text) {
 }  // namespace
 
 int main(int argc, char** argv) {
-    if (argc != 3) {
-        std::cerr << "usage: host <folder with schemas> <message file>\n";
+    if (argc != 4) {
+        std::cerr << "usage: host <folder with schemas> <mission file> <message file>\n";
         return 2;
     }
     try {
-        ListStandards(argv[1]);
-        ShowMessage(ReadFile(argv[2]));
+        ListCatalogues(argv[1], argv[2]);
+        ShowDefinition(MsgId{"2024061501", "HARBOR", "BERTH ORDER"}, "0009/001");
+        ShowMessage(ReadFile(argv[3]));
         GetMsgDef(MsgId{"1234567890", "", "NO SUCH MESSAGE"});
     } catch (const Exception& failure) {
         std::cout << "\nAnd this is how a failure arrives: " << failure.function << " throws code "
