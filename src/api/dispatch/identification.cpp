@@ -106,7 +106,7 @@ MessageAnswer Delegator::IdentifyAndValidateMsg(std::string_view text, int optio
     bool first = true;
     for (Delegate* const backEnd : BackEndsFor(text, standard)) {
         MessageAnswer answer = backEnd->IdentifyAndValidateMsg(text, options, identifyOnly);
-        if (answer.status != 0 && answer.id && HasError(answer.errors.get(), kNoFieldMarker) &&
+        if (answer.status != 0 && answer.id && HasError(answer.errors.get(), ErrorCode::NoFieldMarker) &&
             !IsXmlText(text)) {
             // The back-ends behind this one get the repaired text too.
             std::string changed = RepairText(*answer.id, ClassOf(answer.id.get()).get(), text);

@@ -30,7 +30,7 @@ MessageAnswer Delegator::ParseMsg(const MsgId* message, std::string_view text, i
     const std::string repaired = RepairText(*message, messageClass.get(), text);
     MessageAnswer answer = parse(repaired);
     if (repaired == text) return answer;
-    if (answer.tree && !(othGold && HasError(answer.errors.get(), kTooManyFields))) return answer;
+    if (answer.tree && !(othGold && HasError(answer.errors.get(), ErrorCode::TooManyFields))) return answer;
     return parse(text);
 }
 
@@ -43,7 +43,7 @@ Answer<Delegate::Errors> Delegator::ValidateBuffer(const MsgId* message, std::st
 
     Answer<Delegate::Errors> answer = validate(false);
     const bool mayBeReadAnyway =
-        HasError(answer.result.get(), kUnknownSet) && !IsClass(ClassOf(message), kVmf);
+        HasError(answer.result.get(), ErrorCode::SetNotInMessage) && !IsClass(ClassOf(message), kVmf);
     return mayBeReadAnyway ? validate(true) : std::move(answer);
 }
 

@@ -1,11 +1,11 @@
 #include <utility>
 
 #include "api/back_end/status.h"
+#include "api/plain/error_codes.h"
 #include "api/plain/ownership.h"
 #include "runtime/source_location.h"
 #include "zireru4/convert/errors.h"
 #include "zireru4/delegate/zireru4_delegate.h"
-#include "zireru4/message/error_codes.h"
 #include "zireru4/message/validator.h"
 
 // One field of a message, alone.
@@ -18,18 +18,17 @@ using Definition::ElementalFieldFormat;
 using Definition::MessageFormat;
 using Definition::Report;
 using Definition::Standard;
-using Definition::ValueResult;
 
 namespace {
 
 void CheckValue(const ElementalFieldFormat& format, std::string_view value, int setNumber, int component,
                 ValidationErrors& findings) {
     std::string illegalCharacters;
-    const ValueResult result = format.Validate(value, &illegalCharacters);
-    if (result == ValueResult::Valid) return;
+    const ErrorCode result = format.Validate(value, &illegalCharacters);
+    if (result == ErrorCode::None) return;
 
     ValidationError& finding = findings.emplace_back();
-    finding.code = CodeOf(result);
+    finding.code = result;
     finding.productionNumber = static_cast<std::uint32_t>(setNumber);
     finding.componentNumber = static_cast<std::uint32_t>(component);
     finding.detail = DescribeLimits(format, std::move(illegalCharacters));

@@ -3,10 +3,10 @@
 #include <dunex/functions.h>
 
 #include "api/back_end/status.h"
+#include "api/plain/error_codes.h"
 #include "runtime/c_memory.h"
 #include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
-#include "zireru4/message/error_codes.h"
 #include "zireru4/message/mtf_formatter.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/xml_formatter.h"
@@ -32,11 +32,8 @@ Answer<WrittenMessage> FormatAsText(MtfFormatter formatter, const MtfNode* tree)
 /// Errors of a text that do not keep it from being written in another form.
 bool IsMinor(const ValidationError& error) {
     constexpr std::uint32_t kMinorCodes[] = {
-        ErrorCode::BlanksBehindSet,
-        ErrorCode::WrongColumnHeader,
-        ErrorCode::NotLeftJustified,
-        ErrorCode::NotRightJustified,
-        CodeOf(Definition::ValueResult::CompositeTooShort),
+        ErrorCode::BlanksBehindSet,   ErrorCode::WrongColumnHeader, ErrorCode::NotLeftJustified,
+        ErrorCode::NotRightJustified, ErrorCode::FieldTooShort,
     };
     return std::ranges::find(kMinorCodes, error.code) != std::end(kMinorCodes);
 }

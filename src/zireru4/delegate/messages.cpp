@@ -3,9 +3,9 @@
 #include <dunex/functions.h>
 
 #include "api/back_end/status.h"
+#include "api/plain/error_codes.h"
 #include "zireru4/convert/errors.h"
 #include "zireru4/delegate/zireru4_delegate.h"
-#include "zireru4/message/error_codes.h"
 #include "zireru4/message/processing.h"
 
 // Which message is a text, what does it say, and is it right?

@@ -1,4 +1,4 @@
-#include "zireru4/message/error_codes.h"
+#include "api/plain/error_codes.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/set_parser.h"
 #include "zireru4/message/set_placement.h"

@@ -7,8 +7,8 @@
 #include <string>
 #include <utility>
 
+#include "api/plain/error_codes.h"
 #include "runtime/c_memory.h"
-#include "zireru4/message/error_codes.h"
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
 
@@ -19,7 +19,6 @@ namespace Zireru4 {
 namespace {
 
 using Definition::Standard;
-using Definition::ValueResult;
 
 constexpr char kMandatory = 'M', kOptional = 'O', kConditional = 'C';
 
@@ -198,16 +197,16 @@ void SetContentCheck::CheckValue(const MtfNode* field, const Position& position)
 
     const auto fieldNumber = static_cast<std::uint32_t>(position.positionNumber);
     const bool isAssigned = place_.HasAssignedValue(fieldNumber);
-    std::uint32_t code = 0;
+    ErrorCode code = ErrorCode::None;
     std::string illegalCharacters;
     if (isAssigned && value == Standard::kNoDataMarker && value != place_.GetAssignedValue(fieldNumber)) {
         code = ErrorCode::AssignedValueMissing;
     } else if (!isAssigned && value.empty() && position.IsRequired()) {
         code = ErrorCode::EmptyField;
     } else if (!(options_.locations && options_.locations->IsAccepted(field))) {
-        code = CodeOf(format.Validate(value, &illegalCharacters));
+        code = format.Validate(value, &illegalCharacters);
     }
-    if (code == 0) return;
+    if (code == ErrorCode::None) return;
     errors_.AddValueError(code, field, fieldNumber, format.elemental.get(), std::move(illegalCharacters));
 }
 
@@ -237,9 +236,9 @@ void SetContentCheck::CheckComponent(const MtfNode* component, const Position& p
         format.IsComposite() ? format.composite->FindElement(component->GetCompNo()) : nullptr;
     if (!element) return;
     std::string illegalCharacters;
-    const ValueResult result = element->Validate(value, &illegalCharacters);
-    if (result == ValueResult::Valid) return;
-    errors_.AddValueError(CodeOf(result), component, fieldNumber, element, std::move(illegalCharacters));
+    const ErrorCode result = element->Validate(value, &illegalCharacters);
+    if (result == ErrorCode::None) return;
+    errors_.AddValueError(result, component, fieldNumber, element, std::move(illegalCharacters));
 }
 
 void SetContentCheck::CheckSingleField(const MtfNode* field) {

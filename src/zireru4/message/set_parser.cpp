@@ -4,8 +4,8 @@
 #include <string>
 #include <utility>
 
+#include "api/plain/error_codes.h"
 #include "runtime/ascii.h"
-#include "zireru4/message/error_codes.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {

@@ -63,7 +63,7 @@ private:
     const SetEntry& Format() const { return *message_.sets.back().format; }
     bool IsColumnar() const { return Format().shape == SetShape::Columnar; }
     bool IsAtField() const { return tokenizer_.IsAtFieldStart() && next_ < Format().fields.size(); }
-    void Report(std::uint32_t code, NodeLocation location) { AddLineError(errors_, code, location); }
+    void Report(ErrorCode code, NodeLocation location) { AddLineError(errors_, code, location); }
 
     const MessageIndex& index_;
     MtfTextTokenizer tokenizer_;

@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "api/plain/error_codes.h"
 #include "runtime/ascii.h"
-#include "zireru4/message/error_codes.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {

@@ -126,7 +126,7 @@ private:
     bool BeginRow();
     bool PassRestOfLine();
     void ReportBehindSet(std::string_view text, TextPoint start);
-    void Report(std::uint32_t code, NodeLocation location) { AddLineError(errors_, code, location); }
+    void Report(ErrorCode code, NodeLocation location) { AddLineError(errors_, code, location); }
 
     MtfTextScanner scanner_;
     ValidationErrors& errors_;

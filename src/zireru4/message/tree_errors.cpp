@@ -25,22 +25,21 @@ void TreeErrors::EnterSet(const Node* set) {
     setLocation_ = locations_->Find(set);
 }
 
-void TreeErrors::AddNodeError(std::uint32_t code, const Node* node, const Node* place) {
+void TreeErrors::AddNodeError(ErrorCode code, const Node* node, const Node* place) {
     Add(code, node, place);
 }
 
-void TreeErrors::AddSegmentError(std::uint32_t code, const Node* segment) {
+void TreeErrors::AddSegmentError(ErrorCode code, const Node* segment) {
     Add(code, segment, segment).setOrdinal = 0;
 }
 
-void TreeErrors::AddFieldError(std::uint32_t code, const Node* node, int setNumber,
-                               std::uint32_t fieldOrdinal) {
+void TreeErrors::AddFieldError(ErrorCode code, const Node* node, int setNumber, std::uint32_t fieldOrdinal) {
     ValidationError& error = Add(code, node, node);
     error.productionNumber = static_cast<std::uint32_t>(setNumber);
     error.fieldOrdinal = fieldOrdinal;
 }
 
-void TreeErrors::AddValueError(std::uint32_t code, const Node* field, std::uint32_t fieldOrdinal,
+void TreeErrors::AddValueError(ErrorCode code, const Node* field, std::uint32_t fieldOrdinal,
                                const Definition::ElementalFieldFormat* format,
                                std::string illegalCharacters) {
     ValidationError& error = Add(code, field, field);
@@ -55,12 +54,12 @@ void TreeErrors::AddValueError(std::uint32_t code, const Node* field, std::uint3
     error.detail = detail;
 }
 
-void TreeErrors::AddMissingError(std::uint32_t code, std::uint32_t segmentStart, int number) {
+void TreeErrors::AddMissingError(ErrorCode code, std::uint32_t segmentStart, int number) {
     errors_.push_back(
         {.code = code, .segmentStart = segmentStart, .productionNumber = static_cast<std::uint32_t>(number)});
 }
 
-void TreeErrors::AddRuleError(std::uint32_t code, const Node* node, std::string rule) {
+void TreeErrors::AddRuleError(ErrorCode code, const Node* node, std::string rule) {
     const auto detail = std::make_shared<ErrorDetail>();
     detail->rule = std::move(rule);
     if (!node) {
@@ -81,7 +80,7 @@ void TreeErrors::FixLocation(ValidationError& error) {
     error.productionNumber = static_cast<std::uint32_t>(error.node->GetProd());
 }
 
-ValidationError& TreeErrors::Add(std::uint32_t code, const Node* node, const Node* place) {
+ValidationError& TreeErrors::Add(ErrorCode code, const Node* node, const Node* place) {
     NodeLocation location;
     if (locations_) location = place == set_ ? setLocation_ : locations_->Find(place);
     errors_.push_back({.code = code, .location = location, .node = node});

@@ -28,30 +28,30 @@ public:
     void EnterSet(const Node* set);
 
     /// About a set, a segment or a group. `place` is the node where it shows in the text.
-    void AddNodeError(std::uint32_t code, const Node* node, const Node* place);
-    void AddNodeError(std::uint32_t code, const Node* node) { AddNodeError(code, node, node); }
-    void AddSegmentError(std::uint32_t code, const Node* segment);
+    void AddNodeError(ErrorCode code, const Node* node, const Node* place);
+    void AddNodeError(ErrorCode code, const Node* node) { AddNodeError(code, node, node); }
+    void AddSegmentError(ErrorCode code, const Node* segment);
 
     /// About a field that is not there; `node` is what stands in its place.
-    void AddFieldError(std::uint32_t code, const Node* node, int setNumber, std::uint32_t fieldOrdinal);
+    void AddFieldError(ErrorCode code, const Node* node, int setNumber, std::uint32_t fieldOrdinal);
     /// `fieldOrdinal` is for nodes that do not count as fields. With a format the finding says what values
     /// have to keep to.
-    void AddValueError(std::uint32_t code, const Node* field, std::uint32_t fieldOrdinal,
+    void AddValueError(ErrorCode code, const Node* field, std::uint32_t fieldOrdinal,
                        const Definition::ElementalFieldFormat* format = nullptr,
                        std::string illegalCharacters = {});
 
     /// About a set or segment that the message lacks.
-    void AddMissingError(std::uint32_t code, std::uint32_t segmentStart, int number);
+    void AddMissingError(ErrorCode code, std::uint32_t segmentStart, int number);
 
     /// About any node, or null, with the text of the rule.
-    void AddRuleError(std::uint32_t code, const Node* node, std::string rule);
+    void AddRuleError(ErrorCode code, const Node* node, std::string rule);
 
     /// Gives a finding that was made before its node had a place in the tree the numbers of this place.
     void FixLocation(ValidationError& error);
 
 private:
     /// A finding with its places and the number of its set or segment.
-    ValidationError& Add(std::uint32_t code, const Node* node, const Node* place);
+    ValidationError& Add(ErrorCode code, const Node* node, const Node* place);
 
     ValidationErrors& errors_;
     TreeOrdinals ordinals_;

@@ -1,8 +1,8 @@
 #include <exception>
 #include <utility>
 
+#include "api/plain/error_codes.h"
 #include "runtime/platform/numeric_locale.h"
-#include "zireru4/message/error_codes.h"
 #include "zireru4/message/mtf_definition.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/validator.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "zireru4/message/error_codes.h"
+#include "api/plain/error_codes.h"
 
 namespace Zireru4 {
 
@@ -11,11 +11,11 @@ bool IsSpecialCode(const ValidationError& error) {
            error.code == ErrorCode::NoInitialSet;
 }
 
-void AddLineError(ValidationErrors& errors, std::uint32_t code, NodeLocation location) {
+void AddLineError(ValidationErrors& errors, ErrorCode code, NodeLocation location) {
     errors.push_back({.code = code, .location = location});
 }
 
-void AddTextError(ValidationErrors& errors, std::uint32_t code, NodeLocation location, std::string text) {
+void AddTextError(ValidationErrors& errors, ErrorCode code, NodeLocation location, std::string text) {
     const auto detail = std::make_shared<ErrorDetail>();
     detail->text = std::move(text);
     errors.push_back({.code = code, .location = location, .detail = detail});

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "api/plain/error_codes.h"
 #include "zireru4/message/node_locations.h"
 
 namespace Zireru4 {
@@ -23,7 +24,7 @@ struct ErrorDetail {
 
 /// A problem of a message.
 struct ValidationError {
-    std::uint32_t code = 0;
+    ErrorCode code = ErrorCode::None;
     NodeLocation location = {};
     std::uint32_t setOrdinal = 0;    ///< counts the sets of the message
     std::uint32_t segmentStart = 0;  ///< ordinal of the set that opens the segment
@@ -41,7 +42,7 @@ bool IsSpecialCode(const ValidationError& error);
 using ValidationErrors = std::deque<ValidationError>;
 
 // For findings of the text alone.
-void AddLineError(ValidationErrors& errors, std::uint32_t code, NodeLocation location);
-void AddTextError(ValidationErrors& errors, std::uint32_t code, NodeLocation location, std::string text);
+void AddLineError(ValidationErrors& errors, ErrorCode code, NodeLocation location);
+void AddTextError(ValidationErrors& errors, ErrorCode code, NodeLocation location, std::string text);
 
 }  // namespace Zireru4

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "zireru4/message/error_codes.h"
+#include "api/plain/error_codes.h"
 #include "zireru4/message/special_places.h"
 
 using Dunex::Engine::MtfNode;

@@ -43,7 +43,7 @@ private:
     using SetPosition = Definition::SetFormatPosition;
     using Counts = boost::container::flat_map<int, std::uint32_t>;
     struct RepetitionCodes {
-        std::uint32_t tooFew, tooMany;
+        ErrorCode tooFew, tooMany;
     };
 
     void VisitMessage(const Dunex::Engine::MtfTree& tree) override;

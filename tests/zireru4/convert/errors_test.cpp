@@ -25,7 +25,7 @@ protected:
 };
 
 TEST_F(ErrorRecords, HaveEveryNumberAndTextOfAFinding) {
-    const auto record = Convert({.code = 46,
+    const auto record = Convert({.code = ErrorCode::LengthOutOfBounds,
                                  .location = {.line = 7, .column = 12, .length = 4},
                                  .setOrdinal = 3,
                                  .segmentStart = 2,
@@ -83,7 +83,9 @@ TEST_F(ErrorRecords, NameThePlaceOfAFinding) {
 }
 
 TEST_F(ErrorRecords, TellWhatIsMissingOnlyToHostsThatAskAboutATree) {
-    for (const std::uint32_t code : {13u, 14u, 15u, 16u, 40u}) {
+    for (const ErrorCode code :
+         {ErrorCode::MissingSet, ErrorCode::MissingSetOfChoice, ErrorCode::MissingSegment,
+          ErrorCode::MissingSegmentOfChoice, ErrorCode::NoInitialSet}) {
         const ValidationError error{.code = code, .setOrdinal = 9, .segmentStart = 2, .productionNumber = 5};
         const auto record = Convert(error);
         EXPECT_EQ(record->missing_set, 5);
@@ -94,19 +96,22 @@ TEST_F(ErrorRecords, TellWhatIsMissingOnlyToHostsThatAskAboutATree) {
 }
 
 TEST_F(ErrorRecords, HaveTheRuleThatIsBroken) {
-    EXPECT_STREQ(Convert({.code = 28, .detail = Detail({.rule = "A OR B"})})->condition, "A OR B");
-    EXPECT_STREQ(Convert({.code = 28})->condition, "");
+    EXPECT_STREQ(Convert({.code = ErrorCode::BrokenRule, .detail = Detail({.rule = "A OR B"})})->condition,
+                 "A OR B");
+    EXPECT_STREQ(Convert({.code = ErrorCode::BrokenRule})->condition, "");
 }
 
 TEST_F(ErrorRecords, ComeInOrderOrOnlyTheFirst) {
-    const ValidationErrors errors{{.code = 1}, {.code = 29}, {.code = 49}};
+    const ValidationErrors errors{{.code = ErrorCode::SetNotTerminated},
+                                  {.code = ErrorCode::LeadingBlank},
+                                  {.code = ErrorCode::IllegalCharacters}};
     const auto codes = [&](bool allErrors) {
         std::vector<int> found;
         const auto records = CreateMsgErrorcodeList(sample_.format, errors, allErrors, false);
         for (const auto* record = records.get(); record; record = record->next) found.push_back(record->code);
         return found;
     };
-    EXPECT_EQ(codes(true), (std::vector{5, 0, 66}));
+    EXPECT_EQ(codes(true), (std::vector{5, 58, 66}));
     EXPECT_EQ(codes(false), (std::vector{5}));
     EXPECT_EQ(CreateMsgErrorcodeList(sample_.format, {}, true, false), nullptr);
 }

@@ -64,7 +64,8 @@ std::string ErrorsText(const ValidationErrors& errors) {
     for (const ValidationError& error : errors) {
         const auto& [line, column, length] = error.location;
         text += text.empty() ? "" : " ";
-        text += std::to_string(error.code) + '@' + std::to_string(line) + ':' + std::to_string(column);
+        text += std::to_string(static_cast<int>(error.code)) + '@' + std::to_string(line) + ':' +
+                std::to_string(column);
         if (length > 0) text += '+' + std::to_string(length);
         if (error.detail) text += '=' + error.detail->text + error.detail->descriptor;
     }
@@ -134,7 +135,7 @@ TEST(Reading, SetsWithoutFieldsLeaveTheNextSetAlone) {
                     {"MSGID\nAMPN\nNARR\n//\nWALKERS\nGENTEXT\nRMKS/A//\n",
                      "S1(E1.1? E1.2? E1.3?) S996(E996.1?) S997(E997.1?) S5(R5.1(E5.1? E5.2? E5.3?)) "
                      "S6(E6.1? E6.2?) S8(E8.1=A)",
-                     "6@1:0+4 6@2:0+4 6@3:0+2 6@5:0+7 6@6:0+4"},
+                     "12@1:0+4 12@2:0+4 12@3:0+2 12@5:0+7 12@6:0+4"},
                     {"WALKERS//\nBEDS//\n", "S5(R5.1(E5.1? E5.2? E5.3?)) S2!(E2.1? R2.2(E2.2? E2.3?))", ""}});
 }
 
@@ -146,21 +147,21 @@ TEST(Reading, EveryLineOfATableIsARow) {
         {{headers + "/IDA  / 41/LIKES TEA  \n/JON  /  -/\n/MIA  /  5/HAS A\nDOG//\nRMKS/A//\n",
           "S5(R5.1(E5.1=IDA E5.2=41 E5.3=LIKES TEA) R5.1(E5.1=JON E5.2=- E5.3?) "
           "R5.1(E5.1=MIA E5.2=5 E5.3=HAS A\nDOG)) S8(E8.1=A)",
-          "6@4:0"},
+          "12@4:0"},
          // Short rows, values behind the last column, rows without a marker, "//" on a line of its own.
          {headers + "/IDA\n/JON/4/A/B/C\n\nMIA/5\n//\nRMKS/A//\n",
           "S5(R5.1(E5.1=IDA E5.2= E5.3?) R5.1(E5.1=JON E5.2=4 E5.3=A) R5.1(E5.1=MIA E5.2=5 E5.3?)) "
           "S8(E8.1=A)",
-          "31@4:9+1 5@6:0"},
+          "11@4:9+1 8@6:0"},
          // The first row has 69 characters.
          {headers + "/IDA/4/" + std::string(62, 'X') + "\n/IDA/4/" + std::string(63, 'X') + "//\n",
           "S5(R5.1(E5.1=IDA E5.2=4 E5.3=" + std::string(62, 'X') +
               ") R5.1(E5.1=IDA E5.2=4 E5.3=" + std::string(63, 'X') + "))",
-          "30@4:0"},
+          "2@4:0"},
          // Headers that are wrong, too few, too many, on the first line, or all there is.
-         {"WALKERS\n/NAME/AGES/NOTE\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", "12@2:6+4"},
-         {"WALKERS\n/NAME\n/IDA/41//\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?)) S8(E8.1=A)", "12@2:0"},
-         {"WALKERS\n/NAME/AGE/NOTE/X\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", "12@2:0"},
+         {"WALKERS\n/NAME/AGES/NOTE\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", "23@2:6+4"},
+         {"WALKERS\n/NAME\n/IDA/41//\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?)) S8(E8.1=A)", "23@2:0"},
+         {"WALKERS\n/NAME/AGE/NOTE/X\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", "23@2:0"},
          {"WALKERS/NAME/AGE/NOTE\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", ""},
          {headers + "//\nRMKS/A//\n", "S5(R5.1(E5.1? E5.2? E5.3?)) S8(E8.1=A)", ""}});
 }
@@ -170,35 +171,36 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
     const std::string head = "MSGID/LETTER/HUT//", headTree = "S1(E1.1=LETTER E1.2=HUT E1.3?)";
     ExpectReadings(
         letter.format,
-        {{head + " \nRMKS/A//\n", headTree + " S8(E8.1=A)", "3@1:19+1"},
+        {{head + " \nRMKS/A//\n", headTree + " S8(E8.1=A)", "6@1:19+1"},
          {head + " X\n\n\nTRAIL/A/B/1// //\nRMKS/A//\n", headTree + " S3(E3.1=A E3.2=B E3.3=1) S8(E8.1=A)",
-          "2@1:19+2 4@2:1 4@3:1 2@4:14+3"},
-         {head + "//\n\nRMKS/A//\n", headTree + " S8(E8.1=A)", "4@2:1"},
-         {"MSGID/LETTER//\nTRAIL/A/\n/1//\n", "S1(E1.1=LETTER E1.2? E1.3?) S3(E3.1=A E3.2? E3.3=1)", "6@2:0"},
+          "3@1:19+2 1@2:1 1@3:1 3@4:14+3"},
+         {head + "//\n\nRMKS/A//\n", headTree + " S8(E8.1=A)", "1@2:1"},
+         {"MSGID/LETTER//\nTRAIL/A/\n/1//\n", "S1(E1.1=LETTER E1.2? E1.3?) S3(E3.1=A E3.2? E3.3=1)",
+          "12@2:0"},
          // A marker that nothing follows.
          {"MSGID/LETTER/HUT/017/\n//\nBEDS/9/MON/1/\n//\nRMKS/A//\n",
-          "S1(E1.1=LETTER E1.2=HUT E1.3=017) S2(E2.1=9 R2.2(E2.2=MON E2.3=1)) S8(E8.1=A)", "6@1:0 6@3:0"},
-         {"BEDS/9/MON/\n//\n", "S2(E2.1=9 R2.2(E2.2=MON E2.3=))", "6@1:0"},
+          "S1(E1.1=LETTER E1.2=HUT E1.3=017) S2(E2.1=9 R2.2(E2.2=MON E2.3=1)) S8(E8.1=A)", "12@1:0 12@3:0"},
+         {"BEDS/9/MON/\n//\n", "S2(E2.1=9 R2.2(E2.2=MON E2.3=))", "12@1:0"},
          {"WALKERS\n/NAME/AGE/NOTE/\n/IDA/4/A/\n/\n/JON/5/B//\n",
-          "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B))", "6@2:0 6@3:0 6@4:0"},
+          "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B))", "12@2:0 12@3:0 12@4:0"},
          // These leave no tree.
-         {"MSGID/LETTER/HUT/017/\nRMKS/A//\n", "", "6@1:0 5@2:0"},
-         {"NAMES/ IDA\nBERG//\n", "", "27@1:6+4 5@2:0"},
-         {"MSGID/LETTER/HUT/017/ABC//\nRMKS/A//\n", "", "31@1:21+3"},
-         {head + "\nTRAIL/NORTH\nICE/3//\n", "", "5@3:0"},
-         {head + "\nHUTS/A//\nTOP SECRET\n/ALPHA/B//\nRMKS/A//\n", "", "8@2:0+4=HUTS 8@3:0+10=TOP SECRET"},
-         {head + "\n/017//\nRMKS/A//\n", "", "8@2:0+1=/ 7@2:0+1 2@2:2+5"},
+         {"MSGID/LETTER/HUT/017/\nRMKS/A//\n", "", "12@1:0 8@2:0"},
+         {"NAMES/ IDA\nBERG//\n", "", "25@1:6+4 8@2:0"},
+         {"MSGID/LETTER/HUT/017/ABC//\nRMKS/A//\n", "", "11@1:21+3"},
+         {head + "\nTRAIL/NORTH\nICE/3//\n", "", "8@3:0"},
+         {head + "\nHUTS/A//\nTOP SECRET\n/ALPHA/B//\nRMKS/A//\n", "", "4@2:0+4=HUTS 4@3:0+10=TOP SECRET"},
+         {head + "\n/017//\nRMKS/A//\n", "", "4@2:0+1=/ 34@2:0+1 3@2:2+5"},
          // Cut off.
-         {head + "\nTRAIL/NORTH", headTree + " S3(E3.1=NORTH E3.2? E3.3?)", "1@2:0"},
-         {head + "\nTRAIL/NORTH\n", headTree + " S3(E3.1=NORTH E3.2? E3.3?)", "1@3:0"},
-         {head + "\nTRAIL/", headTree + " S3(E3.1? E3.2? E3.3?)", "6@2:0 1@2:0"},
-         {head + "\nTRAIL/A/B/1/", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "6@2:0 1@2:0"},
-         {head + "\nTRAIL/A/B/1/X", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "1@2:0"},
-         {head + "\nTRAIL\n", headTree + " S3(E3.1? E3.2? E3.3?)", "6@2:0+1 3@3:1+1"},
-         {head + "\nTRAIL", headTree, "1@2:0+5=TRAIL"},
-         {head + "\nRMKS/A/", headTree + " S8(E8.1=A/)", "1@2:0"},
-         {head + "\nWALKERS\n/NAME/AGE/NOTE\n/IDA", headTree + " S5(R5.1(E5.1=IDA E5.2= E5.3?))", "1@4:0"},
-         {"MSG", "", "1@1:0+3=MSG"},
+         {head + "\nTRAIL/NORTH", headTree + " S3(E3.1=NORTH E3.2? E3.3?)", "5@2:0"},
+         {head + "\nTRAIL/NORTH\n", headTree + " S3(E3.1=NORTH E3.2? E3.3?)", "5@3:0"},
+         {head + "\nTRAIL/", headTree + " S3(E3.1? E3.2? E3.3?)", "12@2:0 5@2:0"},
+         {head + "\nTRAIL/A/B/1/", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "12@2:0 5@2:0"},
+         {head + "\nTRAIL/A/B/1/X", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "5@2:0"},
+         {head + "\nTRAIL\n", headTree + " S3(E3.1? E3.2? E3.3?)", "12@2:0+1 6@3:1+1"},
+         {head + "\nTRAIL", headTree, "5@2:0+5=TRAIL"},
+         {head + "\nRMKS/A/", headTree + " S8(E8.1=A/)", "5@2:0"},
+         {head + "\nWALKERS\n/NAME/AGE/NOTE\n/IDA", headTree + " S5(R5.1(E5.1=IDA E5.2= E5.3?))", "5@4:0"},
+         {"MSG", "", "5@1:0+3=MSG"},
          {"\n", "", ""},
          {"", "", ""}});
 }
@@ -207,8 +209,8 @@ TEST(Reading, AValueBelongsToTheFormatThatItsDescriptorNames) {
     const SampleMessage sample;
     ExpectReadings(sample.format, {{"ROAD/NAME:KINGSWAY//\n", "S9(E9.2=KINGSWAY)", ""},
                                    {"ROAD/NAME:A:B//\n", "S9(E9.2=A:B)", ""},
-                                   {"ROAD/NO:E16//\n", "S9(E9.1=E16)", "24@1:5+6=NO"},
-                                   {"ROAD/E16//\n", "S9(E9.1=E16)", "24@1:5+3="},
+                                   {"ROAD/NO:E16//\n", "S9(E9.1=E16)", "13@1:5+6=NO"},
+                                   {"ROAD/E16//\n", "S9(E9.1=E16)", "13@1:5+3="},
                                    {"ROAD/OLD ROAD:A:B//\n", "S9(E9.1=OLD ROAD:A:B)", ""},
                                    {"ROAD/-//\n", "S9(E9.1=-)", ""}});
 }
@@ -218,7 +220,7 @@ TEST(Reading, AFindingAboutAValuePointsIntoTheTreeIfThereIsOne) {
     ValidationErrors errors;
     const ParseResult result =
         ParseMessage("MSGID//\nVEHICLE/VAN//\nSTOP/OSLO/121400//\nROAD/NO:E16//\n", sample.format, errors);
-    ASSERT_EQ(ErrorsText(errors), "24@4:5+6=NO");
+    ASSERT_EQ(ErrorsText(errors), "13@4:5+6=NO");
     EXPECT_EQ(errors[0].node->GetValue(), std::string("E16"));
     EXPECT_EQ(errors[0].productionNumber, 9u);
     EXPECT_EQ(errors[0].setOrdinal, 4u);
@@ -232,7 +234,7 @@ TEST(Reading, AFindingAboutAValuePointsIntoTheTreeIfThereIsOne) {
 TEST(Reading, BlanksAroundJustifiedValuesAreNoPartOfThem) {
     const Letter letter;
     ExpectReadings(letter.format, {{"NAMES/IDA  /  BERG//\n", "S4(E4.1=IDA E4.2=BERG)", ""},
-                                   {"NAMES/ IDA/BERG //\n", "S4(E4.1=IDA E4.2=BERG)", "27@1:6+4 32@1:11+5"},
+                                   {"NAMES/ IDA/BERG //\n", "S4(E4.1=IDA E4.2=BERG)", "25@1:6+4 26@1:11+5"},
                                    {"TRAIL/ A / /1//\n", "S3(E3.1= A  E3.2= E3.3=1)", ""}});
 }
 
@@ -257,7 +259,7 @@ TEST(Reading, LinesThatNoSetFitsCanBeKept) {
         {{"MSGID/LETTER//\nTOP SECRET: ALPHA\nHUTS/A/B:C\nD//\nX//\nRMKS/A//\n",
           "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=SECRET: ALPHA) S995(E995.1=A/B:C\nD) S995(E995.1?) "
           "S8(E8.1=A)",
-          "6@2:0+4"}},
+          "12@2:0+4"}},
         true);
     ValidationErrors errors;
     const ParseResult result = ParseMessage("MSGID/A//\n TOP SECRET\nHUTS/A//\n//\n", letter.format, errors,
@@ -275,7 +277,7 @@ TEST(Reading, APartOfAMessageBeginsWithOneOfItsOwnSets) {
         std::string_view tree, errors;
     } cases[] = {
         {"ROAD/NR:E16//\nAMPN/X//\n", 7, 10, "S9(E9.1=E16) S996(E996.1=X)", ""},
-        {"ROAD/NR:E16//\n", 4, 8, "", "10@1:0+13=ROAD"},
+        {"ROAD/NR:E16//\n", 4, 8, "", "34@1:0+13=ROAD"},
         {"ROAD/NR:E16//\n", 4, 0, "S9(E9.1=E16)", ""},
         {"ROAD/NR:E16//\n", 7, 8, "S9(E9.1=E16)", ""},  // no set has these numbers
     };

@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "api/plain/error_codes.h"
 #include "api/tree/mtf_visitor.h"
-#include "zireru4/message/error_codes.h"
 #include "zireru4/message/sample_standard.h"
 #include "zireru4/message/validator.h"
 #include "zireru4/message/xml_parser.h"
@@ -31,7 +31,8 @@ TEST(Validator, FindsAWrongValueInEachFieldOfTheSampleMessagesAndNothingElse) {
             return errors;
         };
         for (const ValidationError& error : validate()) {
-            ADD_FAILURE() << file << ": code " << error.code << " in set " << error.setOrdinal;
+            ADD_FAILURE() << file << ": code " << static_cast<int>(error.code) << " in set "
+                          << error.setOrdinal;
         }
 
         FieldList list;

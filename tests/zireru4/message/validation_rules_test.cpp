@@ -26,9 +26,9 @@ protected:
         EXPECT_EQ(isRight, errors.empty());
         std::vector<std::string> texts;
         for (const ValidationError& error : errors) {
-            texts.push_back(std::to_string(error.code) + " at " + std::to_string(error.setOrdinal) + "." +
-                            std::to_string(error.fieldOrdinal) + ": " +
-                            (error.detail ? error.detail->rule : ""));
+            texts.push_back(std::to_string(static_cast<int>(error.code)) + " at " +
+                            std::to_string(error.setOrdinal) + "." + std::to_string(error.fieldOrdinal) +
+                            ": " + (error.detail ? error.detail->rule : ""));
         }
         return texts;
     }
@@ -55,7 +55,7 @@ TEST_F(RulesOfMessages, AreKeptByTheSamples) {
 const std::string kDepth = "<SnowDepth>1.4</SnowDepth>";
 const std::string kNoDepth = "<SnowDepth xsi:nil=\"true\"/>";
 const std::string kDepthRule =
-    "28 at 3.4: field 4 in corresponding [A] section 3 (Weather) is required if field 2 in "
+    "35 at 3.4: field 4 in corresponding [A] section 3 (Weather) is required if field 2 in "
     "corresponding [A] section 3 (Weather) is less than 0.";
 
 TEST_F(RulesOfMessages, AreReportedInTheirOrder) {
@@ -66,7 +66,7 @@ TEST_F(RulesOfMessages, AreReportedInTheirOrder) {
     EXPECT_EQ(
         Validate("HUT REPORT", document),
         (Findings{kDepthRule,
-                  "28 at 0.0: section 13 (Gentext) is required if section 7 (Closed) occurs or field 2 in "
+                  "35 at 0.0: section 13 (Gentext) is required if section 7 (Closed) occurs or field 2 in "
                   "occurrence 1 of section 8 (Trail) equals /CLOSED/."}));
 }
 
@@ -79,20 +79,20 @@ TEST_F(RulesOfMessages, SpeakOnlyOfWholeMessagesWithoutOtherFindings) {
     wrong.replace(wrong.find("SNOW<"), 4, "SAND");
     const Findings findings = Validate("HUT REPORT", wrong);
     ASSERT_EQ(findings.size(), 1u);
-    EXPECT_EQ(findings[0].find("28 "), std::string::npos) << findings[0];
+    EXPECT_EQ(findings[0].find("35 "), std::string::npos) << findings[0];
 }
 
 TEST_F(RulesOfMessages, FollowThePhrasesOfTheHost) {
     const std::string document = Changed("hut-report-closed.xml", "<Topic>NEWS", "<Topic>LOST AND FOUND");
     phrases_[21611] = " is %1%";
     EXPECT_EQ(Validate("HUT REPORT", document),
-              Findings{"28 at 5.1: field 1 in occurrence 1 of section 13 (Gentext) is /NEWS/."});
+              Findings{"35 at 5.1: field 1 in occurrence 1 of section 13 (Gentext) is /NEWS/."});
     phrases_[21611] = " is";  // has no place for the value
-    EXPECT_EQ(Validate("HUT REPORT", document), Findings{"28 at 5.1: "});
+    EXPECT_EQ(Validate("HUT REPORT", document), Findings{"35 at 5.1: "});
     phrases_.clear();
     EXPECT_EQ(
         Validate("HUT REPORT", document),
-        Findings{"28 at 5.1: FIELD 1 IN OCCURRENCE 1 OF SET 13 (Gentext) IS ASSIGNED THE VALUE /NEWS/."});
+        Findings{"35 at 5.1: FIELD 1 IN OCCURRENCE 1 OF SET 13 (Gentext) IS ASSIGNED THE VALUE /NEWS/."});
 }
 
 TEST_F(RulesOfMessages, ThatCannotBeJudgedLeaveTheOthersAlone) {
@@ -103,7 +103,7 @@ TEST_F(RulesOfMessages, ThatCannotBeJudgedLeaveTheOthersAlone) {
          {std::string("no rule"), std::string("[2]F1>3"), std::string("[995]P"), depthRule})
         rules.emplace_back(HeapOf(rules), rule);
     EXPECT_EQ(Validate("HUT REPORT", Changed("hut-report-closed.xml", kDepth, kNoDepth)),
-              (Findings{"28 at 0.0: ", kDepthRule}));
+              (Findings{"35 at 0.0: ", kDepthRule}));
 }
 
 }  // namespace

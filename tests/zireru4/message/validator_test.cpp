@@ -23,7 +23,7 @@ std::string Texts(const ValidationErrors& errors) {
     };
     for (const ValidationError& error : errors) {
         if (!text.empty()) text += ", ";
-        text += std::to_string(error.code);
+        text += std::to_string(static_cast<int>(error.code));
         add("@", error.location.column);
         add(" ", error.setOrdinal);
         add("/", error.segmentStart);
@@ -73,18 +73,18 @@ TEST(Validator, FindsNothingInARightMessage) {
 TEST(Validator, FindsSetsAndSegmentsThatAreMissingOrOutOfPlace) {
     const SampleMessage sample;
     const Case cases[] = {
-        {"9/E16", "13#1"},
-        {"1/TRIP/A", "14/1#9"},
-        {"1/TRIP/A; 2(3/VAN); 11/X", "14/3#9"},
-        {"1/TRIP/A; 2(3/VAN; 4(6[A/1])); 9/E16", "13/3#5"},
-        {"1/TRIP/A; 9/E16; 2(3/VAN)", "11@18 3/3#2, 10@20 3/3#3"},
-        {"1/TRIP/A; 9/E16; 9/E16", "35@11 2/1#9, 10@18 3/1#9"},
-        {"1/TRIP/A; 2(4(5/OSLO/121400)); 9/E16", "40@11/2#2, 13/1#3"},
-        {"1/TRIP/A; 2(); 9/E16", "40@11#2"},
-        {"1/TRIP/A; 50/X; 9/E16", "8@11 2/1#50"},
-        {"1/TRIP/A; 50(3/VAN); 9/E16", "40@11/2#50"},
-        {"1/TRIP/A; 995/X; 9/E16", "43@11 2/1#995"},
-        {"1/TRIP/A; 2(3/VAN); 10/FAR TOO LONG", "46@24 3#10f1"},
+        {"9/E16", "30#1"},
+        {"1/TRIP/A", "31/1#9"},
+        {"1/TRIP/A; 2(3/VAN); 11/X", "31/3#9"},
+        {"1/TRIP/A; 2(3/VAN; 4(6[A/1])); 9/E16", "30/3#5"},
+        {"1/TRIP/A; 9/E16; 2(3/VAN)", "34@18 3/3#2, 34@20 3/3#3"},
+        {"1/TRIP/A; 9/E16; 9/E16", "54@11 2/1#9, 34@18 3/1#9"},
+        {"1/TRIP/A; 2(4(5/OSLO/121400)); 9/E16", "29@11/2#2, 30/1#3"},
+        {"1/TRIP/A; 2(); 9/E16", "29@11#2"},
+        {"1/TRIP/A; 50/X; 9/E16", "4@11 2/1#50"},
+        {"1/TRIP/A; 50(3/VAN); 9/E16", "29@11/2#50"},
+        {"1/TRIP/A; 995/X; 9/E16", "60@11 2/1#995"},
+        {"1/TRIP/A; 2(3/VAN); 10/FAR TOO LONG", "63@24 3#10f1"},
     };
     for (const Case& each : cases)
         EXPECT_EQ(Validate(sample.format, each.message), each.findings) << each.message;
@@ -102,9 +102,9 @@ TEST(Validator, FindsMissingSegmentsWithTheirRequiredSets) {
                        build.Set("E", {.number = 5})}),
          build.Set("F", {.number = 6, .required = true})});
     // 1 A, 2 S, 3 B, 4 C, 6 T, 7 D, 9 E, 10 F
-    EXPECT_EQ(Validate(format, "1; 9; 10"), "15#2, 13/2#3");
-    EXPECT_EQ(Validate(format, "1; 2(3); 10"), "14/3#9");
-    EXPECT_EQ(Validate(format, "1; 9"), "15#2, 13/2#3, 13#10") << "the way behind a segment closes it";
+    EXPECT_EQ(Validate(format, "1; 9; 10"), "32#2, 30/2#3");
+    EXPECT_EQ(Validate(format, "1; 2(3); 10"), "31/3#9");
+    EXPECT_EQ(Validate(format, "1; 9"), "32#2, 30/2#3, 30#10") << "the way behind a segment closes it";
 }
 
 TEST(Validator, LetsSpecialSetsEndAMessageWhoseLastSetRepeats) {
@@ -121,8 +121,8 @@ TEST(Validator, ChecksPartsOfAMessageFromTheirFirstPlace) {
     const SampleMessage sample;
     const Case cases[] = {
         {"2(3/VAN)", "", {.first = 2, .last = 8}},   {"5/OSLO/121400; 6[A/1]", "", {.first = 5, .last = 6}},
-        {"6[A/1]", "13#5", {.first = 5, .last = 6}}, {"9/E16; 9/E16", "10@8 2/1#9", {.first = 9, .last = 9}},
-        {"9/E16", "13#1", {.first = 0, .last = 9}},
+        {"6[A/1]", "30#5", {.first = 5, .last = 6}}, {"9/E16; 9/E16", "34@8 2/1#9", {.first = 9, .last = 9}},
+        {"9/E16", "30#1", {.first = 0, .last = 9}},
     };
     for (const Case& each : cases) {
         EXPECT_EQ(Validate(sample.format, each.message, each.checks), each.findings) << each.message;
@@ -141,10 +141,10 @@ TEST(Validator, ReportsAWrongNumberOfRepetitionsOnceForEachSegment) {
 
     const Case cases[] = {
         {"1(2; 2; 3; 3; 3); 1(2; 2); 5; 5; 5; 5", ""},
-        {"1(2; 2; 2; 2); 1(2; 2; 2)", "35@3 1/1#2, 35@18 5/5#2"},
-        {"1(2; 3); 1(3)", "36@6 2/1#3, 36@12 3/3#3"},
-        {"1(2)", "38@1 1/1#1"},
-        {"1(2); 1(2); 1(2); 1(2); 1(2)", "37@1 1/1#1"},
+        {"1(2; 2; 2; 2); 1(2; 2; 2)", "54@3 1/1#2, 54@18 5/5#2"},
+        {"1(2; 3); 1(3)", "53@6 2/1#3, 53@12 3/3#3"},
+        {"1(2)", "55@1 1/1#1"},
+        {"1(2); 1(2); 1(2); 1(2); 1(2)", "56@1 1/1#1"},
     };
     for (const Case& each : cases) EXPECT_EQ(Validate(format, each.message), each.findings) << each.message;
 }
@@ -159,10 +159,10 @@ TEST(Validator, KnowsWhereSpecialSetsMayNotStand) {
               build.Segment("S", {build.Set("B", {.number = 3}), build.Set("NOTE", {.number = 4})})});
     // 1 A, 2 NOTE, 3 S, 4 B, 5 NOTE
     const Case cases[] = {
-        {"1; 997/X", "7@4 2/1#997"},
+        {"1; 997/X", "34@4 2/1#997"},
         {"1; 996/X; 997/X", ""},
         {"1; 2/T/X; 996/X", ""},
-        {"3(4; 996/X; 997/X; 5/T/X; 996/X)", "10@27 5/1#996"},
+        {"3(4; 996/X; 997/X; 5/T/X; 996/X)", "34@27 5/1#996"},
     };
     for (const Case& each : cases) EXPECT_EQ(Validate(format, each.message), each.findings) << each.message;
 }
@@ -171,20 +171,20 @@ TEST(Validator, ChecksFieldsAndTheirValues) {
     const SampleMessage sample;
     constexpr Checks kLenient{.reportEmptyRequiredFields = false};
     const Case cases[] = {
-        {"1/TRIP/; 9/E16", "6@8 1/1#1f2"},
+        {"1/TRIP/; 9/E16", "12@8 1/1#1f2"},
         {"1/TRIP/; 9/E16", "", kLenient},
-        {"1/TRIP; 9/E16", "6@1 1/1#1f2"},
-        {"1/TRIP/?; 9/E16", "6@1 1/1#1f2"},
+        {"1/TRIP; 9/E16", "12@1 1/1#1f2"},
+        {"1/TRIP/?; 9/E16", "12@1 1/1#1f2"},
         {"1/TRIP/?; 9/E16", "", kLenient},
-        {"1/TRIP/?/017; 9/E16", "6@10 1/1#1f2"},
-        {"1/-/A; 9/E16", "19@3 1/1#1f1"},
+        {"1/TRIP/?/017; 9/E16", "12@10 1/1#1f2"},
+        {"1/-/A; 9/E16", "20@3 1/1#1f1"},
         {"1/OTHER/A; 9/E16", ""},
-        {"1/TRIP/ A ; 9/E16", "41@8 1/1#1f2, 42@8 1/1#1f2"},
-        {"1/TRIP/A/000; 9/E16", "44@10 1/1#1f3"},
-        {"1/TRIP/A; 2(3/BOAT; 4(5/OSLO/121499)); 9/E16", "45@15 2/2#3f1, 18@30 3/3#5f2"},
-        {"1/TRIP/A; 2(3/VAN; 4(5/OSLO/+12+14+61)); 9/E16", "44 3/3#5f2.3"},
-        {"1/TRIP/A; 2(3/VAN; 4(5/OSLO/++14+00)); 9/E16", "6 3/3#5f2.1"},
-        {"1/TRIP/A; 2(3/VAN; 4(5/OSLO/-; 6[ A/1][B/X])); 9/E16", "44@42 4/3#6f4"},
+        {"1/TRIP/ A ; 9/E16", "58@8 1/1#1f2, 59@8 1/1#1f2"},
+        {"1/TRIP/A/000; 9/E16", "61@10 1/1#1f3"},
+        {"1/TRIP/A; 2(3/BOAT; 4(5/OSLO/121499)); 9/E16", "62@15 2/2#3f1, 38@30 3/3#5f2"},
+        {"1/TRIP/A; 2(3/VAN; 4(5/OSLO/+12+14+61)); 9/E16", "61 3/3#5f2.3"},
+        {"1/TRIP/A; 2(3/VAN; 4(5/OSLO/++14+00)); 9/E16", "12 3/3#5f2.1"},
+        {"1/TRIP/A; 2(3/VAN; 4(5/OSLO/-; 6[ A/1][B/X])); 9/E16", "61@42 4/3#6f4"},
     };
     for (const Case& each : cases) {
         EXPECT_EQ(Validate(sample.format, each.message, each.checks), each.findings) << each.message;
@@ -206,10 +206,10 @@ TEST(Validator, JudgesFieldsOfHostsThatNumberThemTheirOwnWay) {
 
     ValidationErrors errors;
     MtfValidator(sample.format, true).Validate(stop.get(), errors, 5, 5);
-    EXPECT_EQ(Texts(errors), "44 1/1#5f2.1, 22 1/1#5f3, 22 1/1#5f4, 22 1/1#5f5");
+    EXPECT_EQ(Texts(errors), "61 1/1#5f2.1, 12 1/1#5f3, 12 1/1#5f4, 12 1/1#5f5");
     errors.clear();
     MtfValidator(sample.format, true).ValidateField(arrival->next->next, errors);
-    EXPECT_EQ(Texts(errors), "22#5f4");
+    EXPECT_EQ(Texts(errors), "12#5f4");
 }
 
 TEST(Validator, SaysWhatAValueHasToKeepTo) {
@@ -233,7 +233,7 @@ TEST(Validator, DoesNotCheckAgainWhatReadingHasAccepted) {
     NodeLocations locations;
     locations.Add(sender, {}, true);
     locations.Add(sender->next, {}, false);
-    EXPECT_EQ(Validate(sample.format, tree, locations), "47 1/1#1f3");
+    EXPECT_EQ(Validate(sample.format, tree, locations), "64 1/1#1f3");
 }
 
 TEST(Validator, CountsFilledGroupsAndFindsEmptyOnes) {
@@ -245,15 +245,15 @@ TEST(Validator, CountsFilledGroupsAndFindsEmptyOnes) {
         const char* findings;
     };
     const GroupCase cases[] = {
-        {0, "", "", "[A/1][B/2][C/3][D/4]", "33@17 1/1#6"},  // the numbers of the schema: 1 to 3
-        {0, "", "", "[/]", "34@1 1/1#6, 6@1 1/1#6f1, 6@1 1/1#6f2"},
+        {0, "", "", "[A/1][B/2][C/3][D/4]", "51@17 1/1#6"},  // the numbers of the schema: 1 to 3
+        {0, "", "", "[/]", "52@1 1/1#6, 12@1 1/1#6f1, 12@1 1/1#6f2"},
         {'O', "2", "-1", "[A/1][B/2][C/3][D/4]", ""},
-        {'O', "2", "-1", "[A/1]", "34@1 1/1#6"},
-        {'M', "0", "1", "[A/1][B/2]", "33@7 1/1#6"},
-        {'M', "0", "1", "[/]", "6@3 1/1#6f1, 6@4 1/1#6f2"},
-        {'C', "0", "3", "[A/1][-/-][B/2]", "39@7 1/1#6f3"},
+        {'O', "2", "-1", "[A/1]", "52@1 1/1#6"},
+        {'M', "0", "1", "[A/1][B/2]", "51@7 1/1#6"},
+        {'M', "0", "1", "[/]", "12@3 1/1#6f1, 12@4 1/1#6f2"},
+        {'C', "0", "3", "[A/1][-/-][B/2]", "57@7 1/1#6f3"},
         {'C', "0", "3", "[/][/][B/]",
-         "39@2 1/1#6f1, 6@3 1/1#6f1, 6@4 1/1#6f2, 39@5 1/1#6f3, 6@6 1/1#6f3, 6@7 1/1#6f4, 6@11 1/1#6f6"},
+         "57@2 1/1#6f1, 12@3 1/1#6f1, 12@4 1/1#6f2, 57@5 1/1#6f3, 12@6 1/1#6f3, 12@7 1/1#6f4, 12@11 1/1#6f6"},
         {'C', "0", "3", "[-/-]", ""},
     };
     SampleMessage sample;
@@ -289,13 +289,13 @@ TEST(Validator, ChecksAFieldOnItsOwn) {
         return Texts(errors);
     };
     EXPECT_EQ(validate(message, false), "");
-    EXPECT_EQ(validate(message->next), "48#1f2");
+    EXPECT_EQ(validate(message->next), "65#1f2");
     EXPECT_EQ(validate(message->next->next), "");
     EXPECT_EQ(validate(stop), "");
-    EXPECT_EQ(validate(stop->next), "44#5f2.3");
+    EXPECT_EQ(validate(stop->next), "61#5f2.3");
     EXPECT_EQ(validate(stop->next->GetFirstChild()), "");
     EXPECT_EQ(validate(load), "") << "a group that is not there needs no value";
-    EXPECT_EQ(validate(unknown), "8#50");
+    EXPECT_EQ(validate(unknown), "4#50");
 }
 
 TEST(TreeErrors, PlaceRulesAtSetsFieldsAndComponents) {
@@ -307,9 +307,9 @@ TEST(TreeErrors, PlaceRulesAtSetsFieldsAndComponents) {
     TreeErrors treeErrors(errors, tree.Root());
     for (const Dunex::Engine::MtfNode* node : std::initializer_list<const Dunex::Engine::MtfNode*>{
              tree.Root()->next->next, tree.Root()->next, vehicle, arrival, arrival->GetFirstChild()}) {
-        treeErrors.AddRuleError(28, node, "A RULE");
+        treeErrors.AddRuleError(ErrorCode::BrokenRule, node, "A RULE");
     }
-    EXPECT_EQ(Texts(errors), "28 4#9, 28 2/2#2, 28 2/2#3, 28 3/3#5f2, 28 3/3#5f2.1");
+    EXPECT_EQ(Texts(errors), "35 4#9, 35 2/2#2, 35 2/2#3, 35 3/3#5f2, 35 3/3#5f2.1");
     EXPECT_EQ(errors.back().detail->rule, "A RULE");
 }
 

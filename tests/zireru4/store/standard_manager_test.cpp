@@ -72,8 +72,8 @@ TEST_F(StandardManagerTest, ADefinitionThatOneProcessBuildsAnswersInAnother) {
     EXPECT_EQ(message->FindSetFormatPosition(3)->automatNumber,
               message->FindSetFormatPosition(2)->automatNumber + 1);
     const FieldFormat* place = message->FindSetFormatById("STOP")->ElementFromAutomatNumber(1);
-    EXPECT_EQ(place->Validate("BERGEN"), ValueResult::Valid);
-    EXPECT_EQ(place->Validate("BERGEN-2"), ValueResult::NoMatch);
+    EXPECT_EQ(place->Validate("BERGEN"), ErrorCode::None);
+    EXPECT_EQ(place->Validate("BERGEN-2"), ErrorCode::NoMatch);
     EXPECT_GT(message->GetAutomaton().GetStates().size(), 3u);
 }
 

@@ -86,11 +86,11 @@ void SplitByLength(const CompositeFieldFormat& format, std::string_view value,
     if (!value.empty()) parts.emplace_back(value);
 }
 
-ValueResult CheckLength(const CompositeFieldFormat& format, std::string_view value) {
+ErrorCode CheckLength(const CompositeFieldFormat& format, std::string_view value) {
     const Lengths lengths(format);
-    if (value.size() > lengths.maximum) return ValueResult::CompositeTooLong;
-    if (value.size() < lengths.minimum) return ValueResult::CompositeTooShort;
-    return ValueResult::Valid;
+    if (value.size() > lengths.maximum) return ErrorCode::FieldTooLong;
+    if (value.size() < lengths.minimum) return ErrorCode::FieldTooShort;
+    return ErrorCode::None;
 }
 
 std::uint32_t ToUint32(std::uint64_t length) {
@@ -103,37 +103,36 @@ std::uint32_t ToUint32(std::uint64_t length) {
 CompositeFieldFormat::CompositeFieldFormat(Heap* heap)
     : format(heap, nullptr, this), elementNames(heap), elements(heap) {}
 
-ValueResult CompositeFieldFormat::Validate(std::string_view value) const {
-    if (value == Standard::kNoDataMarker) return ValueResult::Valid;
-    const ValueResult result = CheckLength(*this, value);
-    if (result != ValueResult::Valid) return result;
+ErrorCode CompositeFieldFormat::Validate(std::string_view value) const {
+    if (value == Standard::kNoDataMarker) return ErrorCode::None;
+    const ErrorCode result = CheckLength(*this, value);
+    if (result != ErrorCode::None) return result;
     const StrictSplit split(*this, value);
-    if (!split.IsFound()) return ValueResult::NoMatch;
-    return split.CountParts() == elements.size() ? ValueResult::Valid : ValueResult::NoFormat;
+    if (!split.IsFound()) return ErrorCode::NoMatch;
+    return split.CountParts() == elements.size() ? ErrorCode::None : ErrorCode::NoFormat;
 }
 
-ValueResult CompositeFieldFormat::CheckAndSplit(std::string_view value,
-                                                std::vector<std::string>& parts) const {
-    const ValueResult result = CheckLength(*this, value);
-    return result == ValueResult::Valid ? Split(value, parts, true) : result;
+ErrorCode CompositeFieldFormat::CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const {
+    const ErrorCode result = CheckLength(*this, value);
+    return result == ErrorCode::None ? Split(value, parts, true) : result;
 }
 
-ValueResult CompositeFieldFormat::Split(std::string_view value, std::vector<std::string>& parts,
-                                        bool strict) const {
-    if (elements.empty()) return ValueResult::NoFormat;
+ErrorCode CompositeFieldFormat::Split(std::string_view value, std::vector<std::string>& parts,
+                                      bool strict) const {
+    if (elements.empty()) return ErrorCode::NoFormat;
     if (!strict) {
         SplitByLength(*this, value, parts);
-        return ValueResult::Valid;
+        return ErrorCode::None;
     }
     const StrictSplit split(*this, value);
-    if (!split.IsFound()) return ValueResult::NoMatch;
+    if (!split.IsFound()) return ErrorCode::NoMatch;
     for (std::size_t i = 0; i < split.CountParts(); ++i) parts.emplace_back(split.Part(i));
-    return ValueResult::Valid;
+    return ErrorCode::None;
 }
 
 std::vector<std::string> CompositeFieldFormat::SplitAnyValue(std::string_view value) const {
     std::vector<std::string> parts;
-    if (Split(value, parts, true) != ValueResult::Valid) Split(value, parts, false);
+    if (Split(value, parts, true) != ErrorCode::None) Split(value, parts, false);
     return parts;
 }
 

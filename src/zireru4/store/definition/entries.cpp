@@ -47,8 +47,8 @@ std::string_view BoundText(const Text& bound) {
 Individual::Individual(Heap* heap, std::string_view code, std::string_view item)
     : dataCode(heap, code), dataItem(heap, item), explanation(heap), inputAssistance(heap) {}
 
-ValueResult ListEntry::Check(std::string_view value) const {
-    return ContainsValue(value) ? ValueResult::Valid : ValueResult::NotInList;
+ErrorCode ListEntry::Check(std::string_view value) const {
+    return ContainsValue(value) ? ErrorCode::None : ErrorCode::NotInList;
 }
 
 bool ListEntry::ContainsValue(std::string_view value) const {
@@ -59,11 +59,11 @@ bool ListEntry::ContainsValue(std::string_view value) const {
 Range::Integer::Integer(Heap* heap)
     : patterns(heap), lowerBound(heap), upperBound(heap), inputAssistance(heap) {}
 
-ValueResult Range::Integer::Check(std::string_view value) const {
+ErrorCode Range::Integer::Check(std::string_view value) const {
     const bool isInRange = MatchesAny(value, patterns) &&
                            CompareIntegers(value, BoundText(lowerBound)) >= 0 &&
                            CompareIntegers(value, BoundText(upperBound)) <= 0;
-    return isInRange ? ValueResult::Valid : ValueResult::OutOfRange;
+    return isInRange ? ErrorCode::None : ErrorCode::NumberOutOfRange;
 }
 
 void Range::Integer::SetLowerBound(const mpz_class& bound) {
@@ -77,12 +77,12 @@ void Range::Integer::SetUpperBound(const mpz_class& bound) {
 Range::Decimal::Decimal(Heap* heap)
     : patterns(heap), lowerBound(heap), upperBound(heap), inputAssistance(heap) {}
 
-ValueResult Range::Decimal::Check(std::string_view value) const {
-    if (!MatchesAny(value, patterns)) return ValueResult::OutOfRange;
+ErrorCode Range::Decimal::Check(std::string_view value) const {
+    if (!MatchesAny(value, patterns)) return ErrorCode::NumberOutOfRange;
     const auto number = ReadNumber<double>(value);
     const bool isInRange = number && *number >= ReadNumber<double>(lowerBound).value_or(0) &&
                            *number <= ReadNumber<double>(upperBound).value_or(0);
-    return isInRange ? ValueResult::Valid : ValueResult::OutOfRange;
+    return isInRange ? ErrorCode::None : ErrorCode::NumberOutOfRange;
 }
 
 Range::AlphaNumeric::AlphaNumeric(Heap* heap)
@@ -96,18 +96,18 @@ bool MatchesAny(std::string_view value, const List<Text>& patterns) {
     });
 }
 
-ValueResult CheckPatterns(std::string_view value, const List<Text>& patterns,
-                          const List<Text>& characterPatterns, std::string* illegal) {
-    if (MatchesAny(value, patterns)) return ValueResult::Valid;
+ErrorCode CheckPatterns(std::string_view value, const List<Text>& patterns,
+                        const List<Text>& characterPatterns, std::string* illegal) {
+    if (MatchesAny(value, patterns)) return ErrorCode::None;
 
     const std::string upperCase = Ascii::ToUpper(value);
-    if (upperCase != value && MatchesAny(upperCase, patterns)) return ValueResult::OnlyUpperCaseMatches;
+    if (upperCase != value && MatchesAny(upperCase, patterns)) return ErrorCode::OnlyUpperCaseMatches;
 
-    if (characterPatterns.empty()) return ValueResult::NoMatch;
+    if (characterPatterns.empty()) return ErrorCode::NoMatch;
     const std::string characters = IllegalCharactersText(value, characterPatterns);
-    if (characters.empty()) return ValueResult::NoMatch;
+    if (characters.empty()) return ErrorCode::NoMatch;
     if (illegal) *illegal = characters;
-    return ValueResult::IllegalCharacters;
+    return ErrorCode::IllegalCharacters;
 }
 
 }  // namespace Zireru4::Definition::Entry

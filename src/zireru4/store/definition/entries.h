@@ -6,24 +6,10 @@
 
 #include <gmpxx.h>
 
+#include "api/plain/error_codes.h"
 #include "zireru4/store/stored.h"
 
 namespace Zireru4::Definition {
-
-/// What a value check found; the numbers are the codes of message errors.
-enum class ValueResult : int {
-    Valid = 0,
-    NoMatch = 18,
-    CompositeTooLong = 20,
-    CompositeTooShort = 21,
-    NoFormat = 23,
-    OutOfRange = 44,
-    NotInList = 45,
-    LengthOutOfBounds = 46,
-    WrongFixedLength = 47,
-    OnlyUpperCaseMatches = 48,
-    IllegalCharacters = 49,
-};
 
 namespace Entry {
 
@@ -36,7 +22,7 @@ struct Individual {
 
 struct ListEntry {
     explicit ListEntry(Heap* heap) : individuals(heap) {}
-    ValueResult Check(std::string_view value) const;
+    ErrorCode Check(std::string_view value) const;
     bool ContainsValue(std::string_view value) const;
 
     List<Individual> individuals;  ///< in the order of the schema
@@ -54,7 +40,7 @@ namespace Range {
 
 struct Integer {
     explicit Integer(Heap* heap);
-    ValueResult Check(std::string_view value) const;
+    ErrorCode Check(std::string_view value) const;
     void SetLowerBound(const mpz_class& bound);
     void SetUpperBound(const mpz_class& bound);
 
@@ -65,7 +51,7 @@ struct Integer {
 
 struct Decimal {
     explicit Decimal(Heap* heap);
-    ValueResult Check(std::string_view value) const;
+    ErrorCode Check(std::string_view value) const;
 
     std::uint32_t minimumDecimalPlaces = 0, maximumDecimalPlaces = 0;
     List<Text> patterns;
@@ -88,8 +74,8 @@ bool MatchesAny(std::string_view value, const List<Text>& patterns);
 
 /// The pattern check of instructive entries and alphanumeric ranges. `illegal` receives the characters that
 /// no character pattern allows.
-ValueResult CheckPatterns(std::string_view value, const List<Text>& patterns,
-                          const List<Text>& characterPatterns, std::string* illegal);
+ErrorCode CheckPatterns(std::string_view value, const List<Text>& patterns,
+                        const List<Text>& characterPatterns, std::string* illegal);
 
 }  // namespace Entry
 }  // namespace Zireru4::Definition

@@ -45,14 +45,14 @@ bool FieldFormat::ContainsIndividualValue(std::string_view value) const {
     return format && format->ContainsIndividualValue(value);
 }
 
-ValueResult FieldFormat::Validate(std::string_view value, std::string* illegal) const {
+ErrorCode FieldFormat::Validate(std::string_view value, std::string* illegal) const {
     if (IsComposite()) return composite->Validate(value);
-    return value == Standard::kNoDataMarker ? ValueResult::Valid : elemental->Validate(value, illegal);
+    return value == Standard::kNoDataMarker ? ErrorCode::None : elemental->Validate(value, illegal);
 }
 
-ValueResult FieldFormat::CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const {
+ErrorCode FieldFormat::CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const {
     if (IsComposite()) return composite->CheckAndSplit(value, parts);
-    return value == Standard::kNoDataMarker ? ValueResult::Valid : ValueResult::NoFormat;
+    return value == Standard::kNoDataMarker ? ErrorCode::None : ErrorCode::NoFormat;
 }
 
 std::pair<const ElementalFieldFormat*, int>
@@ -70,17 +70,17 @@ namespace {
 
 /// The length first, then what the kind asks for. `checkPatterns` judges the kinds that patterns describe.
 template <class CheckPatterns>
-ValueResult CheckValue(const ElementalFieldFormat& format, std::string_view value,
-                       CheckPatterns checkPatterns) {
+ErrorCode CheckValue(const ElementalFieldFormat& format, std::string_view value,
+                     CheckPatterns checkPatterns) {
     if (format.kind != FieldKind::FreeText &&
         (value.size() < format.minimumLength || value.size() > format.maximumLength)) {
-        return format.minimumLength == format.maximumLength ? ValueResult::WrongFixedLength
-                                                            : ValueResult::LengthOutOfBounds;
+        return format.minimumLength == format.maximumLength ? ErrorCode::WrongFixedLength
+                                                            : ErrorCode::LengthOutOfBounds;
     }
     switch (format.kind) {
     case FieldKind::FreeText:
-        if (IsInvalidFreeText(value)) return ValueResult::NoMatch;
-        if (!format.instructiveEntry) return ValueResult::Valid;
+        if (IsInvalidFreeText(value)) return ErrorCode::NoMatch;
+        if (!format.instructiveEntry) return ErrorCode::None;
         [[fallthrough]];
     case FieldKind::Instructive:
         return checkPatterns(format.instructiveEntry->patterns);
@@ -96,22 +96,22 @@ ValueResult CheckValue(const ElementalFieldFormat& format, std::string_view valu
     case FieldKind::Undefined:
         break;
     }
-    return value == Standard::kNoDataMarker ? ValueResult::Valid : ValueResult::NoMatch;
+    return value == Standard::kNoDataMarker ? ErrorCode::None : ErrorCode::NoMatch;
 }
 
 }  // namespace
 
 ElementalFieldFormat::ElementalFieldFormat(Heap* heap) : format(heap, this, nullptr) {}
 
-ValueResult ElementalFieldFormat::Validate(std::string_view value, std::string* illegal) const {
+ErrorCode ElementalFieldFormat::Validate(std::string_view value, std::string* illegal) const {
     return CheckValue(*this, value, [&](const List<Text>& patterns) {
         return Entry::CheckPatterns(value, patterns, format.characterPatterns, illegal);
     });
 }
 
 bool ElementalFieldFormat::IsValid(std::string_view value) const {
-    return ValueResult::Valid == CheckValue(*this, value, [&](const List<Text>& patterns) {
-               return Entry::MatchesAny(value, patterns) ? ValueResult::Valid : ValueResult::NoMatch;
+    return ErrorCode::None == CheckValue(*this, value, [&](const List<Text>& patterns) {
+               return Entry::MatchesAny(value, patterns) ? ErrorCode::None : ErrorCode::NoMatch;
            });
 }
 

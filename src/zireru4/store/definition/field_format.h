@@ -28,8 +28,8 @@ struct FieldFormat {
     void AddComposedPattern(const std::string& characters);  ///< one bracket expression of these characters
     bool ContainsIndividualValue(std::string_view value) const;
     /// Checks a field of a message: the no-data marker "-" is valid for every format.
-    ValueResult Validate(std::string_view value, std::string* illegal = nullptr) const;
-    ValueResult CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const;
+    ErrorCode Validate(std::string_view value, std::string* illegal = nullptr) const;
+    ErrorCode CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const;
     /// The element of that XML name with its number from 1; an elemental format answers itself and 1.
     std::pair<const ElementalFieldFormat*, int> FindElementalFieldFormat(std::string_view elementName) const;
 
@@ -57,7 +57,7 @@ struct ElementalFieldFormat {
     explicit ElementalFieldFormat(Heap* heap);
 
     /// Checks a value as such, as components of composites are: here "-" is a value like any other.
-    ValueResult Validate(std::string_view value, std::string* illegal = nullptr) const;
+    ErrorCode Validate(std::string_view value, std::string* illegal = nullptr) const;
     bool IsValid(std::string_view value) const;  ///< the same without looking for the reason
     char GetTypeCode() const;
     std::string GetRangeMinimumText() const;
@@ -81,10 +81,10 @@ struct ElementalFieldFormat {
 struct CompositeFieldFormat {
     explicit CompositeFieldFormat(Heap* heap);
 
-    ValueResult Validate(std::string_view value) const;
-    ValueResult CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const;
+    ErrorCode Validate(std::string_view value) const;
+    ErrorCode CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const;
     /// Strict: every part is valid, or nothing is split. Otherwise each element takes as much as it can hold.
-    ValueResult Split(std::string_view value, std::vector<std::string>& parts, bool strict) const;
+    ErrorCode Split(std::string_view value, std::vector<std::string>& parts, bool strict) const;
     /// The parts of a value that may be wrong: cut strictly where that is possible, else by length.
     std::vector<std::string> SplitAnyValue(std::string_view value) const;
     const ElementalFieldFormat* FindElement(int number) const;  ///< from 1; null outside

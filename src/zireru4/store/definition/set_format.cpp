@@ -20,7 +20,7 @@ std::size_t Fit(const FieldFormat& format, std::string_view value) {
         return format.elemental->instructive ? 1 : 2;
     }
     std::vector<std::string> parts;
-    const bool isSplit = format.CheckAndSplit(value, parts) == ValueResult::Valid && parts.size() > 1;
+    const bool isSplit = format.CheckAndSplit(value, parts) == ErrorCode::None && parts.size() > 1;
     return isSplit ? 1 + parts.size() : 0;
 }
 

@@ -33,7 +33,7 @@ template <class Range> void CheckCases(const std::vector<RangeCase>& cases) {
     HeapFixture heap;
     for (const auto& c : cases) {
         const auto* range = MakeRange<Range>(heap, c.pattern, c.lower, c.upper);
-        EXPECT_EQ(range->Check(c.value), c.isInRange ? ValueResult::Valid : ValueResult::OutOfRange)
+        EXPECT_EQ(range->Check(c.value), c.isInRange ? ErrorCode::None : ErrorCode::NumberOutOfRange)
             << c.lower << " to " << c.upper << ": " << c.value;
     }
 }
@@ -74,26 +74,26 @@ TEST(DecimalRange, ComparesNumbersWithADecimalPoint) {
 TEST(ListEntry, HoldsExactlyItsValues) {
     HeapFixture heap;
     auto* list = heap.Make<Entry::ListEntry>();
-    EXPECT_EQ(list->Check("AA"), ValueResult::NotInList);
+    EXPECT_EQ(list->Check("AA"), ErrorCode::NotInList);
     for (const std::string_view code : {"AA", "BB"})
         list->individuals.emplace_back(heap.Get(), code, "an item");
-    EXPECT_EQ(list->Check("BB"), ValueResult::Valid);
+    EXPECT_EQ(list->Check("BB"), ErrorCode::None);
     for (const std::string_view value : {"bb", "B", "BBB", "", "an item"}) {
-        EXPECT_EQ(list->Check(value), ValueResult::NotInList) << value;
+        EXPECT_EQ(list->Check(value), ErrorCode::NotInList) << value;
     }
 }
 
 TEST(PatternCheck, SaysWhyAValueDoesNotFit) {
     const struct {
         std::string value, characterPattern;
-        ValueResult result;
+        ErrorCode result;
         std::string illegal;
     } cases[] = {
-        {"ABC", "[A-Z]", ValueResult::Valid, ""},
-        {"abc", "[A-Z]", ValueResult::OnlyUpperCaseMatches, ""},
-        {"12a", "[A-Z]", ValueResult::IllegalCharacters, "1 2 a"},
-        {"12A", "", ValueResult::NoMatch, ""},
-        {"ABCD", "[A-Z]", ValueResult::NoMatch, ""},
+        {"ABC", "[A-Z]", ErrorCode::None, ""},
+        {"abc", "[A-Z]", ErrorCode::OnlyUpperCaseMatches, ""},
+        {"12a", "[A-Z]", ErrorCode::IllegalCharacters, "1 2 a"},
+        {"12A", "", ErrorCode::NoMatch, ""},
+        {"ABCD", "[A-Z]", ErrorCode::NoMatch, ""},
     };
     HeapFixture heap;
     List<Text> patterns(heap.Get());
@@ -106,7 +106,7 @@ TEST(PatternCheck, SaysWhyAValueDoesNotFit) {
         EXPECT_EQ(illegal, c.illegal) << c.value;
     }
     const List<Text> none(heap.Get());
-    EXPECT_EQ(Entry::CheckPatterns("ABC", none, none, nullptr), ValueResult::NoMatch);
+    EXPECT_EQ(Entry::CheckPatterns("ABC", none, none, nullptr), ErrorCode::NoMatch);
 }
 
 /// A host's locale in which every byte above 127 is a letter, "i" has another capital, and numbers have a
@@ -147,19 +147,19 @@ TEST(ValueChecks, DoNotDependOnTheLocaleOfTheHost) {
     List<Text> words(heap.Get()), none(heap.Get());
     words.emplace_back(heap.Get(), "I[[:upper:]]+");
     words.emplace_back(heap.Get(), "[\\w]{4}");
-    EXPECT_EQ(Entry::CheckPatterns("I\xC4", words, none, nullptr), ValueResult::NoMatch);
-    EXPECT_EQ(Entry::CheckPatterns("\xC4\xD6\xDC\xC4", words, none, nullptr), ValueResult::NoMatch);
-    EXPECT_EQ(Entry::CheckPatterns("iii", words, none, nullptr), ValueResult::OnlyUpperCaseMatches);
+    EXPECT_EQ(Entry::CheckPatterns("I\xC4", words, none, nullptr), ErrorCode::NoMatch);
+    EXPECT_EQ(Entry::CheckPatterns("\xC4\xD6\xDC\xC4", words, none, nullptr), ErrorCode::NoMatch);
+    EXPECT_EQ(Entry::CheckPatterns("iii", words, none, nullptr), ErrorCode::OnlyUpperCaseMatches);
 
     const auto* decimal = MakeRange<Entry::Range::Decimal>(heap, ".*", "1.5", "1234.5");
-    EXPECT_EQ(decimal->Check("1.6"), ValueResult::Valid);
-    EXPECT_EQ(decimal->Check("1,6"), ValueResult::OutOfRange);
+    EXPECT_EQ(decimal->Check("1.6"), ErrorCode::None);
+    EXPECT_EQ(decimal->Check("1,6"), ErrorCode::NumberOutOfRange);
     auto* integer = heap.Make<Entry::Range::Integer>();
     integer->patterns.emplace_back(heap.Get(), ".*");
     integer->SetLowerBound(1000);
     integer->SetUpperBound(2000);
-    EXPECT_EQ(integer->Check("1500"), ValueResult::Valid);
-    EXPECT_EQ(integer->Check("1.500"), ValueResult::OutOfRange);
+    EXPECT_EQ(integer->Check("1500"), ErrorCode::None);
+    EXPECT_EQ(integer->Check("1.500"), ErrorCode::NumberOutOfRange);
 }
 
 }  // namespace

@@ -36,31 +36,31 @@ TEST(FieldFormat, ChecksTheLengthBeforeTheContentExceptForFreeText) {
     const struct {
         const ElementalFieldFormat* field;
         std::string value;
-        ValueResult result;
+        ErrorCode result;
     } cases[] = {
-        {fixed, "ABC", ValueResult::Valid},
-        {fixed, "1", ValueResult::WrongFixedLength},
-        {fixed, "AB1", ValueResult::IllegalCharacters},
-        {variable, "1", ValueResult::LengthOutOfBounds},
-        {variable, "ABCDEF", ValueResult::LengthOutOfBounds},
-        {variable, "abc", ValueResult::OnlyUpperCaseMatches},
-        {variable, "-", ValueResult::Valid},
-        {freeText, "A LONG TEXT", ValueResult::Valid},
-        {freeText, "A//B", ValueResult::NoMatch},
-        {freeText, "A1", ValueResult::IllegalCharacters},
-        {anyText, "any text 123", ValueResult::Valid},
-        {anyText, "/", ValueResult::NoMatch},
-        {nothing, "A", ValueResult::NoMatch},
-        {nothing, "-", ValueResult::Valid},
+        {fixed, "ABC", ErrorCode::None},
+        {fixed, "1", ErrorCode::WrongFixedLength},
+        {fixed, "AB1", ErrorCode::IllegalCharacters},
+        {variable, "1", ErrorCode::LengthOutOfBounds},
+        {variable, "ABCDEF", ErrorCode::LengthOutOfBounds},
+        {variable, "abc", ErrorCode::OnlyUpperCaseMatches},
+        {variable, "-", ErrorCode::None},
+        {freeText, "A LONG TEXT", ErrorCode::None},
+        {freeText, "A//B", ErrorCode::NoMatch},
+        {freeText, "A1", ErrorCode::IllegalCharacters},
+        {anyText, "any text 123", ErrorCode::None},
+        {anyText, "/", ErrorCode::NoMatch},
+        {nothing, "A", ErrorCode::NoMatch},
+        {nothing, "-", ErrorCode::None},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.field->format.Validate(c.value), c.result) << c.value;
         if (c.value == "-") continue;
         EXPECT_EQ(c.field->Validate(c.value), c.result) << c.value;
-        EXPECT_EQ(c.field->IsValid(c.value), c.result == ValueResult::Valid) << c.value;
+        EXPECT_EQ(c.field->IsValid(c.value), c.result == ErrorCode::None) << c.value;
     }
     // Alone, as a component of a composite, the marker for "no data" is a value like any other.
-    EXPECT_EQ(variable->Validate("-"), ValueResult::LengthOutOfBounds);
+    EXPECT_EQ(variable->Validate("-"), ErrorCode::LengthOutOfBounds);
 }
 
 TEST(FieldFormat, ShowsTheBoundsOfARangeInTheLengthOfTheField) {
@@ -86,9 +86,9 @@ TEST(FieldFormat, AComposedPatternAllowsExactlyItsCharacters) {
     format.AddComposedPattern("A^-[]\\A");
     EXPECT_EQ(format.characterPatterns.front(), "[\\-A\\[\\\\\\]\\^]");
     std::string illegal;
-    EXPECT_EQ(field->Validate("^-Z", &illegal), ValueResult::IllegalCharacters);
+    EXPECT_EQ(field->Validate("^-Z", &illegal), ErrorCode::IllegalCharacters);
     EXPECT_EQ(illegal, "Z");
-    EXPECT_EQ(field->Validate("\\[]", &illegal), ValueResult::NoMatch);
+    EXPECT_EQ(field->Validate("\\[]", &illegal), ErrorCode::NoMatch);
 }
 
 TEST(CompositeField, IsCutIntoItsElements) {
@@ -100,33 +100,23 @@ TEST(CompositeField, IsCutIntoItsElements) {
     const struct {
         std::vector<ElementalFieldFormat*> elements;
         std::string value;
-        ValueResult check, split;
+        ErrorCode check, split;
         Parts strict, byLength;
     } cases[] = {
-        {{letters, digits}, "A123", ValueResult::Valid, ValueResult::Valid, {"A", "123"}, {"A", "123"}},
-        {{letters, digits}, "AB123", ValueResult::Valid, ValueResult::Valid, {"AB", "123"}, {"AB", "123"}},
-        {{letters, digits}, "1234", ValueResult::NoMatch, ValueResult::NoMatch, {}, {"1", "234"}},
-        {{letters, digits},
-         "ABC123",
-         ValueResult::CompositeTooLong,
-         ValueResult::CompositeTooLong,
-         {},
-         {"AB", "C123"}},
-        {{letters, digits},
-         "A12",
-         ValueResult::CompositeTooShort,
-         ValueResult::CompositeTooShort,
-         {},
-         {"A1", "2"}},
-        {{code, letters}, "ABCD", ValueResult::Valid, ValueResult::Valid, {"AB", "CD"}, {"ABC", "D"}},
-        {{letters, anything}, "AB", ValueResult::Valid, ValueResult::Valid, {"A", "B"}, {"AB"}},
-        {{letters, anything}, "A", ValueResult::NoFormat, ValueResult::Valid, {"A"}, {"A"}},
-        {{}, "", ValueResult::NoMatch, ValueResult::NoFormat, {}, {}},
+        {{letters, digits}, "A123", ErrorCode::None, ErrorCode::None, {"A", "123"}, {"A", "123"}},
+        {{letters, digits}, "AB123", ErrorCode::None, ErrorCode::None, {"AB", "123"}, {"AB", "123"}},
+        {{letters, digits}, "1234", ErrorCode::NoMatch, ErrorCode::NoMatch, {}, {"1", "234"}},
+        {{letters, digits}, "ABC123", ErrorCode::FieldTooLong, ErrorCode::FieldTooLong, {}, {"AB", "C123"}},
+        {{letters, digits}, "A12", ErrorCode::FieldTooShort, ErrorCode::FieldTooShort, {}, {"A1", "2"}},
+        {{code, letters}, "ABCD", ErrorCode::None, ErrorCode::None, {"AB", "CD"}, {"ABC", "D"}},
+        {{letters, anything}, "AB", ErrorCode::None, ErrorCode::None, {"A", "B"}, {"AB"}},
+        {{letters, anything}, "A", ErrorCode::NoFormat, ErrorCode::None, {"A"}, {"A"}},
+        {{}, "", ErrorCode::NoMatch, ErrorCode::NoFormat, {}, {}},
     };
     for (const auto& c : cases) {
         const auto* composite = fields.Composite(c.elements);
         EXPECT_EQ(composite->Validate(c.value), c.check) << c.value;
-        EXPECT_EQ(composite->Validate("-"), ValueResult::Valid);
+        EXPECT_EQ(composite->Validate("-"), ErrorCode::None);
         Parts parts;
         EXPECT_EQ(composite->CheckAndSplit(c.value, parts), c.split) << c.value;
         EXPECT_EQ(parts, c.strict) << c.value;
@@ -171,7 +161,7 @@ TEST(CompositeField, TheStrictSplitFindsWhatTryingAllWaysFinds) {
         for (char& c : value) c = random() % 2 ? 'A' : 'B';
 
         Parts parts;
-        const bool isSplit = fields.Composite(elements)->Split(value, parts, true) == ValueResult::Valid;
+        const bool isSplit = fields.Composite(elements)->Split(value, parts, true) == ErrorCode::None;
         const std::optional<Parts> expected = SplitSlowly(elements, 0, value);
         ASSERT_EQ(isSplit, expected.has_value()) << value << " in round " << round;
         ASSERT_EQ(parts, expected.value_or(Parts{})) << value << " in round " << round;
@@ -185,7 +175,7 @@ TEST(CompositeField, AValueThatFitsNowhereIsRefusedWithoutTryingAllWays) {
     std::vector<ElementalFieldFormat*> elements(40, fields.Pattern("A*", 0, 10));
     elements.push_back(fields.Pattern("B", 1, 1));
     const std::string value(200, 'A');
-    EXPECT_EQ(fields.Composite(elements)->Validate(value), ValueResult::NoMatch);
+    EXPECT_EQ(fields.Composite(elements)->Validate(value), ErrorCode::NoMatch);
 }
 
 TEST(CompositeField, FindsElementsByNumberAndByName) {

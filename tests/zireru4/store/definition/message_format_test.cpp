@@ -96,7 +96,7 @@ TEST(MessageFormat, IsReadInPlaceWhereverItsStoreIsMapped) {
     EXPECT_EQ(standard.FindMessageFormat("TRIP", Report::No), &format);
     EXPECT_EQ(standard.FindSetFormatById("STOP", Report::No), format.FindSetFormatById("STOP"));
     EXPECT_EQ(standard.FindCompositeFieldFormatByName("DayTimeType", Report::No)->Validate("121400"),
-              ValueResult::Valid);
+              ErrorCode::None);
     EXPECT_EQ(format.FindSetFormatPosition(1)->GetAssignedValue(1), "TRIP");
     const auto stops = format.FindSetFormatPositions(*format.FindSetFormatById("STOP"));
     ASSERT_EQ(stops.size(), 1u);
