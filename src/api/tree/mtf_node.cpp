@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "api/tree/node_kinds.h"
+#include "api/tree/node_memory.h"
 #include "api/tree/owned_tree.h"
 #include "runtime/c_memory.h"
 
@@ -60,12 +61,6 @@ MtfNode* LastOf(MtfNode* first) {
     return first;
 }
 
-void Replace(char*& member, const char* text) {
-    char* copy = text ? NewText(text) : nullptr;
-    std::free(member);
-    member = copy;
-}
-
 }  // namespace
 
 // ---- Numbers of a node
@@ -80,6 +75,17 @@ void Mtf_SetParseTreeId(std::uint32_t* id, int production, int position, int com
         *id = kLongForm.Put(*id, 1);
         *id = kLongNumber.Put(*id, component > 0 ? component : position);
     }
+}
+
+std::uint32_t NewNodeId(MtfNodeKind kind, int production, int position, int component) {
+    std::uint32_t id = kValid.Put(kKind.Put(0, KindCode(kind)), 1);
+    Mtf_SetParseTreeId(&id, production, position, component);
+    return id;
+}
+
+void SetLine(MtfNode& set, std::string line) {
+    std::erase(line, '\x7F');
+    set.SetText(line);
 }
 
 int Mtf_ParseTreeGetApos(const parse_node_t* node) {
@@ -125,9 +131,8 @@ void F_parse_node_t_P(parse_node_t** block) {
 namespace Dunex::Engine {
 
 MtfNode* MtfNode::CreateMtfNode(MtfNodeKind kind, int production, int position, int component) {
-    MtfNode* node = NewZeroed<MtfNode>();
-    node->id = kValid.Put(kKind.Put(0, KindCode(kind)), 1);
-    Mtf_SetParseTreeId(&node->id, production, position, component);
+    MtfNode* node = NewLoneNode();
+    node->id = NewNodeId(kind, production, position, component);
     return node;
 }
 
@@ -136,9 +141,9 @@ void MtfNode::DeleteMtfNode(MtfNode* node) {
 }
 
 void MtfNode::FreeNode() {
-    if (HoldsValue(*this)) std::free(value);
+    if (HoldsValue(*this)) FreeValue(*this);
     std::free(text);
-    std::free(this);
+    FreeNodeMemory(this);
 }
 
 // ---- Links
@@ -214,7 +219,10 @@ const char* MtfNode::GetValue() const {
 
 void MtfNode::SetValue(const char* newValue) {
     // In a node of another kind the text would pass for children.
-    if (HoldsValue(*this)) Replace(value, newValue);
+    if (!HoldsValue(*this)) return;
+    char* copy = newValue ? NewText(newValue) : nullptr;  // first, as it may be a part of the old value
+    FreeValue(*this);
+    value = copy;
 }
 
 std::string MtfNode::GetText() const {
@@ -222,7 +230,9 @@ std::string MtfNode::GetText() const {
 }
 
 void MtfNode::SetText(const std::string& line) {
-    Replace(text, line.c_str());
+    char* copy = NewText(line.c_str());
+    std::free(text);
+    text = copy;
 }
 
 // ---- New nodes
@@ -242,10 +252,8 @@ MtfNode* CreateSetNodeWithValidity(int production, bool valid) {
 }
 
 MtfNode* CreateSetNodeWithText(int production, bool valid, const std::string& line) {
-    std::string text = line;
-    std::erase(text, '\x7F');  // marks the places where lines were joined
     OwnedTree node(CreateSetNodeWithValidity(production, valid));
-    node->SetText(text);
+    SetLine(*node, line);
     return node.release();
 }
 

@@ -2,14 +2,16 @@
 
 #include <new>
 
+#include "api/tree/growing_tree.h"
 #include "api/tree/node_kinds.h"
 #include "runtime/byte_codec.h"
-#include "runtime/c_memory.h"
 
 // A tree as bytes: the number of nodes of its top level, then for each of them the id word and the value or,
 // in the same form again, the level of its children.
 
+using Dunex::Engine::GrowingTree;
 using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
 
 namespace {
 
@@ -35,8 +37,7 @@ int EncodeLevel(CS_BUFFER_T* buffer, const MtfNode* first, int depth) {
     return status;
 }
 
-/// Links each node in before it reads on, so that whoever holds the first one can release all of them.
-int DecodeLevel(CS_BUFFER_T* buffer, MtfNode* parent, MtfNode** place, int depth) {
+int DecodeLevel(CS_BUFFER_T* buffer, GrowingTree& tree, GrowingTree::Level level, int depth) {
     std::uint32_t count = 0;
     int status = CS_Decode_U32(buffer, &count);
     if (!status && count > 0 && depth > kMaximumDepth) return kDamaged;
@@ -45,12 +46,10 @@ int DecodeLevel(CS_BUFFER_T* buffer, MtfNode* parent, MtfNode** place, int depth
         std::uint32_t id = 0;
         status = CS_Decode_U32(buffer, &id);
         if (status) break;
-        MtfNode* node = *place = NewZeroed<MtfNode>();
+        MtfNode* const node = tree.Append(level, MtfNodeKind::Segment, 0);
         node->id = id;
-        node->parent = parent;
         status = HoldsValue(*node) ? CS_Decode_String(buffer, &node->value)
-                                   : DecodeLevel(buffer, node, &node->firstChild, depth + 1);
-        place = &node->next;
+                                   : DecodeLevel(buffer, tree, {node}, depth + 1);
     }
     return status;
 }
@@ -66,15 +65,12 @@ int __E_parse_node_t(CS_BUFFER_T* buffer, const parse_node_t* tree) {
 
 int __D_parse_node_t(CS_BUFFER_T* buffer, parse_node_t** tree) {
     *tree = nullptr;
-    int status = 0;
     try {
-        status = DecodeLevel(buffer, nullptr, tree, 1);
+        GrowingTree decoded;
+        const int status = DecodeLevel(buffer, decoded, {}, 1);
+        if (!status) *tree = decoded.Take().release();
+        return status;
     } catch (const std::bad_alloc&) {
-        status = kDamaged;
+        return kDamaged;
     }
-    if (status) {
-        F_parse_node_t(*tree);
-        *tree = nullptr;
-    }
-    return status;
 }

@@ -4,40 +4,31 @@
 #include <utility>
 #include <vector>
 
-#include "api/tree/owned_tree.h"
-#include "runtime/c_memory.h"
+#include "api/tree/growing_tree.h"
 
+using Dunex::Engine::GrowingTree;
 using Dunex::Engine::MtfNode;
 
 MtfNode* CopyTree(const MtfNode* source) {
-    // Each copy is linked in before it is filled: whatever fails, this node releases all that was made.
-    const Dunex::Engine::OwnedTree holder(Dunex::Engine::CreateSegmentNode(0));
-    std::vector<const MtfNode*> open;  // nodes whose children are being copied, as a tree may be very deep
-    MtfNode* parent = nullptr;
-    MtfNode** place = &holder->firstChild;
-
+    GrowingTree copy;
+    GrowingTree::Level level;
+    std::vector<std::pair<const MtfNode*, GrowingTree::Level>>
+        open;  // not on the stack: trees may be very deep
     for (const MtfNode* node = source; node;) {
-        MtfNode* copy = *place = NewZeroed<MtfNode>();
-        copy->parent = parent;
-        copy->id = node->id;
-        if (const char* value = node->GetValue()) copy->value = NewText(value);
-
+        MtfNode* const last = copy.AppendCopy(level, *node);
         if (const MtfNode* child = node->GetFirstChild()) {
-            open.push_back(std::exchange(node, child));
-            parent = copy;
-            place = &copy->firstChild;
+            open.emplace_back(node, std::exchange(level, {last}));
+            node = child;
             continue;
         }
         node = node->next;
-        place = &copy->next;
         while (!node && !open.empty()) {
-            node = open.back()->next;
+            node = open.back().first->next;
+            level = open.back().second;
             open.pop_back();
-            place = &parent->next;
-            parent = parent->parent;
         }
     }
-    return std::exchange(holder->firstChild, nullptr);
+    return copy.Take().release();
 }
 
 int Mtf_CopyParseTree(const parse_node_t* source, parse_node_t** copy) {

@@ -10,6 +10,7 @@ namespace Zireru4 {
 namespace {
 
 using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
 using Path = MtfNodeStructure::Path;
 
 bool OpensSegment(const Definition::MessageAutomata::Transition& transition) {
@@ -43,28 +44,15 @@ bool IsComposite(const ParsedField& field) {
 }  // namespace
 
 ParseResult TreeBuilder::Build() {
-    result_.locations = std::make_unique<NodeLocations>();
     for (; !message_.sets.empty(); message_.sets.pop_front()) {
         const ParsedSet& set = message_.sets.front();
         const bool isInPlace = MoveTo(set);
         AddSet(set, isInPlace);
     }
 
-    TreeErrors places(errors_, result_.tree.get());
+    TreeErrors places(errors_, tree_.First());
     for (const auto& [error, field] : message_.fieldErrors) places.FixLocation(errors_[error]);
-    return std::move(result_);
-}
-
-void TreeBuilder::Add(MtfNode* node, Children& siblings, NodeLocation location, bool accepted) {
-    if (siblings.last) {
-        siblings.last->AddSibling(node);
-    } else if (siblings.parent) {
-        siblings.parent->AddChild(node);
-    } else {
-        result_.tree.reset(node);
-    }
-    siblings.last = node;
-    result_.locations->Add(node, location, accepted);
+    return {.tree = tree_.Take(), .locations = std::move(locations_)};
 }
 
 // ---- Segments
@@ -96,8 +84,8 @@ bool TreeBuilder::MoveTo(const ParsedSet& set) {
 }
 
 void TreeBuilder::OpenSegment(const Definition::SegmentComponent& segment, NodeLocation location) {
-    MtfNode* node = Dunex::Engine::CreateSegmentNode(segment.automatNumber);
-    Add(node, segments_.back(), location);
+    MtfNode* node = tree_.Append(segments_.back(), MtfNodeKind::Segment, segment.automatNumber);
+    locations_->Add(node, location);
     segments_.push_back({.parent = node});
 }
 
@@ -109,12 +97,12 @@ void TreeBuilder::CloseSegment() {
 
 void TreeBuilder::AddSet(const ParsedSet& set, bool isInPlace) {
     const int production = set.place->automatonNumber;
-    MtfNode* node = set.format->unrecognised
-                        ? Dunex::Engine::CreateSetNodeWithText(production, isInPlace, std::string(set.text))
-                        : Dunex::Engine::CreateSetNodeWithValidity(production, isInPlace);
-    Add(node, segments_.back(), set.location);
+    MtfNode* node = tree_.Append(segments_.back(), MtfNodeKind::Set, production);
+    locations_->Add(node, set.location);
+    node->SetValid(isInPlace);
+    if (set.format->unrecognised) SetLine(*node, std::string(set.text));
 
-    Children fields{.parent = node};
+    Level fields{.parent = node};
     for (std::uint32_t left = set.fieldCount; left > 0;) {
         if (message_.fields.front().position->inGroup) {
             left -= AddGroup(left, production, fields);
@@ -126,7 +114,7 @@ void TreeBuilder::AddSet(const ParsedSet& set, bool isInPlace) {
 }
 
 /// The fields of one row, or one repetition; answers how many they are.
-std::uint32_t TreeBuilder::AddGroup(std::uint32_t fieldsOfSet, int production, Children& siblings) {
+std::uint32_t TreeBuilder::AddGroup(std::uint32_t fieldsOfSet, int production, Level& level) {
     const std::deque<ParsedField>& parsed = message_.fields;
     const auto positionOf = [&](std::uint32_t i) { return parsed[i].position->position->automatNumber; };
     NodeLocation location;
@@ -141,24 +129,21 @@ std::uint32_t TreeBuilder::AddGroup(std::uint32_t fieldsOfSet, int production, C
     } while (count < fieldsOfSet && positionOf(count) > positionOf(count - 1));
 
     const int group = parsed.front().position->position->groupAutomatNumber;
-    MtfNode* node = Dunex::Engine::CreateFieldGroupNode(production, group);
-    Add(node, siblings, location);
-    Children fields{.parent = node};
+    MtfNode* node = tree_.Append(level, MtfNodeKind::FieldGroup, production, group);
+    locations_->Add(node, location);
+    Level fields{.parent = node};
     for (std::uint32_t i = 0; i < count; ++i) AddNextField(production, fields);
     return count;
 }
 
-void TreeBuilder::AddNextField(int production, Children& siblings) {
+void TreeBuilder::AddNextField(int production, Level& level) {
     const ParsedField& field = message_.fields.front();
     const int position = field.position->position->automatNumber + field.format;
-    MtfNode* node = IsComposite(field) ? Dunex::Engine::CreateCompositeValueNode(production, position)
-                                       : Dunex::Engine::CreateElementalFieldNode(production, position);
-    Add(node, siblings, field.location, field.accepted);
+    const MtfNodeKind kind = IsComposite(field) ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
+    MtfNode* node = field.absent ? tree_.Append(level, kind, production, position)
+                                 : tree_.AppendValue(level, kind, production, position, field.value);
+    locations_->Add(node, field.location, field.accepted);
     node->SetAbsent(field.absent);
-    if (!field.absent) {
-        value_ = field.value;
-        node->SetValue(value_.c_str());
-    }
     message_.fields.pop_front();
 
     const auto& fieldErrors = message_.fieldErrors;

@@ -1,9 +1,10 @@
 #pragma once
 
 #include <cstddef>
-#include <string>
+#include <memory>
 #include <vector>
 
+#include "api/tree/growing_tree.h"
 #include "zireru4/message/node_structure.h"
 #include "zireru4/message/parsed_message.h"
 #include "zireru4/message/processing.h"
@@ -28,29 +29,24 @@ public:
     ParseResult Build();
 
 private:
-    /// The children of a node, or the top level of the tree.
-    struct Children {
-        Dunex::Engine::MtfNode* parent = nullptr;
-        Dunex::Engine::MtfNode* last = nullptr;
-    };
+    using Level = Dunex::Engine::GrowingTree::Level;
 
     bool MoveTo(const ParsedSet& set);
     void OpenSegment(const Definition::SegmentComponent& segment, NodeLocation location);
     void CloseSegment();
     void AddSet(const ParsedSet& set, bool isInPlace);
-    std::uint32_t AddGroup(std::uint32_t fieldsOfSet, int production, Children& siblings);
-    void AddNextField(int production, Children& siblings);
-    void Add(Dunex::Engine::MtfNode* node, Children& siblings, NodeLocation location, bool accepted = false);
+    std::uint32_t AddGroup(std::uint32_t fieldsOfSet, int production, Level& level);
+    void AddNextField(int production, Level& level);
 
     MtfNodeStructure structure_;
     MtfNodeStructure::Path path_;
     ParsedMessage& message_;
     ValidationErrors& errors_;
-    ParseResult result_;
-    std::vector<Children> segments_{1};  ///< the message and the open segments, from the outermost on
-    std::size_t fieldCount_ = 0;         ///< of fields in the tree
+    Dunex::Engine::GrowingTree tree_;
+    std::unique_ptr<NodeLocations> locations_ = std::make_unique<NodeLocations>();
+    std::vector<Level> segments_{1};  ///< the message and the open segments, from the outermost on
+    std::size_t fieldCount_ = 0;      ///< of fields in the tree
     std::size_t nextFieldError_ = 0;
-    std::string value_;  ///< gives each value its zero byte at the end
 };
 
 }  // namespace Zireru4

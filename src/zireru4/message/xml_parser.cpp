@@ -6,6 +6,7 @@
 
 #include <boost/algorithm/string/join.hpp>
 
+#include "api/tree/growing_tree.h"
 #include "runtime/xml_reader.h"
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
@@ -14,6 +15,7 @@
 // the end. An element without a place in the message ends the reading with an exception.
 
 using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
 using Dunex::Engine::OwnedTree;
 
 namespace Zireru4 {
@@ -33,11 +35,7 @@ namespace {
 /// The document is no message of this format.
 struct DoesNotFit {};
 
-/// The nodes below one parent, or the top of the tree for null.
-struct Level {
-    MtfNode* parent;
-    MtfNode* last = nullptr;  ///< adding must not look for it: messages may have a million sets
-};
+using Level = Dunex::Engine::GrowingTree::Level;
 
 /// The fields of a set, or those of one of its groups.
 struct FieldLevel : Level {
@@ -72,10 +70,10 @@ public:
         } while (reader_.IsProcessingInstruction());
         if (!reader_.IsStartElement()) throw DoesNotFit();
         Next();
-        Level top{nullptr};
+        Level top;
         ReadComponents(top, *messageFormat_.mainStructure);
         if (!IsAtEndTag()) throw DoesNotFit();
-        return std::move(tree_);
+        return tree_.Take();
     }
 
 private:
@@ -147,14 +145,14 @@ private:
     }
 
     void ReadSegment(Level& level, const SegmentStructure& segment) {
-        Level inside{Add(level, Dunex::Engine::CreateSegmentNode(segment.automatNumber))};
+        Level inside{tree_.Append(level, MtfNodeKind::Segment, segment.automatNumber)};
         if (!Enter()) return;
         ReadComponents(inside, segment);
         Leave();
     }
 
     void ReadSet(Level& level, const SetFormatPosition& place) {
-        MtfNode* const set = Add(level, Dunex::Engine::CreateSetNode(place.automatNumber));
+        MtfNode* const set = tree_.Append(level, MtfNodeKind::Set, place.automatNumber);
         FieldLevel fields{{set}, place};
         if (Enter()) {
             ReadSetsInside(level);
@@ -200,7 +198,7 @@ private:
         Leave();
         // As in a text: were a required field absent, the next row would hide that it is missing.
         while (const FieldFormatPosition* const position = group.Next()) {
-            AddNextField(group, *position->assignedFieldFormats.front())->SetAbsent(!position->IsRequired());
+            AddNextFieldWithoutValue(group, !position->IsRequired());
         }
         set.next = group.next;
     }
@@ -228,7 +226,7 @@ private:
             Leave();
         }
         AddEmptyFields(fields, position.positionNumber);
-        AddNextField(fields, *format)->SetValue(value.c_str());
+        AddNextField(fields, *format, value);
     }
 
     /// Fields come in the order of the definition, each once.
@@ -282,37 +280,38 @@ private:
 
     // ---- Nodes
 
-    MtfNode* Add(Level& level, MtfNode* node) {
-        node->parent = level.parent;
-        if (level.last) {
-            level.last->next = node;
-        } else if (level.parent) {
-            level.parent->firstChild = node;
-        } else {
-            tree_.reset(node);
-        }
-        return level.last = node;
-    }
-
     FieldLevel AddGroup(FieldLevel& set, int firstPosition) {
         const int number = set.Set().GetFieldFormatPosition(firstPosition)->groupAutomatNumber;
-        MtfNode* const group = Add(set, Dunex::Engine::CreateFieldGroupNode(set.place.automatNumber, number));
+        MtfNode* const group = tree_.Append(set, MtfNodeKind::FieldGroup, set.place.automatNumber, number);
         return {{group}, set.place, true, firstPosition};
     }
 
-    MtfNode* AddNextField(FieldLevel& fields, const AssignedFieldFormat& format) {
-        const auto create = format.fieldFormat->IsComposite() ? Dunex::Engine::CreateCompositeValueNode
-                                                              : Dunex::Engine::CreateElementalFieldNode;
+    void AddNextField(FieldLevel& fields, const AssignedFieldFormat& format, std::string_view value) {
+        tree_.AppendValue(fields, KindOf(format), fields.place.automatNumber, NextNumber(fields, format),
+                          value);
+    }
+
+    void AddNextFieldWithoutValue(FieldLevel& fields, bool absent) {
+        const AssignedFieldFormat& format = *fields.Next()->assignedFieldFormats.front();
+        tree_.Append(fields, KindOf(format), fields.place.automatNumber, NextNumber(fields, format))
+            ->SetAbsent(absent);
+    }
+
+    static MtfNodeKind KindOf(const AssignedFieldFormat& format) {
+        return format.fieldFormat->IsComposite() ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
+    }
+
+    static int NextNumber(FieldLevel& fields, const AssignedFieldFormat& format) {
         const int number = fields.Next()->automatNumber + format.index;
         ++fields.next;
-        return Add(fields, create(fields.place.automatNumber, number));
+        return number;
     }
 
     /// For the positions before `end` that the document leaves out.
     void AddEmptyFields(FieldLevel& fields, int end) {
         while (const FieldFormatPosition* const position = fields.Next()) {
             if (fields.next >= end) return;
-            AddNextField(fields, *position->assignedFieldFormats.front())->SetValue("");
+            AddNextField(fields, *position->assignedFieldFormats.front(), "");
         }
     }
 
@@ -323,13 +322,13 @@ private:
                 FieldLevel group = AddGroup(fields, fields.next);
                 return AddAbsentFields(group);
             }
-            AddNextField(fields, *position->assignedFieldFormats.front())->SetAbsent(true);
+            AddNextFieldWithoutValue(fields, true);
         }
     }
 
     const Definition::MessageFormat& messageFormat_;
     XmlReader reader_;
-    OwnedTree tree_;
+    Dunex::Engine::GrowingTree tree_;
 };
 
 }  // namespace
