@@ -31,7 +31,7 @@ Answer<WrittenMessage> FormatAsText(MtfFormatter formatter, const MtfNode* tree)
 
 /// Errors of a text that do not keep it from being written in another form.
 bool IsMinor(const ValidationError& error) {
-    constexpr std::uint32_t kMinorCodes[] = {
+    constexpr ErrorCode kMinorCodes[] = {
         ErrorCode::BlanksBehindSet,   ErrorCode::WrongColumnHeader, ErrorCode::NotLeftJustified,
         ErrorCode::NotRightJustified, ErrorCode::FieldTooShort,
     };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "api/tree/node_kinds.h"
 #include "zireru4/message/special_places.h"
 #include "zireru4/message/tree_errors.h"
 
