@@ -67,13 +67,9 @@ int ValidateTree(const OpenMessage& message, const Dunex::Engine::MtfNode* tree,
 
 // ---- write/
 
-struct WriteOptions {
-    bool leaveOutEmpty = false;  ///< segments and sets that have no value
-    bool complete = false;       ///< required values that are missing are treated like others: no 20004
-};
-
-/// Writes a tree as text; 20004 when a required value is missing.
-int FormatText(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree, const WriteOptions& options,
+/// Writes a tree as text; 20004 when a required value is missing, unless `complete` says that this does not
+/// matter.
+int FormatText(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree, bool complete,
                std::string& text);
 /// Whether that text would have more lines than this.
 bool HasMoreLines(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree, int lines);
@@ -82,8 +78,11 @@ bool HasMoreLines(const MessageGrammar& message, const Dunex::Engine::MtfNode* t
 int FormatParseRepresentation(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree,
                               std::string& text);
 
+/// Whether the first rule of a message says that it has only one of its first two sets.
+bool FirstRowsExclude(const Model::Class& messageClass, const Model::Message& message);
 /// What could be inserted into a tree, or into an empty message for null. Release it with F_GHOST_ITEM_T.
-GHOST_ITEM_T* ListGhosts(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree);
+GHOST_ITEM_T* ListGhosts(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree,
+                         bool firstRowsExclude);
 
 // ---- xml/
 

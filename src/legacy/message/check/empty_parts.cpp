@@ -1,0 +1,69 @@
+#include "legacy/message/check/empty_parts.h"
+
+#include "api/tree/growing_tree.h"
+#include "api/tree/node_kinds.h"
+
+namespace Legacy {
+
+using Dunex::Engine::GrowingTree;
+using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
+
+namespace {
+
+bool HasValue(const MtfNode* node) {
+    for (; node; node = node->next) {
+        if (HoldsValue(*node) ? node->GetValue() && *node->GetValue() : HasValue(node->GetFirstChild()))
+            return true;
+    }
+    return false;
+}
+
+void CopyLevel(const MtfNode* node, const EmptyParts& empty, GrowingTree& tree, GrowingTree::Level level) {
+    for (; node; node = node->next) {
+        if (empty.Contains(node)) continue;
+        MtfNode* const copy = tree.AppendCopy(level, *node);
+        copy->extra = node->extra;
+        if (node->text) copy->SetText(node->GetText());
+        if (!HoldsValue(*node)) CopyLevel(node->GetFirstChild(), empty, tree, {copy});
+    }
+}
+
+}  // namespace
+
+/// True when the whole level is empty.
+bool EmptyParts::FindInLevel(const MtfNode* first, bool keepFirst) {
+    bool isAllEmpty = true;
+    const MtfNode* initial = nullptr;  // the first one with a value that opens the segment, or a choice in it
+    const MtfNode* previous = nullptr;
+    for (const MtfNode* node = first; node; previous = node, node = node->next) {
+        const Shared::IndexedSet* const set = index_.FindSet(node->GetProd());
+        const bool isSegment = node->GetKind() == MtfNodeKind::Segment;
+        const bool isEmpty =
+            isSegment ? FindInLevel(node->GetFirstChild(), false) : !HasValue(node->GetFirstChild());
+        const bool isInitial = set && set->initial;
+        if (!isEmpty) {
+            isAllEmpty = false;
+            if (isInitial && !initial) initial = node;
+            continue;
+        }
+        const bool isRepeated = previous && previous->GetProd() == node->GetProd();
+        const bool isOptional = !set || set->occurrence != 'M' || isRepeated;
+        if (isOptional && (initial || !isInitial) && !(keepFirst && node == first)) parts_.insert(node);
+    }
+    // Empty ones in front of it are other choices.
+    for (const MtfNode* node = first; initial && node != initial; node = node->next) {
+        const bool isEmpty =
+            node->GetKind() == MtfNodeKind::Segment ? !HasValue(node) : !HasValue(node->GetFirstChild());
+        if (isEmpty && !(keepFirst && node == first)) parts_.insert(node);
+    }
+    return isAllEmpty;
+}
+
+Dunex::Engine::OwnedTree EmptyParts::CopyOthers(const MtfNode* tree) const {
+    GrowingTree copy;
+    CopyLevel(tree, *this, copy, {});
+    return copy.Take();
+}
+
+}  // namespace Legacy

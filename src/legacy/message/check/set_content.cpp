@@ -1,0 +1,140 @@
+#include "legacy/message/check/set_content.h"
+
+#include <dunex/functions.h>
+
+#include "api/plain/error_codes.h"
+#include "legacy/catalogue/files/catalogue.h"
+#include "legacy/message/fields/value.h"
+
+namespace Legacy {
+
+using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
+
+namespace {
+
+class ContentCheck {
+public:
+    ContentCheck(const OpenMessage& message, const Shared::IndexedSet& set, int options,
+                 const std::function<void(Finding)>& report)
+        : message_(message), set_(set), options_(options), report_(report) {}
+
+    /// Checks the fields of the set, or those of one of its groups.
+    void CheckFields(const MtfNode* node, int group, int next) {
+        int groupPosition = 0;  // a group may begin again
+        int last = next - 1;
+        for (; node; node = node->next) {
+            const auto number = static_cast<std::size_t>(node->GetApos());
+            if (number < 1 || number > Fields().size()) {
+                Report(ErrorCode::IllegalField, count_);
+                continue;
+            }
+            const Shared::FieldAlternative& field = Fields()[number - 1];
+            if (Wants(Dunex::Engine::kCheckStructure) && field.position != next &&
+                field.position != groupPosition) {
+                Report(ErrorCode::WrongFieldSequence, count_);
+            }
+            if (node->GetKind() == MtfNodeKind::FieldGroup) {
+                if (field.group != node->GetApos()) {
+                    Report(ErrorCode::IllegalGroup, count_);
+                    continue;
+                }
+                groupPosition = field.position;
+                CheckGroup(*node, field);
+                last = next = PositionBehindGroup(field.group);
+                --last;
+                continue;
+            }
+            if (field.group != group)
+                Report(ErrorCode::GroupExpected, count_);
+            else
+                CheckField(*node, static_cast<int>(number), field);
+            ++count_;
+            last = field.position;
+            next = last + 1;
+            groupPosition = 0;
+        }
+        if (Wants(Dunex::Engine::kCheckStructure)) CheckEnd(last, group);
+    }
+
+private:
+    const std::vector<Shared::FieldAlternative>& Fields() const { return set_.definition->alternatives; }
+    bool Wants(int option) const { return options_ & option; }
+
+    void CheckGroup(const MtfNode& node, const Shared::FieldAlternative& first) {
+        bool hasValue = false;
+        for (const MtfNode* field = node.GetFirstChild(); field; field = field->next) {
+            hasValue |= !GetMtfNodeValue(field).empty();
+        }
+        CheckFields(node.GetFirstChild(), first.group, first.position);
+        if (!hasValue && node.next) Report(ErrorCode::EmptyGroup, count_);
+    }
+
+    int PositionBehindGroup(int group) const {
+        int last = 0;
+        for (const Shared::FieldAlternative& field : Fields()) {
+            if (field.group == group) last = field.position;
+        }
+        return last + 1;
+    }
+
+    /// Positions that the tree lacks at its end.
+    void CheckEnd(int last, int group) {
+        for (const Shared::FieldAlternative& field : Fields()) {
+            if (field.position > last && field.group == group)
+                return Report(ErrorCode::EmptyField, field.position);
+        }
+    }
+
+    void CheckField(const MtfNode& node, int number, const Shared::FieldAlternative& field) {
+        const std::string value = GetMtfNodeValue(&node);
+        const bool isRequired = field.occurrence == 'M' || field.occurrence == 'R';
+        if (value.empty() && isRequired && Wants(Dunex::Engine::kCheckRequiredFields)) {
+            return Report(ErrorCode::EmptyField, count_);
+        }
+        const Model::Field* const stored =
+            message_.catalogue.Root().fields.Find(field.fieldId, field.className);
+        if (!Wants(Dunex::Engine::kCheckValues) || !stored) return;
+
+        std::vector<std::string_view> parts;
+        for (const MtfNode* part = node.GetFirstChild();
+             part && node.GetKind() == MtfNodeKind::CompositeField; part = part->next) {
+            parts.emplace_back(part->GetValue() ? part->GetValue() : "");
+        }
+        const Shared::DefinitionIndex& index = message_.grammar.Index();
+        const JudgedValue judged{
+            .field = *stored,
+            .value = value,
+            .components = node.GetKind() == MtfNodeKind::CompositeField ? &parts : nullptr,
+            .occurrence = field.occurrence,
+            .fixedValue = index.ForcedValue(set_, Fields()[static_cast<std::size_t>(number) - 1],
+                                            set_.position ? set_.position : set_.setNumber),
+            .position = field.position};
+        std::vector<Finding> found;
+        JudgeValue({message_.catalogue, *message_.grammar.MessageClass()}, index.messageId, judged, found);
+        for (Finding& finding : found) report_(std::move(finding));
+    }
+
+    void Report(ErrorCode code, int field) {
+        Finding finding;
+        finding.code = code;
+        finding.field_number = field;
+        report_(std::move(finding));
+    }
+
+    const OpenMessage& message_;
+    const Shared::IndexedSet& set_;
+    const int options_;
+    const std::function<void(Finding)>& report_;
+    int count_ = 1;  ///< of the fields, those of groups included
+};
+
+}  // namespace
+
+void CheckSetContent(const OpenMessage& message, const Shared::IndexedSet& set, const MtfNode* fields,
+                     int options, const std::function<void(Finding)>& report) {
+    if (!set.definition || set.definition->positionCount == 0) return;
+    ContentCheck(message, set, options, report).CheckFields(fields, 0, 1);
+}
+
+}  // namespace Legacy

@@ -1,0 +1,245 @@
+#include <algorithm>
+#include <set>
+
+#include <dunex/functions.h>
+
+#include "api/plain/error_codes.h"
+#include "legacy/catalogue/files/catalogue.h"
+#include "legacy/message/check/empty_parts.h"
+#include "legacy/message/check/rules.h"
+#include "legacy/message/check/set_content.h"
+
+namespace Legacy {
+
+using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
+
+namespace {
+
+constexpr int kUsmtf = 4, kVmf = 16;
+
+/// The host wants no more than the first finding.
+struct FirstIsEnough {};
+
+/// Walks a tree from the top down, and judges each level by the rows of its segment.
+class TreeCheck {
+public:
+    TreeCheck(const OpenMessage& message, const EmptyParts* empty, int options, std::vector<Finding>& found)
+        : message_(message), index_(message.grammar.Index()), empty_(empty), options_(options),
+          found_(found) {}
+
+    /// The rows of one level of the definition, and the segment that they belong to.
+    struct Level {
+        int segment = 0;  ///< its "(START)"; 0 at the top
+        int first = 0, last = 0;
+    };
+
+    void CheckLevel(const MtfNode* first, const Level& level) {
+        Position position{level};
+        for (const MtfNode* node = first; node; node = node->next) {
+            if (empty_ && empty_->Contains(node)) {
+                ++ordinal_;
+                continue;
+            }
+            const Shared::IndexedSet* const set = index_.FindSet(node->GetProd());
+            if (!set || set->sfi.empty()) {
+                Finding finding = About(ErrorCode::UnknownSet, level);
+                finding.set_number = node->GetProd();
+                Report(std::move(finding));
+                ++ordinal_;
+                continue;
+            }
+            if (Wants(Dunex::Engine::kCheckStructure)) CheckPosition(*node, *set, position, node == first);
+            position.seen.insert(node->GetProd());
+            CheckContent(*node, *set, level);
+        }
+        if (Wants(Dunex::Engine::kCheckStructure)) CheckMissing(position);
+    }
+
+private:
+    /// How far a level has been read.
+    struct Position {
+        const Level& level;
+        const Shared::IndexedSet* set = nullptr;  ///< the last one that stood right
+        int information = 0;                      ///< number of the last set for information
+        std::set<int> seen = {};
+    };
+
+    bool Wants(int option) const { return options_ & option; }
+
+    // ---- The order of sets
+
+    void CheckPosition(const MtfNode& node, const Shared::IndexedSet& set, Position& position, bool isFirst) {
+        const bool isSpecial = set.position == 0;
+        const bool isFirstOfSegment = isFirst && position.level.segment != 0;
+        const bool mayBeginAnywhere = index_.classDefinition.class_type & kVmf;
+        bool isRight = InformationMayFollow(position, set) &&
+                       !(set.setNumber == kGroupInformation && isSpecial &&
+                         (isFirstOfSegment || (position.level.segment == 0 && ordinal_ == 2)));
+        if (isRight && isSpecial) {
+            isRight =
+                !isFirstOfSegment && (set.setNumber != kMessageInformation || index_.remarksPosition != 0);
+        } else if (isRight) {
+            isRight = IsInOrder(node, set, position);
+            if (isRight && isFirstOfSegment && !mayBeginAnywhere && !OpensSegment(set, position.level)) {
+                ReportSet(ErrorCode::NoInitialSet, set, position.level);
+            }
+        }
+        if (!isRight) return ReportSet(ErrorCode::SetOutOfPlace, set, position.level);
+        if (isSpecial)
+            position.information = set.setNumber;
+        else
+            position.set = &set;
+    }
+
+    /// The first row inside a segment opens it, whatever it is marked as.
+    bool OpensSegment(const Shared::IndexedSet& set, const Level& level) const {
+        return set.initial || set.position == level.segment + 1;
+    }
+
+    bool IsInOrder(const MtfNode& node, const Shared::IndexedSet& set, const Position& position) const {
+        const Level& level = position.level;
+        if (set.parentSegment != level.segment || set.position < level.first) return false;
+        if (set.position > level.last && node.GetKind() == MtfNodeKind::Set && !node.IsValid()) return false;
+        const bool isFreeOrder = position.set && set.sequenceGroupStart != 0 &&
+                                 set.sequenceGroupStart == position.set->sequenceGroupStart;
+        const bool isBehind = !position.set || set.position >= position.set->position || isFreeOrder;
+        if (!isBehind) return false;
+        if (position.information == kMessageInformation && set.position <= index_.remarksPosition)
+            return false;
+        if (position.seen.contains(set.position) && set.segmentLink == 0) return false;
+        const bool isSecondChoice = set.initial && !set.repeatable && position.set && position.set->initial &&
+                                    position.set->position != set.position &&
+                                    message_.grammar.AreAlternatives(position.set->position, set.position);
+        return !isSecondChoice;
+    }
+
+    /// Some sets end what can be said about a set, a group or the message.
+    bool InformationMayFollow(const Position& position, const Shared::IndexedSet& set) const {
+        if (set.position != 0 || set.setNumber == kUnrecognisedSet) return true;
+        const bool isBehindDecl = position.information == 0 && position.set && position.set->sfi == "DECL" &&
+                                  (index_.classDefinition.class_type & kUsmtf);
+        if (isBehindDecl) return false;
+        switch (position.information) {
+        case kSetInformation:
+            return set.setNumber != kSetInformation;
+        case kGroupInformation:
+            return set.setNumber == kMessageInformation;
+        case kMessageInformation:
+            return false;
+        default:
+            return true;
+        }
+    }
+
+    void CheckMissing(const Position& position) {
+        const bool choiceMayBeMissing = !(index_.classDefinition.class_type & kVmf);
+        for (int row = position.level.first; row <= position.level.last; ++row) {
+            const Shared::IndexedSet& set = *index_.FindSet(row);
+            if (set.parentSegment != position.level.segment || set.segmentEnd || set.occurrence != 'M')
+                continue;
+            if (position.seen.contains(row) || (set.initial && choiceMayBeMissing)) continue;
+            const Shared::IndexedSet& named = set.segmentStart ? *message_.grammar.FirstSetOf(row) : set;
+            Finding finding =
+                About(set.segmentStart ? ErrorCode::MissingSegment : ErrorCode::MissingSet, position.level);
+            finding.set_name = named.sfi;
+            finding.element_name = named.name;
+            finding.missing_set = row;
+            Report(std::move(finding));
+        }
+    }
+
+    // ---- What is in a node
+
+    void CheckContent(const MtfNode& node, const Shared::IndexedSet& set, const Level& level) {
+        if (node.GetKind() == MtfNodeKind::Segment) {
+            if (!set.segmentStart) return ReportSet(ErrorCode::IllegalSegment, set, level);
+            const int last = level.last ? std::min(set.segmentLink - 1, level.last) : set.segmentLink - 1;
+            CheckLevel(node.GetFirstChild(), {set.position, std::max(set.position + 1, level.first), last});
+            return;
+        }
+        if (set.segmentStart) {
+            ReportSet(ErrorCode::SegmentExpected, set, level);
+        } else if (set.setNumber == kUnrecognisedSet) {
+            Finding finding = About(ErrorCode::UnrecognisedSet, level);
+            finding.set_name = node.GetText();
+            finding.set_number = kUnrecognisedSet;
+            Report(std::move(finding));
+        } else {
+            CheckSetContent(message_, set, node.GetFirstChild(), options_, [&](Finding finding) {
+                finding.set_name = set.sfi;
+                finding.element_name = set.name;
+                Place(finding, level);
+                Report(std::move(finding));
+            });
+        }
+        ++ordinal_;
+    }
+
+    // ---- Findings
+
+    void Place(Finding& finding, const Level& level) const {
+        if (level.segment != 0) finding.segment_name = message_.grammar.FirstSetOf(level.segment)->sfi;
+        finding.segment = level.segment;
+        finding.set_ordinal = ordinal_;
+    }
+
+    Finding About(ErrorCode code, const Level& level) const {
+        Finding finding;
+        finding.code = code;
+        Place(finding, level);
+        return finding;
+    }
+
+    void ReportSet(ErrorCode code, const Shared::IndexedSet& set, const Level& level) {
+        Finding finding = About(code, level);
+        finding.set_name = set.sfi;
+        finding.element_name = set.name;
+        Report(std::move(finding));
+    }
+
+    void Report(Finding finding) {
+        found_.push_back(std::move(finding));
+        if (!Wants(Dunex::Engine::kReportAllErrors)) throw FirstIsEnough();
+    }
+
+    const OpenMessage& message_;
+    const Shared::DefinitionIndex& index_;
+    const EmptyParts* const empty_;
+    const int options_;
+    std::vector<Finding>& found_;
+    int ordinal_ = 1;
+};
+
+}  // namespace
+
+int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, int segmentStart, int firstSet,
+                 int lastSet, std::vector<Finding>& found) try {
+    const Shared::DefinitionIndex& index = message.grammar.Index();
+    const bool isPart = firstSet != 0 || lastSet != 0;
+    const int rows = index.RowCount();
+    if (firstSet < 0 || firstSet > rows) return -13;
+    if (lastSet < 0 || lastSet > rows || (lastSet != 0 && lastSet < firstSet)) return -14;
+
+    const EmptyParts empty(index, tree);
+    TreeCheck check(message, options & Dunex::Engine::kCheckEmptyParts ? nullptr : &empty, options, found);
+    check.CheckLevel(tree, {segmentStart, std::max(1, firstSet), lastSet < 1 ? rows : lastSet});
+    if (!found.empty()) return 0;  // rules and lengths say something only about right sets
+
+    const bool withSnRules =
+        (options & Dunex::Engine::kCheckRules) && (options & Dunex::Engine::kCheckStructure);
+    const MessageRules& rules = message.catalogue.Get<MessageRules>(message.stored);
+    const Verdict verdict =
+        RuleCheck(index, rules).CheckTree(tree, {isPart, firstSet, lastSet}, withSnRules, found);
+    if (verdict.status < 0) return verdict.status;
+
+    const int mostLines = index.classDefinition.max_lines;
+    if (!isPart && mostLines > 0 && HasMoreLines(message.grammar, tree, mostLines)) {
+        found.push_back({.code = ErrorCode::TooManyLines});
+    }
+    return 0;
+} catch (const FirstIsEnough&) {
+    return 0;
+}
+
+}  // namespace Legacy

@@ -1,0 +1,158 @@
+#include <algorithm>
+#include <optional>
+
+#include "legacy/catalogue/answers/identification.h"
+#include "legacy/message/binary/application_header.h"
+#include "legacy/message/processing.h"
+#include "legacy/message/xml/detection.h"
+#include "runtime/ascii.h"
+
+namespace Legacy {
+
+namespace {
+
+constexpr int kNoMessage = 105;
+constexpr std::size_t kLongestName = 99;
+
+/// A header can begin at every byte.
+std::optional<TextRange> FindBinary(std::string_view data) {
+    std::vector<HeaderMessage> messages;
+    for (std::size_t begin = 0; begin < data.size(); ++begin) {
+        if (ReadApplicationHeader(data.substr(begin), messages) != HeaderError::None) continue;
+        const std::string_view body = messages.front().body;
+        const std::size_t start =
+            body.data() ? static_cast<std::size_t>(body.data() - data.data()) : data.size();
+        return TextRange{start, start + body.size()};
+    }
+    return std::nullopt;
+}
+
+/// Finds the sets of a catalogue in a longer text. One pass over the lines tells which of them can begin a
+/// set.
+class TextSearch {
+public:
+    TextSearch(const Model::Catalogue& catalogue, std::string_view text)
+        : catalogue_(catalogue), text_(text) {}
+
+    /// From the first set of the catalogue to the end of the last one, with the sets that touch them.
+    std::optional<TextRange> Find() {
+        const Model::Class* last = nullptr;
+        std::size_t begin = 0, lastSet = 0;
+        for (std::size_t line = 0; line < text_.size(); line = NextLine(line)) {
+            const Model::Class* const messageClass = ClassOfSetAt(line);
+            if (!messageClass) continue;
+            if (!last) begin = line;
+            lastSet = line;
+            last = messageClass;
+        }
+        if (!last) return std::nullopt;
+        std::size_t end = SetEnd(lastSet, *last);
+        if (end == std::string_view::npos) return std::nullopt;
+        while (end < text_.size() && IsSetLine(end, *last, true)) end = SetEnd(end, *last);
+        return TextRange{FirstOfRun(begin, *last), end};
+    }
+
+private:
+    std::size_t NextLine(std::size_t line) const {
+        const std::size_t feed = text_.find('\n', line);
+        return feed == std::string_view::npos ? text_.size() : feed + 1;
+    }
+
+    /// The text up to a field marker or the end of the line.
+    std::string_view NameAt(std::size_t line, char fieldMarker) const {
+        const std::string_view rest = text_.substr(line, kLongestName + 1);
+        return rest.substr(0, rest.find_first_of(std::string{fieldMarker, '\r', '\n', '\0'}));
+    }
+
+    const Model::Class* ClassOfSetAt(std::size_t line) {
+        for (const auto& [name, classes] : catalogue_.classes.byId) {
+            const Model::Class& messageClass = *classes.front();
+            const std::string_view word = NameAt(line, messageClass.fieldMarker);
+            if (word.empty() || word.size() > kLongestName || !IsSetLine(line, messageClass, false)) continue;
+            const Model::Set* const set = catalogue_.sets.Find(word, messageClass.name);
+            if (set) return &messageClass;
+        }
+        return nullptr;
+    }
+
+    /// Without end-of-set marker a name alone is a set, too, but not for a `strict` look.
+    bool IsSetLine(std::size_t line, const Model::Class& messageClass, bool strict) const {
+        const std::string_view name = NameAt(line, messageClass.fieldMarker);
+        if (name.empty() || name.size() > kLongestName || name.find(' ') != std::string_view::npos)
+            return false;
+        const std::string_view endOfSet = messageClass.endOfSetMarker;
+        std::string_view rest = text_.substr(line + name.size());
+        const bool endsLine = rest.empty() || rest.front() != messageClass.fieldMarker;
+        while (!rest.empty() && (rest.front() == '\r' || rest.front() == '\n')) rest.remove_prefix(1);
+        if (rest.starts_with(messageClass.fieldMarker)) {
+            return endOfSet.empty() || text_.find(endOfSet, line) != std::string_view::npos;
+        }
+        return !strict && endsLine && endOfSet.empty();
+    }
+
+    /// Behind the set and its line end.
+    std::size_t SetEnd(std::size_t set, const Model::Class& messageClass) const {
+        const std::string_view endOfSet = messageClass.endOfSetMarker;
+        std::size_t end =
+            endOfSet.empty() ? std::min(text_.find('\n', set), text_.size()) : text_.find(endOfSet, set);
+        if (end == std::string_view::npos) return end;
+        end += endOfSet.size();
+        if (text_.substr(end).starts_with('\r')) ++end;
+        return end < text_.size() && text_[end] == '\n' ? end + 1 : end;
+    }
+
+    /// Where the unbroken run of sets begins that ends at `begin`.
+    std::size_t FirstOfRun(std::size_t begin, const Model::Class& messageClass) const {
+        std::optional<std::size_t> run;
+        for (std::size_t at = 0; at < begin;) {
+            const std::size_t end =
+                IsSetLine(at, messageClass, true) ? SetEnd(at, messageClass) : std::string_view::npos;
+            if (end == std::string_view::npos || end > begin) {
+                run.reset();
+                at = NextLine(at);
+                continue;
+            }
+            if (!run) run = at;
+            at = end;
+        }
+        return run.value_or(begin);
+    }
+
+    const Model::Catalogue& catalogue_;
+    std::string_view text_;
+};
+
+std::optional<TextRange> FindText(std::string_view text, const Dunex::Engine::MsgId* message) {
+    std::optional<TextRange> range;
+    if (!message || message->mtfId.empty()) return range;
+    for (const auto& catalogue : AvailableCatalogues()) {
+        if (!catalogue->Root().messages.Find(message->mtfId, "")) continue;
+        const std::optional<TextRange> found = TextSearch(catalogue->Root(), text).Find();
+        if (!found) continue;
+        if (!range) range = found;
+        range = TextRange{std::max(range->begin, found->begin), std::max(range->end, found->end)};
+    }
+    return range;
+}
+
+void Split(std::string_view text, const TextRange& range, ExtractedParts& parts) {
+    parts.before = text.substr(0, range.begin);
+    parts.content = text.substr(range.begin, range.end - range.begin);
+    parts.after = text.substr(range.end);
+}
+
+}  // namespace
+
+int ExtractMessage(std::string_view text, const Dunex::Engine::MsgId* message, bool binary,
+                   ExtractedParts& parts) {
+    if (!binary) {
+        while (!text.empty() && Ascii::IsSpace(text.back())) text.remove_suffix(1);
+    }
+    std::optional<TextRange> range = binary ? FindBinary(text) : FindText(text, message);
+    if (!range && !binary) range = FindXmlDocument(text);
+    if (!range) return kNoMessage;
+    Split(text, *range, parts);
+    return 0;
+}
+
+}  // namespace Legacy

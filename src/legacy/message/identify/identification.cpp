@@ -1,0 +1,125 @@
+#include <algorithm>
+#include <deque>
+#include <map>
+
+#include "legacy/message/binary/application_header.h"
+#include "legacy/message/identify/identifying_set.h"
+#include "legacy/message/processing.h"
+#include "legacy/message/xml/detection.h"
+
+namespace Legacy {
+
+using Dunex::Engine::MsgId;
+
+namespace {
+
+constexpr int kNotIdentified = 20005, kSeveralFit = 20006;
+
+using Catalogues = std::vector<std::shared_ptr<const Catalogue>>;
+using Candidates = std::vector<MsgId>;
+
+bool IsCurrent(const Catalogue& catalogue, const Model::Message& message) {
+    return Model::IsValidNow(catalogue.SettingsOf(message));
+}
+
+MsgId IdOf(const Catalogue& catalogue, std::string_view className, std::string_view id) {
+    return {std::string(catalogue.Root().id), std::string(className), std::string(id)};
+}
+
+void FindXml(const Catalogues& catalogues, std::string_view text, Candidates& candidates) {
+    const std::optional<XmlIdentity> identity = IdentifyXml(text);
+    if (!identity) return;
+    for (const auto& catalogue : catalogues) {
+        if (!identity->catalogueId.empty() && catalogue->Root().id != identity->catalogueId) continue;
+        const MessageIds& ids = catalogue->Get<MessageIds>(catalogue->Root());
+        const MessageIds::Messages& messages = identity->messageId.empty()
+                                                   ? ids.WithXmlName(identity->rootName)
+                                                   : ids.WithId(identity->messageId);
+        for (const Model::Message* const message : messages) {
+            if (IsCurrent(*catalogue, *message))
+                candidates.push_back(IdOf(*catalogue, message->className, message->id));
+        }
+    }
+}
+
+void FindText(const Catalogues& catalogues, std::string_view text, Candidates& candidates) {
+    std::deque<NotedSets> noted;  // for each kind of markers
+    const auto notedFor = [&](const Model::Class& messageClass) -> const NotedSets& {
+        const auto known = std::ranges::find_if(
+            noted, [&](const NotedSets& sets) { return sets.HasMarkersOf(messageClass); });
+        return known == noted.end() ? noted.emplace_back(text, messageClass) : *known;
+    };
+    for (const auto& catalogue : catalogues) {
+        for (const ClassIndex::Entry& entry : catalogue->Get<ClassIndex>(catalogue->Root()).Classes()) {
+            if (entry.binary) continue;
+            const std::optional<std::string> id =
+                FindMessageId(*catalogue, entry, notedFor(*entry.messageClass));
+            if (!id) continue;
+            // Several classes can have messages with this id. Each of them becomes a candidate once.
+            MsgId candidate = IdOf(*catalogue, entry.messageClass->name, *id);
+            for (const Model::Message* const message :
+                 catalogue->Get<MessageIds>(catalogue->Root()).WithId(*id)) {
+                const MsgId next = IdOf(*catalogue, message->className, message->id);
+                const bool isListed = std::ranges::any_of(candidates, [&](const MsgId& known) {
+                    return known.zoroId == next.zoroId && known.className == next.className &&
+                           known.mtfId == next.mtfId;
+                });
+                if (isListed || !IsCurrent(*catalogue, *message)) continue;
+                candidate = next;
+                break;
+            }
+            candidates.push_back(std::move(candidate));
+        }
+    }
+}
+
+/// The class of messages that have this version of the standard in their header.
+std::string_view ClassOfVersion(int version) {
+    switch (version) {
+    case 6:
+        return "VMF_R5";
+    case 7:
+        return "VMF-6017B";
+    case 8:
+        return "VMF6017C";
+    default:
+        return {};
+    }
+}
+
+void FindBinary(const Catalogues& catalogues, std::string_view data, Candidates& candidates) {
+    std::vector<HeaderMessage> messages;
+    if (ReadApplicationHeader(data, messages) != HeaderError::None) return;
+    const HeaderMessage& first = messages.front();
+    const std::string_view className = ClassOfVersion(first.standardVersion.value_or(0));
+    if (className.empty() || !first.functionalArea || !first.messageNumber) return;
+    std::string id =
+        "K" + std::string(*first.functionalArea < 10 ? "0" : "") + std::to_string(*first.functionalArea);
+    id += '.' + std::to_string(*first.messageNumber);
+    for (const auto& catalogue : catalogues) {
+        const auto& classes = catalogue->Get<ClassIndex>(catalogue->Root()).Classes();
+        const bool hasClass = std::ranges::any_of(classes, [&](const ClassIndex::Entry& entry) {
+            return entry.binary && entry.messageClass->name == className;
+        });
+        if (!hasClass) continue;
+        for (const Model::Message* const message : catalogue->Get<MessageIds>(catalogue->Root()).WithId(id)) {
+            if (!IsCurrent(*catalogue, *message)) continue;
+            candidates.push_back(IdOf(*catalogue, message->className, message->id));
+            return;
+        }
+    }
+}
+
+}  // namespace
+
+int IdentifyMessage(std::string_view text, Candidates& candidates) {
+    const Catalogues catalogues = AvailableCatalogues();
+    candidates.clear();
+    if (IsXml(text)) FindXml(catalogues, text, candidates);
+    if (candidates.empty()) FindText(catalogues, text, candidates);
+    if (candidates.empty()) FindBinary(catalogues, text, candidates);
+    if (candidates.empty()) return kNotIdentified;
+    return candidates.size() == 1 ? 0 : kSeveralFit;
+}
+
+}  // namespace Legacy

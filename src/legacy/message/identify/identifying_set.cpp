@@ -1,0 +1,119 @@
+#include "legacy/message/identify/identifying_set.h"
+
+#include <algorithm>
+#include <deque>
+
+#include "api/plain/error_codes.h"
+#include "legacy/catalogue/answers/message_view.h"
+#include "legacy/message/text/field_placement.h"
+#include "runtime/mtf_tokenizer.h"
+#include "shared/message_xml/names.h"
+
+namespace Legacy {
+
+namespace {
+
+using TokenKind = MtfTokenizer::TokenKind;
+
+bool IsCurrent(const Catalogue& catalogue, const Model::Message& message) {
+    return Model::IsValidNow(catalogue.SettingsOf(message));
+}
+
+bool IsMessageId(const Catalogue& catalogue, std::string_view text) {
+    return std::ranges::any_of(catalogue.Get<MessageIds>(catalogue.Root()).WithId(text),
+                               [&](const Model::Message* message) { return IsCurrent(catalogue, *message); });
+}
+
+/// Some fields hold several values, of which one may be the id.
+bool HasCutFields(const SetGrammar& set) {
+    return std::ranges::any_of(set.Definition().alternatives,
+                               [](const auto& field) { return field.kind == 'C' || field.kind == 'T'; });
+}
+
+std::vector<ParsedField> FieldsOf(const NotedSets::Set& set, char descriptorMarker) {
+    std::vector<ParsedField> fields;
+    for (const std::string_view text : set.fields) {
+        ParsedField& field = fields.emplace_back();
+        field.value = text;
+        const std::size_t marker = descriptorMarker ? text.find(descriptorMarker) : std::string_view::npos;
+        if (marker == std::string_view::npos) continue;
+        field.descriptor = text.substr(0, marker);
+        field.value = text.substr(marker + 1);
+    }
+    return fields;
+}
+
+/// The first value, or part of one, that is the id of a message.
+std::optional<std::string> FindIdInSet(const Catalogue& catalogue, const Model::Class& messageClass,
+                                       const NotedSets::Set& noted, const SetGrammar& set) {
+    std::vector<ParsedField> fields = FieldsOf(noted, messageClass.descriptorMarker);
+    const bool hasId =
+        std::ranges::any_of(fields, [&](const auto& field) { return IsMessageId(catalogue, field.value); });
+    if (!hasId && !HasCutFields(set)) return std::nullopt;
+
+    std::deque<std::string> joined;
+    std::vector<Finding> found;
+    PlaceFields({catalogue, messageClass}, set, fields, 0, joined, found);
+    for (const ParsedField& field : fields) {
+        if (field.components.empty() && IsMessageId(catalogue, field.value)) return std::string(field.value);
+        for (const std::string_view part : field.components) {
+            if (IsMessageId(catalogue, part)) return std::string(part);
+        }
+    }
+    return std::nullopt;
+}
+
+}  // namespace
+
+MessageIds::MessageIds(const Catalogue&, const Model::Catalogue& root) {
+    for (const auto& message : root.messages.all) {
+        byId_[message->id].push_back(message.get());
+        byXmlName_[Shared::MakeXmlName(message->name)].push_back(message.get());
+    }
+}
+
+std::string NotedSets::MarkersOf(const Model::Class& messageClass) {
+    std::string markers{messageClass.fieldMarker, '\n'};
+    return markers.append(messageClass.endOfSetMarker).append("\n").append(messageClass.setContinuation);
+}
+
+NotedSets::NotedSets(std::string_view text, const Model::Class& messageClass)
+    : markers_(MarkersOf(messageClass)) {
+    MtfTokenizer tokens(text, std::string(1, messageClass.fieldMarker),
+                        std::string(messageClass.endOfSetMarker), std::string(messageClass.setContinuation));
+    bool isAtLineStart = true;
+    while (tokens.Next()) {
+        if (tokens.Kind() == TokenKind::LineEnd) {
+            isAtLineStart = true;
+            continue;
+        }
+        if (tokens.Kind() != TokenKind::Text) return;
+        if (!isAtLineStart) continue;
+        isAtLineStart = false;
+        Set set{tokens.TokenText(), {}};
+        do {
+            if (!tokens.Next() || tokens.Kind() == TokenKind::End) return;
+            if (tokens.Kind() == TokenKind::Text) set.fields.push_back(tokens.TokenText());
+        } while (tokens.Kind() != TokenKind::EndOfSet);
+        sets_.push_back(std::move(set));
+    }
+}
+
+std::optional<std::string> FindMessageId(const Catalogue& catalogue, const ClassIndex::Entry& messageClass,
+                                         const NotedSets& noted) {
+    const std::vector<std::string_view>& common = messageClass.commonSets;
+    for (const NotedSets::Set& set : noted.Sets()) {
+        const bool isIdentifying =
+            common.empty() ? set.name == "MSGID" : std::ranges::binary_search(common, set.name);
+        if (!isIdentifying) continue;
+        const Model::Set* const stored =
+            catalogue.Root().sets.Find(set.name, messageClass.messageClass->name);
+        if (!stored || !FindSetDefinition(catalogue, *stored)) continue;
+        if (set.fields.empty()) return std::nullopt;
+        const SetGrammar& grammar = catalogue.Get<SetGrammar>(*stored);
+        if (auto id = FindIdInSet(catalogue, *messageClass.messageClass, set, grammar)) return id;
+    }
+    return std::nullopt;
+}
+
+}  // namespace Legacy

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "legacy/catalogue/answers/identification.h"
+
+namespace Legacy {
+
+/// The messages of a catalogue by their ids and by their names in XML:
+/// catalogue.Get<MessageIds>(catalogue.Root()).
+class MessageIds {
+public:
+    MessageIds(const Catalogue& catalogue, const Model::Catalogue& root);
+
+    using Messages = std::vector<const Model::Message*>;  ///< in the order of the catalogue
+    const Messages& WithId(std::string_view id) const { return Find(byId_, id); }
+    const Messages& WithXmlName(const std::string& name) const { return Find(byXmlName_, name); }
+
+private:
+    template <class Map> static const Messages& Find(const Map& messages, const typename Map::key_type& key) {
+        static const auto& none = *new Messages;
+        const auto found = messages.find(key);
+        return found == messages.end() ? none : found->second;
+    }
+
+    std::unordered_map<std::string_view, Messages> byId_;
+    std::unordered_map<std::string, Messages> byXmlName_;
+};
+
+/// The sets at the beginnings of the lines of a text, as the markers of a class show them. One serves all
+/// classes with the same markers.
+class NotedSets {
+public:
+    struct Set {
+        std::string_view name;
+        std::vector<std::string_view> fields;
+    };
+
+    NotedSets(std::string_view text, const Model::Class& messageClass);
+
+    /// Up to the first place that is no sound text of such a class.
+    const std::vector<Set>& Sets() const { return sets_; }
+    bool HasMarkersOf(const Model::Class& messageClass) const { return MarkersOf(messageClass) == markers_; }
+
+private:
+    static std::string MarkersOf(const Model::Class& messageClass);
+
+    std::string markers_;
+    std::vector<Set> sets_;
+};
+
+/// The id of the message that one of the identifying sets of a class names, if it is one of the catalogue.
+std::optional<std::string> FindMessageId(const Catalogue& catalogue, const ClassIndex::Entry& messageClass,
+                                         const NotedSets& noted);
+
+}  // namespace Legacy

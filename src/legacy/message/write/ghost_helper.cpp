@@ -1,0 +1,220 @@
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "api/plain/ownership.h"
+#include "legacy/catalogue/model/catalogue.h"
+#include "legacy/message/processing.h"
+#include "runtime/ascii.h"
+
+namespace Legacy {
+
+using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
+
+namespace {
+
+struct Rows {
+    int first = 0, last = 0;
+    bool IsEmpty() const { return first > last; }
+};
+
+/// Finds what could be inserted, level by level. A place of a level lies in front of its first node or behind
+/// one of its nodes; what fits there are the rows between those of the neighbours.
+class GhostFinder {
+public:
+    GhostFinder(const MessageGrammar& message, bool firstRowsExclude)
+        : message_(message), index_(message.Index()), firstRowsExclude_(firstRowsExclude) {}
+
+    GHOST_ITEM_T* FindLevel(const MtfNode* first, Rows level) const {
+        ListBuilder<GHOST_ITEM_T> items;
+        const std::vector<Node> nodes = NodesOf(first);
+        for (int place = 0; place <= static_cast<int>(nodes.size()); ++place) {
+            const Node* const before = place > 0 ? &nodes[static_cast<std::size_t>(place) - 1] : nullptr;
+            const Node* const behind =
+                place < static_cast<int>(nodes.size()) ? &nodes[static_cast<std::size_t>(place)] : nullptr;
+            AddItems(items, place, nodes, before, behind, level);
+        }
+        return items.Take();
+    }
+
+private:
+    /// A node with its row. Information on a set has that of its set, information on the message the remarks
+    /// position.
+    struct Node {
+        const MtfNode* node;
+        int row;
+        bool isInformation;  ///< on the set in front of it
+    };
+
+    using Items = ListBuilder<GHOST_ITEM_T>;
+
+    std::vector<Node> NodesOf(const MtfNode* node) const {
+        std::vector<Node> nodes;
+        int row = 0;
+        for (; node && (node->GetKind() == MtfNodeKind::Set || node->GetKind() == MtfNodeKind::Segment);
+             node = node->next) {
+            const int production = node->GetProd();
+            const bool isInformation = production >= kUnrecognisedSet && production < kMessageInformation;
+            if (production == kMessageInformation)
+                row = index_.remarksPosition ? index_.remarksPosition : index_.RowCount();
+            else if (!isInformation)
+                row = production;
+            nodes.push_back({node, row, isInformation});
+        }
+        return nodes;
+    }
+
+    /// Null for information on the message.
+    const Shared::IndexedSet* RowOf(const Node& node) const {
+        return node.node->GetProd() == kMessageInformation ? nullptr : index_.FindSet(node.row);
+    }
+
+    int GroupOf(const Node* node) const {
+        const Shared::IndexedSet* const row = node ? RowOf(*node) : nullptr;
+        return row ? row->sequenceGroupStart : 0;
+    }
+
+    void AddItems(Items& items, int place, const std::vector<Node>& nodes, const Node* before,
+                  const Node* behind, Rows level) const {
+        const int groupBefore = GroupOf(before);
+        const int groupBehind = GroupOf(behind);
+        GHOST_ITEM_T* children = ChildrenOf(before);
+        Rows rows{FirstRow(before, behind, level), LastRow(before, behind, level)};
+
+        if (groupBefore != 0) {
+            if (children) Add(items, place, {0, -1}, children);
+            AddFreeMembers(items, place, nodes, groupBefore);
+            if (groupBefore == groupBehind) return;
+            rows.first = std::max(rows.first, EndOfGroup(groupBefore));
+            children = nullptr;
+        } else if (const Shared::IndexedSet* const single = SingleSegment(before, level)) {
+            // Such a segment has items of its own: for its children, or at the beginning of its level for
+            // itself.
+            if (children)
+                Add(items, place, {before->row, 0}, children);
+            else if (!before)
+                Add(items, place, {single->position, single->segmentLink}, nullptr);
+            rows.first = std::max(rows.first, single->segmentLink + 1);
+            children = nullptr;
+        }
+        if (groupBehind != 0) rows.last = std::min(rows.last, groupBehind - 1);
+        Add(items, place, rows, children);
+        if (groupBehind != 0) AddFreeMembers(items, place, nodes, groupBehind);
+    }
+
+    /// The segment that `before` is, or with which the level begins, when it may not be repeated.
+    const Shared::IndexedSet* SingleSegment(const Node* before, Rows level) const {
+        const Shared::IndexedSet* const row = before ? RowOf(*before) : index_.FindSet(level.first);
+        return row && row->segmentStart && !row->repeatable ? row : nullptr;
+    }
+
+    GHOST_ITEM_T* ChildrenOf(const Node* node) const {
+        const Shared::IndexedSet* const row = node ? RowOf(*node) : nullptr;
+        if (!row || !row->segmentStart || node->node->GetKind() != MtfNodeKind::Segment) return nullptr;
+        return FindLevel(node->node->GetFirstChild(), {row->position + 1, row->segmentLink - 1});
+    }
+
+    int FirstRow(const Node* before, const Node* behind, Rows level) const {
+        int first = level.first;
+        if (before) {
+            const Shared::IndexedSet* const row = RowOf(*before);
+            if (row && row->repeatable) return row->position;
+            first = (row && row->segmentStart ? row->segmentLink : before->row) + 1;
+        }
+        while (first <= level.last && IsAlternativeOf(before, first)) ++first;
+        while (first <= level.last && IsAlternativeOf(behind, first)) ++first;
+        return first;
+    }
+
+    int LastRow(const Node* before, const Node* behind, Rows level) const {
+        if (!behind) return level.last;
+        if (behind->isInformation) return 0;
+        const Shared::IndexedSet* const row = RowOf(*behind);
+        if (!row) return behind->row;
+        if (row->repeatable && !row->segmentStart) return row->position;
+        if (row->repeatable && before) return row->segmentLink;
+        int last = row->position - 1;
+        while (last >= level.first && IsAlternativeOf(behind, last)) --last;
+        return last;
+    }
+
+    bool IsAlternativeOf(const Node* node, int row) const {
+        const Shared::IndexedSet* const own = node ? RowOf(*node) : nullptr;
+        return own && own->position != row && message_.AreAlternatives(own->position, row);
+    }
+
+    // ---- Sets in any order
+
+    int EndOfGroup(int group) const {
+        int row = group;
+        while (row <= index_.RowCount() && index_.FindSet(row)->sequenceGroupStart == group) {
+            const Shared::IndexedSet& member = *index_.FindSet(row);
+            row = (member.segmentStart ? member.segmentLink : row) + 1;
+        }
+        return row;
+    }
+
+    /// Offers the members that the level lacks or that may be repeated.
+    void AddFreeMembers(Items& items, int place, const std::vector<Node>& nodes, int group) const {
+        const int end = EndOfGroup(group);
+        Rows run{group, group - 1};
+        for (int row = group; row <= end; ++row) {
+            const bool isTaken =
+                row < end && std::ranges::any_of(nodes, [&](const Node& node) {
+                    const Shared::IndexedSet* const own = RowOf(node);
+                    return own && own->position == row && !own->segmentStart && !own->repeatable;
+                });
+            if (row < end && !isTaken) {
+                run.last = row;
+                continue;
+            }
+            Add(items, place, run, nullptr);
+            run = {row + 1, row};
+        }
+    }
+
+    void Add(Items& items, int place, Rows rows, GHOST_ITEM_T* children) const {
+        if (firstRowsExclude_) {
+            if (rows.first == 2) rows.first = 3;
+            if (rows.first == 1 && rows.last == 1) rows.last = 0;
+        }
+        if (rows.IsEmpty() && !children) return;
+        GHOST_ITEM_T& item = items.Append();
+        item.position = place;
+        item.first = rows.first;
+        item.last = rows.last;
+        item.children = children;
+    }
+
+    const MessageGrammar& message_;
+    const Shared::DefinitionIndex& index_;
+    const bool firstRowsExclude_;
+};
+
+/// The number behind the next "#US" of a line, which is cut off up to there; 0 for none.
+int NextSetNumber(std::string_view& line) {
+    const std::size_t found = line.find("#US");
+    line = found == std::string_view::npos ? std::string_view() : line.substr(found + 3);
+    const auto digit = std::ranges::find_if(line, Ascii::IsDigit);
+    return digit == line.end() ? 0 : *digit - '0';
+}
+
+}  // namespace
+
+bool FirstRowsExclude(const Model::Class& messageClass, const Model::Message& message) {
+    const std::string_view rules = messageClass.rules.empty() ? message.rules : messageClass.rules;
+    if (!rules.empty()) return rules.starts_with("(1) P ([2] @)") || rules.starts_with("(2) P ([1] @)");
+    const std::string_view conditions =
+        messageClass.acnConditions.empty() ? message.acnConditions : messageClass.acnConditions;
+    std::string_view line = conditions.substr(0, conditions.find('\n'));
+    const int one = NextSetNumber(line);
+    const int other = NextSetNumber(line);
+    return (one == 1 && other == 2) || (one == 2 && other == 1);
+}
+
+GHOST_ITEM_T* ListGhosts(const MessageGrammar& message, const MtfNode* tree, bool firstRowsExclude) {
+    return GhostFinder(message, firstRowsExclude).FindLevel(tree, {1, message.Index().RowCount()});
+}
+
+}  // namespace Legacy

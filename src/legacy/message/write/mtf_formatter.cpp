@@ -1,0 +1,289 @@
+#include <algorithm>
+#include <optional>
+
+#include "legacy/message/processing.h"
+#include "runtime/ascii.h"
+#include "runtime/characters.h"
+
+namespace Legacy {
+
+using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
+
+namespace {
+
+constexpr int kValueMissing = 20004;
+
+std::size_t Length(std::string_view text) {
+    return CountCharacters(text);
+}
+
+bool IsRequired(char occurrence) {
+    return occurrence == 'M' || occurrence == 'R';
+}
+
+/// The text as it grows, line by line. Columns count characters.
+class LineWriter {
+public:
+    explicit LineWriter(const CLASS_DEFINITION_T& messageClass)
+        : class_(messageClass),
+          longest_(static_cast<std::size_t>(std::max(0, messageClass.max_line_length))) {}
+
+    void BreakLine() {
+        text_ += '\n';
+        column_ = 0;
+    }
+
+    /// Writes a text in one piece, on a new line when it does not fit any more.
+    void Write(std::string_view text) {
+        if (column_ + Length(text) > longest_) BreakLine();
+        Append(text);
+    }
+
+    void Append(std::string_view text) {
+        text_ += text;
+        column_ += Length(text);
+    }
+
+    /// Writes a field with its marker. Without a value it says that there are no data. `width` is that of its
+    /// column, negative when the value stands on the right, 0 outside of tables; `reserve` must fit behind
+    /// it.
+    void WriteField(std::string_view descriptor, std::optional<std::string_view> value, int width,
+                    std::size_t reserve) {
+        const std::string_view noData(&class_.no_data_marker, class_.no_data_marker != 0);
+        std::string content;
+        if (!descriptor.empty()) content.append(descriptor) += class_.descriptor_marker;
+        content += value.value_or(noData);
+        const std::size_t length = Length(content);
+        const auto column = static_cast<std::size_t>(std::abs(width));
+        const std::size_t slot = (width == 0 ? length : column) + 1;
+        if (column_ + slot + reserve > longest_) BreakBeforeField();
+
+        text_ += class_.field_marker;
+        if (width < 0 && column > length) text_.append(column - length, ' ');
+        text_ += content;
+        if (width > 0 && column > length) {
+            MarkEnd(column_ + 1 + length);
+            text_.append(column - length, ' ');
+        }
+        column_ += slot;
+    }
+
+    /// Writes free text, with line breaks at blanks where a line would become too long.
+    void WriteFreeText(std::optional<std::string_view> text, bool withMarker) {
+        if (withMarker)
+            text_ += class_.field_marker;
+        else
+            BreakLine();
+        ++column_;
+        const std::string_view noData(&class_.no_data_marker, class_.no_data_marker != 0);
+        std::string_view rest = text.value_or(noData);
+        const std::size_t firstLine = Length(rest.substr(0, rest.find('\n')));
+        if (column_ + firstLine > longest_) BreakLine();
+
+        std::size_t blank = std::string::npos;  // the last one of this line
+        for (; !rest.empty(); rest.remove_prefix(1)) {
+            const char c = rest.front();
+            if (c == '\n') {
+                BreakLine();
+                blank = std::string::npos;
+                continue;
+            }
+            if (BeginsCharacter(c)) {
+                if (column_ >= longest_ && c != ' ' && blank != std::string::npos) {
+                    text_[blank] = '\n';
+                    column_ = Length(std::string_view(text_).substr(blank + 1));
+                    blank = std::string::npos;
+                } else if (column_ >= longest_) {
+                    BreakLine();
+                    blank = std::string::npos;
+                    if (c == ' ') continue;
+                }
+                ++column_;
+            }
+            if (c == ' ') blank = text_.size();
+            text_ += c;
+        }
+    }
+
+    /// What follows is dropped when nothing comes behind it: empty fields, and blanks that fill a column.
+    /// True when there was no such place yet.
+    bool MarkEnd() { return MarkEnd(column_); }
+    void ForgetEnd() { end_.reset(); }
+    void CutAtEnd() {
+        if (!end_) return;
+        text_.resize(end_->size);
+        column_ = end_->column;
+        end_.reset();
+    }
+
+    std::string Take() { return std::move(text_); }
+
+private:
+    struct End {
+        std::size_t size, column;
+    };
+
+    bool MarkEnd(std::size_t column) {
+        if (end_) return false;
+        end_ = End{text_.size(), column};
+        return true;
+    }
+
+    /// The markers of empty fields go to the new line with the field behind them.
+    void BreakBeforeField() {
+        std::size_t begin = text_.size();
+        while (begin > 0 && text_[begin - 1] == class_.field_marker) --begin;
+        text_.insert(begin, '\n' + std::string(class_.set_continuation));
+        column_ = Length(class_.set_continuation);
+    }
+
+    const CLASS_DEFINITION_T& class_;
+    const std::size_t longest_;
+    std::string text_;
+    std::size_t column_ = 0;
+    std::optional<End> end_;
+};
+
+/// The widths of the columns of a table, one after the other.
+class ColumnWidths {
+public:
+    explicit ColumnWidths(const Shared::SetDefinition& set)
+        : rest_(set.type == 'C' ? set.columnHeader : std::string_view()) {}
+
+    /// 0 behind the last one.
+    int Next() {
+        if (rest_.empty()) return 0;
+        const std::string_view head = rest_.substr(1, rest_.find(rest_.front(), 1) - 1);
+        rest_.remove_prefix(1 + head.size());
+        return static_cast<int>(Length(head));
+    }
+
+private:
+    std::string_view rest_;
+};
+
+class MessageWriter {
+public:
+    MessageWriter(const MessageGrammar& message, bool complete)
+        : index_(message.Index()), endOfSet_(index_.classDefinition.end_of_set_marker), complete_(complete),
+          lines_(index_.classDefinition) {}
+
+    void WriteLevel(const MtfNode* node) {
+        for (; node; node = node->next) {
+            if (node->GetKind() == MtfNodeKind::Segment) {
+                WriteLevel(node->GetFirstChild());
+                continue;
+            }
+            const Shared::IndexedSet* const set = index_.FindSet(node->GetProd());
+            if (!set) continue;
+            WriteSet(*node, *set);
+            lines_.CutAtEnd();
+            lines_.Write(endOfSet_);
+            lines_.BreakLine();
+        }
+    }
+
+    bool IsValueMissing() const { return isValueMissing_; }
+    std::string Take() { return lines_.Take(); }
+
+private:
+    void WriteSet(const MtfNode& node, const Shared::IndexedSet& set) {
+        const std::string line = set.setNumber == kUnrecognisedSet ? node.GetText() : std::string();
+        if (line.empty())
+            lines_.Write(set.sfi);
+        else
+            lines_.Write(Ascii::IsDigit(line.front()) ? line + '\n' : line);
+        if (!set.definition || node.GetKind() != MtfNodeKind::Set) return;
+        if (set.definition->type == 'C') BeginTable(*set.definition);
+        WriteFields(*set.definition, node.GetFirstChild(), Length(endOfSet_));
+    }
+
+    void BeginTable(const Shared::SetDefinition& set) {
+        std::string_view header = set.columnHeader;
+        while (!header.empty() && Ascii::IsSpace(header.back())) header.remove_suffix(1);
+        lines_.BreakLine();
+        lines_.Append(index_.classDefinition.set_continuation);
+        lines_.Append(header);
+        lines_.BreakLine();
+        lines_.Append(index_.classDefinition.set_continuation);
+    }
+
+    /// Writes the fields of a set or group. `reserve` must fit behind the last one.
+    void WriteFields(const Shared::SetDefinition& set, const MtfNode* node, std::size_t reserve) {
+        ColumnWidths widths(set);
+        bool hasGap = false;
+        for (; node; node = node->next) {
+            const bool isLast = !node->next;
+            if (node->GetKind() == MtfNodeKind::FieldGroup) {
+                WriteFields(set, node->GetFirstChild(), isLast ? reserve : 0);
+                if (set.type == 'C' && !isLast) {
+                    lines_.CutAtEnd();
+                    lines_.BreakLine();
+                }
+                continue;
+            }
+            const auto number = static_cast<std::size_t>(node->GetApos());
+            if (number < 1 || number > set.alternatives.size()) continue;
+            const Shared::FieldAlternative& field = set.alternatives[number - 1];
+            if (hasGap && IsRequired(field.occurrence)) isValueMissing_ = true;
+            const int width = widths.Next() * (field.justification == 'R' ? -1 : 1);
+            const std::string value = GetMtfNodeValue(node);
+            if (value.empty()) {
+                if (field.occurrence == 'S') continue;
+                hasGap |= NoteEmptyField(field);
+            } else {
+                lines_.ForgetEnd();
+            }
+            WriteField(field, value, width, isLast && set.type != 'C' ? reserve : 0);
+        }
+    }
+
+    /// True when the field leaves a gap in front of those behind it.
+    bool NoteEmptyField(const Shared::FieldAlternative& field) {
+        if (!IsRequired(field.occurrence)) return lines_.MarkEnd();
+        if (complete_) {
+            lines_.MarkEnd();
+        } else {
+            isValueMissing_ = true;
+            lines_.ForgetEnd();
+        }
+        return false;
+    }
+
+    void WriteField(const Shared::FieldAlternative& field, const std::string& value, int width,
+                    std::size_t reserve) {
+        const auto written = value.empty() ? std::nullopt : std::optional<std::string_view>(value);
+        if (field.kind == 'F' || field.kind == 'f' || field.kind == 'B') {
+            lines_.WriteFreeText(written, field.kind != 'B');
+            return;
+        }
+        const char noData = index_.classDefinition.no_data_marker;
+        const bool isNoData = value.empty() || (noData && value == std::string_view(&noData, 1));
+        lines_.WriteField(isNoData ? std::string_view() : field.descriptor, written, width, reserve);
+    }
+
+    const Shared::DefinitionIndex& index_;
+    const std::string_view endOfSet_;
+    const bool complete_;
+    bool isValueMissing_ = false;
+    LineWriter lines_;
+};
+
+}  // namespace
+
+int FormatText(const MessageGrammar& message, const MtfNode* tree, bool complete, std::string& text) {
+    MessageWriter writer(message, complete);
+    writer.WriteLevel(tree);
+    text = writer.Take();
+    if (text.ends_with('\n')) text.pop_back();
+    return writer.IsValueMissing() ? kValueMissing : 0;
+}
+
+bool HasMoreLines(const MessageGrammar& message, const MtfNode* tree, int lines) {
+    MessageWriter writer(message, false);
+    writer.WriteLevel(tree);
+    return std::ranges::count(writer.Take(), '\n') > lines;
+}
+
+}  // namespace Legacy

@@ -1,0 +1,430 @@
+#include "shared/message_xml/reader.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "api/tree/growing_tree.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+#include "runtime/xml_reader.h"
+
+// One function for each kind of element. Each begins at the start of its element and leaves the reader behind
+// the end. An element without a place in the message ends the reading with an exception.
+
+namespace Shared {
+
+using Dunex::Engine::GrowingTree;
+using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
+using Level = GrowingTree::Level;
+
+namespace {
+
+constexpr int kMalformed = 27;
+constexpr int kDoesNotFit = -20019;
+constexpr std::string_view kGroup = "group_of_fields";
+
+/// The status with which reading ends.
+struct ReadingFailed {
+    int status;
+};
+
+[[noreturn]] void DoesNotFit(const char* message, std::string_view name) {
+    Log_WriteAt(Here(), message, static_cast<int>(name.size()), name.data());
+    throw ReadingFailed{kDoesNotFit};
+}
+
+/// An element, or the comment that stands for an empty one without data: <!--xsi:nil(name)-->.
+struct Element {
+    std::string name = {};
+    bool isNil = false;
+    bool isEmpty = false;
+};
+
+/// The document as a row of elements and texts.
+class ElementReader {
+public:
+    explicit ElementReader(std::string_view document) : reader_(document, XmlNodes::Everything) {}
+
+    /// Enters the root element; false when it is empty.
+    bool EnterRoot() {
+        do Next();
+        while (!reader_.IsStartElement());
+        return Enter({.isEmpty = reader_.IsEmptyElement()});
+    }
+
+    /// The next element inside the one that is open; nothing at its end, which is left. Texts between
+    /// elements are added to `text`, if the caller wants them.
+    std::optional<Element> NextElement(std::string* text = nullptr) {
+        for (;; Next()) {
+            if (reader_.IsStartElement()) {
+                return Element{std::string(reader_.NameView()), HasNil(), reader_.IsEmptyElement()};
+            }
+            if (reader_.IsComment()) {
+                const std::string_view comment = reader_.ValueView();
+                constexpr std::string_view kNil = "xsi:nil(";
+                if (!comment.starts_with(kNil) || !comment.ends_with(")")) continue;
+                return Element{std::string(comment.substr(kNil.size(), comment.size() - kNil.size() - 1)),
+                               true, true};
+            }
+            if (IsEnd()) {
+                Next();
+                return std::nullopt;
+            }
+            if (text) text->append(reader_.ValueView());
+        }
+    }
+
+    /// Goes into an element that NextElement has found; false when there is nothing in it.
+    bool Enter(const Element& element) {
+        Next();
+        return !element.isEmpty;
+    }
+
+private:
+    void Next() {
+        if (isAtEnd_) throw ReadingFailed{kMalformed};
+        if (reader_.Read()) return;
+        isAtEnd_ = true;
+        if (!reader_.IsOpen()) throw ReadingFailed{kMalformed};
+    }
+
+    bool IsEnd() const { return isAtEnd_ || reader_.IsEndElement(); }
+
+    /// Whatever the attribute says.
+    bool HasNil() const { return reader_.HasAttribute("xsi:nil"); }
+
+    XmlReader reader_;
+    bool isAtEnd_ = false;
+};
+
+class MessageReader {
+public:
+    MessageReader(const MessageView& message, std::string_view document, const XmlReadOptions& options)
+        : index_(*message.index), names_(*message.names), split_(message.split), options_(options),
+          document_(document) {}
+
+    Dunex::Engine::OwnedTree Read() {
+        Level top;
+        if (document_.EnterRoot()) ReadSets(top, 0);
+        return tree_.Take();
+    }
+
+private:
+    // ---- Segments and sets
+
+    /// Reads what a segment holds, or for row 0 the message.
+    void ReadSets(Level& level, int segment) {
+        int from = segment + 1;  // no row before it can come any more
+        while (const std::optional<Element> element = document_.NextElement()) {
+            const IndexedSet* const special = index_.FindSet(kFirstSpecialSet + 3);
+            if (index_.remarksPosition != 0 && special && IsCalled(*special, element->name)) {
+                ReadSet(level, *special, *element);
+                continue;
+            }
+            const int row = FindRow(element->name, segment, from);
+            const IndexedSet* const set = row ? index_.FindSet(row) : FindSpecialSet(element->name);
+            if (!set) {
+                DoesNotFit("Failed to parse XML. Cannot find segment or set corresponding to the tag '%.*s'",
+                           element->name);
+            }
+            if (set->segmentStart) {
+                Level inside{tree_.Append(level, MtfNodeKind::Segment, row)};
+                if (document_.Enter(*element)) ReadSets(inside, row);
+            } else {
+                ReadSet(level, *set, *element);
+            }
+            if (row) from = NextRow(*set);
+        }
+    }
+
+    int FindRow(std::string_view name, int segment, int from) const {
+        const std::vector<int>& rows = names_.RowsOf(name);
+        for (auto row = std::ranges::lower_bound(rows, from); row != rows.end(); ++row) {
+            if (index_.FindSet(*row)->parentSegment == segment) return *row;
+        }
+        return 0;
+    }
+
+    /// Lines of no set, and amplification that has no set before it.
+    const IndexedSet* FindSpecialSet(std::string_view name) const {
+        for (int number = kFirstSpecialSet; number < kFirstSpecialSet + 3; ++number) {
+            const IndexedSet* const set = index_.FindSet(number);
+            if (set && IsCalled(*set, name)) return set;
+        }
+        return nullptr;
+    }
+
+    bool IsCalled(const IndexedSet& set, std::string_view name) const {
+        return !set.sfi.empty() && names_.Of(set) == name;
+    }
+
+    static int NextRow(const IndexedSet& set) {
+        if (set.sequenceGroupStart != 0) return set.sequenceGroupStart;
+        return set.repeatable || set.segmentStart ? set.position : set.position + 1;
+    }
+
+    /// Amplification that stands inside the set becomes nodes behind it.
+    void ReadSet(Level& level, const IndexedSet& set, const Element& element) {
+        const int number = set.position ? set.position : set.setNumber;
+        MtfNode* const node = tree_.Append(level, MtfNodeKind::Set, number);
+        FieldLevel fields{{node}, set, number};
+        if (document_.Enter(element)) {
+            while (const std::optional<Element> inner = document_.NextElement()) {
+                const IndexedSet* const amplification = FindAmplification(inner->name);
+                if (amplification)
+                    ReadSet(level, *amplification, *inner);
+                else
+                    ReadFieldOrGroup(fields, *inner);
+            }
+        }
+        AddAbsentFields(fields, PositionCount(set) + 1);
+        if (number == kFirstSpecialSet) TakeIdentifier(*node);
+    }
+
+    const IndexedSet* FindAmplification(std::string_view name) const {
+        for (const int number : {kFirstSpecialSet + 1, kFirstSpecialSet + 2}) {
+            const IndexedSet* const set = index_.FindSet(number);
+            if (set && IsCalled(*set, name)) return set;
+        }
+        return nullptr;
+    }
+
+    /// The identifier of a set that no definition has stands in front of its text.
+    void TakeIdentifier(MtfNode& set) {
+        MtfNode* const field = set.GetFirstChild();
+        const std::string text = field && field->GetValue() ? field->GetValue() : "";
+        const std::size_t end = std::min(text.find('/'), text.size());
+        set.SetText(text.substr(0, end));
+        if (!field) return;
+        field->SetValue(end == text.size() ? nullptr : text.substr(end + 1).c_str());
+        if (end == text.size()) field->SetAbsent(true);
+    }
+
+    // ---- Fields
+
+    /// The fields of a set, or those of one of its groups.
+    struct FieldLevel : Level {
+        const IndexedSet& set;
+        int production;
+        int next = 1;   ///< the first position without a node
+        int group = 0;  ///< that is open, or has been read last
+    };
+
+    static const std::vector<FieldAlternative>& Alternatives(const IndexedSet& set) {
+        static const auto& none = *new std::vector<FieldAlternative>;
+        return set.definition ? set.definition->alternatives : none;
+    }
+
+    static int PositionCount(const IndexedSet& set) {
+        return Alternatives(set).empty() ? 0 : Alternatives(set).back().position;
+    }
+
+    /// The number of the first alternative at a position or behind it.
+    static int FirstAt(const IndexedSet& set, int position) {
+        const auto& all = Alternatives(set);
+        const auto found =
+            std::ranges::find_if(all, [position](const auto& field) { return field.position >= position; });
+        return found == all.end() ? 0 : static_cast<int>(found - all.begin()) + 1;
+    }
+
+    static const FieldAlternative& Alternative(const IndexedSet& set, int number) {
+        return Alternatives(set)[static_cast<std::size_t>(number) - 1];
+    }
+
+    void ReadFieldOrGroup(FieldLevel& fields, const Element& element) {
+        if (element.name == kGroup)
+            ReadGroup(fields, element);
+        else
+            ReadField(fields, element, PositionCount(fields.set));
+    }
+
+    void ReadGroup(FieldLevel& fields, const Element& element) {
+        const auto& all = Alternatives(fields.set);
+        int number = FirstAt(fields.set, fields.next);
+        while (number && number <= static_cast<int>(all.size()) && Alternative(fields.set, number).group == 0)
+            ++number;
+        if (number == 0 || number > static_cast<int>(all.size())) number = fields.group;  // the group repeats
+        if (number == 0) DoesNotFit("xml_parse failed, cannot find the field group <%.*s>", element.name);
+
+        const int group = Alternative(fields.set, number).group;
+        const int first = Alternative(fields.set, number).position;
+        AddAbsentFields(fields, first);
+        const int last = LastPositionOfGroup(fields.set, group);
+        FieldLevel inside{{tree_.Append(fields, MtfNodeKind::FieldGroup, fields.production, group)},
+                          fields.set,
+                          fields.production,
+                          first,
+                          group};
+        if (document_.Enter(element)) {
+            while (const std::optional<Element> inner = document_.NextElement())
+                ReadField(inside, *inner, last);
+        }
+        AddAbsentFields(inside, last + 1);
+        fields.next = last + 1;
+        fields.group = number;
+    }
+
+    static int LastPositionOfGroup(const IndexedSet& set, int group) {
+        int last = 0;
+        for (const FieldAlternative& field : Alternatives(set)) {
+            if (field.group == group) last = field.position;
+        }
+        return last;
+    }
+
+    /// Elements have the name of their position. One with several alternatives holds the element of one of
+    /// them.
+    void ReadField(FieldLevel& fields, const Element& element, int lastPosition) {
+        int position = fields.next;
+        while (position <= lastPosition && names_.OfPosition(fields.set, position) != element.name)
+            ++position;
+        const int first = position <= lastPosition ? FirstAt(fields.set, position) : 0;
+        if (!first) {
+            DoesNotFit(
+                "xml_parse failed, can not find field or field group that corresponds to the tag <%.*s>",
+                element.name);
+        }
+        AddAbsentFields(fields, position);
+        fields.next = position + 1;
+        if (names_.OfAlternative(fields.set, first).empty()) return ReadContent(fields, first, element);
+
+        std::string text;
+        std::optional<Element> inner;
+        if (document_.Enter(element)) inner = document_.NextElement(&text);
+        if (!inner) {
+            if (text.find_first_not_of(" \t\r\n") == std::string::npos) text.clear();
+            return AddField(fields, first, text, element.isNil);
+        }
+        int number = first;
+        while (names_.OfAlternative(fields.set, number) != inner->name) {
+            const bool isLast = number == static_cast<int>(Alternatives(fields.set).size());
+            if (isLast || Alternative(fields.set, ++number).position != position) {
+                DoesNotFit("xml_parse failed, field inclosed in another field <%.*s>", inner->name);
+            }
+        }
+        inner->isNil = inner->isNil || element.isNil;
+        ReadContent(fields, number, *inner);
+        if (document_.NextElement())
+            DoesNotFit("xml_parse failed, field inclosed in another field <%.*s>", element.name);
+    }
+
+    /// Reads a value. The parts of a composite one stand in elements of their own.
+    void ReadContent(FieldLevel& fields, int number, const Element& element) {
+        const FieldAlternative& field = Alternative(fields.set, number);
+        std::string text;
+        if (!document_.Enter(element)) return AddField(fields, number, text, element.isNil);
+        std::optional<Element> part = document_.NextElement(field.kind == 'C' ? nullptr : &text);
+        if (field.kind != 'C') {
+            if (part) DoesNotFit("xml_parse failed, field inclosed in another field <%.*s>", part->name);
+            return AddField(fields, number, text, element.isNil);
+        }
+        if (!part) return AddField(fields, number, text, element.isNil);
+        ReadComponents(fields, number, std::move(part));
+    }
+
+    void ReadComponents(FieldLevel& fields, int number, std::optional<Element> part) {
+        const FieldAlternative& field = Alternative(fields.set, number);
+        std::vector<std::string> values(field.components.size());
+        std::size_t next = 0;
+        for (; part; part = document_.NextElement()) {
+            while (next < values.size() && NameOfComponent(fields, number, next) != part->name) ++next;
+            if (next == values.size()) DoesNotFit("xml_parse failed, too many components <%.*s>", part->name);
+            if (document_.Enter(*part) && document_.NextElement(&values[next])) {
+                DoesNotFit("xml_parse failed, too many components <%.*s>", part->name);
+            }
+            ++next;
+        }
+        if (options_.buildComponents) return AddComposite(fields, number, {values.begin(), values.end()});
+        std::string value;
+        for (const std::string& text : values) value += text;
+        AddField(fields, number, value, false);
+    }
+
+    std::string_view NameOfComponent(const FieldLevel& fields, int number, std::size_t index) const {
+        return names_.OfComponent(fields.set, number, static_cast<int>(index) + 1);
+    }
+
+    // ---- Nodes of fields
+
+    void AddField(FieldLevel& fields, int number, std::string_view value, bool isNil) {
+        const FieldAlternative& field = Alternative(fields.set, number);
+        const char classMarker = index_.classDefinition.no_data_marker;
+        if (value.empty() && isNil) {
+            value = field.noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)
+                                               : field.noDataMarker;
+        }
+        if (field.kind == 'C' && options_.buildComponents) {
+            return AddComposite(fields, number,
+                                split_ && !value.empty() ? split_(field, value)
+                                                         : std::vector<std::string_view>());
+        }
+        const MtfNodeKind kind =
+            field.kind == 'C' ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
+        if (value.empty())
+            tree_.Append(fields, kind, fields.production, number);
+        else
+            tree_.AppendValue(fields, kind, fields.production, number, value);
+    }
+
+    void AddComposite(FieldLevel& fields, int number, const std::vector<std::string_view>& values) {
+        Level components{tree_.Append(fields, MtfNodeKind::CompositeField, fields.production, number)};
+        const std::size_t count = Alternative(fields.set, number).components.size();
+        for (std::size_t i = 0; i < count; ++i) {
+            const std::string_view value = i < values.size() ? values[i] : std::string_view();
+            const int component = static_cast<int>(i) + 1;
+            if (value.empty())
+                tree_.Append(components, MtfNodeKind::Component, fields.production, number, component);
+            else
+                tree_.AppendValue(components, MtfNodeKind::Component, fields.production, number, value,
+                                  component);
+        }
+    }
+
+    /// Fills up to a position with fields that the message does not have.
+    void AddAbsentFields(FieldLevel& fields, int end) {
+        while (fields.next < end) {
+            const int number = FirstAt(fields.set, fields.next);
+            if (!number || Alternative(fields.set, number).position >= end) break;
+            const FieldAlternative& field = Alternative(fields.set, number);
+            fields.next = field.position + 1;
+            if (field.group != 0 && fields.group != field.group) {
+                const int last = LastPositionOfGroup(fields.set, field.group);
+                MtfNode* const group =
+                    tree_.Append(fields, MtfNodeKind::FieldGroup, fields.production, field.group);
+                group->SetAbsent(true);
+                FieldLevel inside{{group}, fields.set, fields.production, field.position, field.group};
+                AddAbsentFields(inside, last + 1);
+                fields.next = last + 1;
+                continue;
+            }
+            const MtfNodeKind kind =
+                field.kind == 'C' ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
+            tree_.Append(fields, kind, fields.production, number)->SetAbsent(true);
+        }
+        fields.next = std::max(fields.next, end);
+    }
+
+    const DefinitionIndex& index_;
+    const XmlNames& names_;
+    const CompositeSplitter& split_;
+    const XmlReadOptions& options_;
+    ElementReader document_;
+    GrowingTree tree_;
+};
+
+}  // namespace
+
+int ReadXmlMessage(const MessageView& message, std::string_view document, const XmlReadOptions& options,
+                   Dunex::Engine::OwnedTree& tree) try {
+    tree = MessageReader(message, document, options).Read();
+    return 0;
+} catch (const ReadingFailed& failure) {
+    tree.reset();
+    if (failure.status == kMalformed)
+        Log_WriteAt(Here(), "Failed to parse XML: the document is not well formed");
+    return failure.status;
+}
+
+}  // namespace Shared

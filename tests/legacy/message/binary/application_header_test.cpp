@@ -1,0 +1,104 @@
+#include <gtest/gtest.h>
+
+#include "legacy/message/binary/application_header.h"
+#include "legacy/message/binary/bits.h"
+
+namespace {
+
+using namespace Legacy;
+
+/// Writes headers in which everything optional is missing, unless a test puts it in.
+struct HeaderText {
+    BitWriter bits;
+
+    HeaderText& Begin(int recipients = 0, bool isCompressed = false) {
+        bits.WriteBits(4, 4);
+        bits.WriteBit(isCompressed);
+        if (isCompressed) bits.WriteBits(1, 2);
+        bits.WriteBit(false);
+        bits.WriteBit(recipients > 0);
+        for (int i = 1; i <= recipients; ++i) {
+            bits.WriteBit(i < recipients);
+            bits.WriteBit(true);
+            bits.WriteBits(77, 24);
+            bits.WriteBit(true);
+            bits.WriteString7("UNIT", 64);
+        }
+        bits.WriteBits(0, 1 + 1 + 5);
+        return *this;
+    }
+
+    HeaderText& Message(bool anotherFollows, std::optional<int> size, int format = 2,
+                        bool isReceipt = false) {
+        bits.WriteBit(anotherFollows);
+        bits.WriteBits(static_cast<std::uint32_t>(format), 4);
+        bits.WriteBits(1 | 7 << 1, 5);
+        bits.WriteBit(true);
+        bits.WriteBits(1, 4);
+        bits.WriteBits(3, 7);
+        bits.WriteBits(0, 2);  // subtype, file name
+        bits.WriteBit(size.has_value());
+        if (size) bits.WriteBits(static_cast<std::uint32_t>(*size), 20);
+        bits.WriteBits(0, 8 + 4);
+        bits.WriteBit(isReceipt);
+        if (isReceipt) bits.WriteBitText("", 33 + 1 + 3 + 3);
+        bits.WriteBits(0, 1 + 5 + 1);
+        return *this;
+    }
+
+    std::string End(std::string_view body) {
+        bits.WriteBits(0, 5);
+        return bits.Bytes() + std::string(body);
+    }
+};
+
+std::vector<std::string> Bodies(const std::string& data) {
+    std::vector<HeaderMessage> messages;
+    EXPECT_EQ(ReadApplicationHeader(data, messages), HeaderError::None);
+    std::vector<std::string> bodies;
+    for (const HeaderMessage& message : messages) bodies.emplace_back(message.body);
+    return bodies;
+}
+
+HeaderError Error(const std::string& data) {
+    std::vector<HeaderMessage> messages;
+    return ReadApplicationHeader(data, messages);
+}
+
+using Texts = std::vector<std::string>;
+
+TEST(ApplicationHeader, SaysWhichMessageFollows) {
+    std::vector<HeaderMessage> messages;
+    const std::string data = HeaderText().Begin(3).Message(false, {}).End("body");
+    ASSERT_EQ(ReadApplicationHeader(data, messages), HeaderError::None);
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_EQ(messages[0].standardVersion, 7);
+    EXPECT_EQ(messages[0].functionalArea, 1);
+    EXPECT_EQ(messages[0].messageNumber, 3);
+    EXPECT_EQ(messages[0].body, "body");
+}
+
+TEST(ApplicationHeader, LeadsToTheBodyOfEachMessage) {
+    EXPECT_EQ(Bodies(HeaderText().Begin().Message(false, 3).End("abc and more")), Texts{"abc"});
+    EXPECT_EQ(Bodies(HeaderText().Begin().Message(true, 2).Message(false, 3).End("abcde")),
+              (Texts{"ab", "cde"}));
+    EXPECT_EQ(Bodies(HeaderText().Begin().Message(true, {}, 2, true).Message(false, {}).End("ab")),
+              (Texts{"", "ab"}));
+    EXPECT_EQ(Bodies(HeaderText().Begin().Message(false, {}).End("")), Texts{""});
+}
+
+TEST(ApplicationHeader, IsRefusedWithTheFirstThingThatIsWrong) {
+    EXPECT_EQ(Error(""), HeaderError::EndOfData);
+    EXPECT_EQ(Error(HeaderText().Begin().Message(false, 4).End("abc")), HeaderError::EndOfData);
+    EXPECT_EQ(Error(HeaderText().Begin().Message(false, {}, 1).End("abc")), HeaderError::OtherFormat);
+    EXPECT_EQ(Error(HeaderText().Begin().Message(true, {}).Message(false, {}).End("abc")),
+              HeaderError::UnknownSize);
+    EXPECT_EQ(Error(HeaderText().Begin(0, true).Message(false, {}).End("abc")), HeaderError::Compressed);
+    EXPECT_EQ(Error(HeaderText().Begin(17).Message(false, {}).End("abc")), HeaderError::TooManyAddresses);
+    HeaderText many = HeaderText().Begin();
+    for (int i = 0; i < 17; ++i) many.Message(true, 0);
+    EXPECT_EQ(Error(many.End("")), HeaderError::TooManyMessages);
+    EXPECT_EQ(Error(std::string(100'000, '\xFF')), HeaderError::TooManyAddresses);
+}
+
+}  // namespace

@@ -1,0 +1,91 @@
+#include <gtest/gtest.h>
+
+#include "legacy/message/binary/values.h"
+
+namespace {
+
+using namespace Legacy;
+
+TEST(Bits, StandInTheirBytesWithTheLowestOneFirst) {
+    BitWriter writer;
+    writer.WriteBits(5, 3);
+    writer.WriteBits(1, 7);
+    EXPECT_EQ(writer.Bytes(), std::string("\x0D\x00", 2));
+
+    BitReader reader(writer.Bytes());
+    EXPECT_EQ(reader.ReadBits(3), 5u);
+    EXPECT_EQ(reader.ReadBits(7), 1u);
+    reader.AlignToByte();
+    EXPECT_TRUE(reader.AtEnd());
+    EXPECT_EQ(reader.ReadBit(), std::nullopt);
+    EXPECT_EQ(reader.ReadBits(0), 0u);
+}
+
+TEST(Bits, OfNumbersMayCrossBytes) {
+    BitWriter writer;
+    writer.WriteBit(true);
+    writer.WriteBits(0xCAFEBABE, 32);
+    BitReader reader(writer.Bytes());
+    reader.ReadBit();
+    EXPECT_EQ(reader.ReadBits(32), 0xCAFEBABE);
+}
+
+struct Case {
+    ValueEncoding encoding;
+    const char* written;
+    const char* readBack;
+    std::size_t bits;
+};
+
+TEST(BinaryValues, ComeBackAsTheirEncodingCanHoldThem) {
+    const Case cases[] = {
+        {{.type = 'B', .bitSize = 4}, "0110", "0110", 4},
+        {{.type = 'B', .bitSize = 4}, "01", "0100", 4},
+        {{.type = 'F', .bitSize = 35}, "AB", "AB", 35},
+        {{.type = 'F', .bitSize = 14}, "ABC", "AB", 14},
+        {{.type = 'L', .bitSize = 21}, "AB", "AB", 21},
+        {{.type = 'L', .bitSize = 21}, "ABC", "ABC", 21},
+        {{.type = 'L', .bitSize = 35}, "ABC", "ABC", 28},
+        {{.type = 'L', .bitSize = 35}, "", "", 7},
+        {{.type = 'U', .bitSize = 7}, "5", "5", 7},
+        {{.type = 'U', .bitSize = 10, .qIncrement = 10, .decimalPlaces = 1, .length = 4},
+         "12.25",
+         "12.3",
+         10},
+        {{.type = 'U', .bitSize = 8, .offset = -10, .postOffset = 100}, "95", "95", 8},
+        {{.type = 'U', .bitSize = 4}, "17", "1", 4},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(std::string(1, c.encoding.type) + " " + c.written);
+        BitWriter writer;
+        ASSERT_EQ(WriteValue(writer, c.encoding, c.written), BinaryFault::None);
+        EXPECT_EQ(writer.BitPosition(), c.bits);
+        BitReader reader(writer.Bytes());
+        std::string value;
+        ASSERT_EQ(ReadValue(reader, c.encoding, value), BinaryFault::None);
+        EXPECT_EQ(value, c.readBack);
+        EXPECT_EQ(reader.BitPosition(), c.bits);
+    }
+}
+
+TEST(BinaryValues, AreRefusedWhereBitsCannotSayThem) {
+    const ValueEncoding number{.type = 'U', .bitSize = 16};
+    for (const char* text : {"", "12,5", "inf", "nan", "1e30", "4294967296", "7X"}) {
+        EXPECT_EQ(TextToUnsigned(text, number), std::nullopt) << text;
+    }
+    EXPECT_EQ(TextToUnsigned("1", {.type = 'U', .bitSize = 8, .pIncrement = 0}), std::nullopt);
+    EXPECT_EQ(UnsignedToText(1, {.type = 'U', .bitSize = 8, .qIncrement = 0}), std::nullopt);
+    BitWriter writer;
+    EXPECT_EQ(WriteValue(writer, {.type = 'L', .bitSize = 70}, "T\xC3\x96NS"), BinaryFault::Value);
+    EXPECT_EQ(WriteValue(writer, {.type = 'X', .bitSize = 8}, "A"), BinaryFault::Value);
+}
+
+TEST(BinaryValues, LoseDecimalsThatTheirLengthHasNoRoomFor) {
+    const ValueEncoding encoding{
+        .type = 'U', .bitSize = 32, .qIncrement = 10000, .decimalPlaces = 3, .length = 5};
+    EXPECT_EQ(UnsignedToText(1234567, encoding), "123.5");
+    EXPECT_EQ(UnsignedToText(1234567890, encoding), "123457");
+    EXPECT_EQ(TextToUnsigned("-12.25", {.type = 'U', .qIncrement = 10}), static_cast<std::uint32_t>(-123));
+}
+
+}  // namespace

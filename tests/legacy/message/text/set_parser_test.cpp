@@ -1,0 +1,99 @@
+#include <gtest/gtest.h>
+
+#include "api/plain/error_codes.h"
+#include "examples/catalogue/sample_catalogue.h"
+#include "legacy/message/text/set_lines.h"
+#include "legacy/message/text/set_parser.h"
+#include "support/opened_catalogue.h"
+
+namespace {
+
+using namespace Legacy;
+
+const Catalogue& Sample() {
+    static const auto& sample = *new OpenedCatalogue(SampleCatalogue());
+    return *sample;
+}
+
+/// The sets of an ARRIVAL as entry=value for each field, and what is wrong.
+std::string Parse(const std::string& text, bool keepUnrecognised = false) {
+    const Catalogue& catalogue = Sample();
+    const Model::Message& stored = *catalogue.Root().messages.Find("ARRIVAL", "HARBOR");
+    const MessageGrammar& grammar = catalogue.Get<MessageGrammar>(stored);
+    ParsedMessage parsed;
+    ReadSetLines(grammar, text, keepUnrecognised, parsed);
+    std::vector<Finding> found;
+    ParseSets({catalogue, *grammar.MessageClass()}, grammar, false, parsed, found);
+
+    std::string result;
+    for (const SetLine& set : parsed.sets) {
+        if (!result.empty()) result += ' ';
+        result += std::string(set.identifier);
+        if (set.error != ErrorCode::None) result += '!' + std::to_string(static_cast<int>(set.error));
+        result += '(';
+        for (const ParsedField& field : set.fields) {
+            if (&field != &set.fields.front()) result += ' ';
+            result += std::to_string(field.entry) + '=' + std::string(field.value);
+            if (field.components.empty()) continue;
+            result += '[';
+            for (const std::string_view part : field.components) result += std::string(part) + ',';
+            result.back() = ']';
+        }
+        result += ')';
+    }
+    for (const Finding& finding : found) {
+        result += " " + std::to_string(static_cast<int>(finding.code)) + "@" + std::to_string(finding.line) +
+                  ":" + std::to_string(finding.column) + "-" + std::to_string(finding.end_column) + "#" +
+                  std::to_string(finding.set_ordinal) + "." + std::to_string(finding.field_number);
+    }
+    return result;
+}
+
+struct Case {
+    const char* text;
+    const char* parsed;
+};
+
+class ParsedText : public testing::TestWithParam<Case> {};
+
+TEST_P(ParsedText, IsCutIntoSetsAndFields) {
+    EXPECT_EQ(Parse(GetParam().text), GetParam().parsed) << GetParam().text;
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Sets, ParsedText,
+    testing::Values(Case{"", ""}, Case{"MSGID/ARRIVAL/MOEWE//", "MSGID(1=ARRIVAL 2=MOEWE)"},
+                    Case{"MSGID/ARRIVAL\n/MOEWE//\n\nHOLD/2//\n", "MSGID(1=ARRIVAL 2=MOEWE) HOLD(1=2)"},
+                    Case{"MSGID/ARRIVAL/MOEWE//  \r\nHOLD/2//\r\n", "MSGID!6(1=ARRIVAL 2=MOEWE) HOLD(1=2)"},
+                    Case{"MSGID/ARRIVAL/MOEWE", "MSGID!5(1=ARRIVAL 2=MOEWE)"},
+                    Case{"HOLD/2//X\nHOLD/2//", "HOLD!3() HOLD(1=2)"},
+                    Case{"XYZ/2//\n/HOLD//\nHOLD/3//", "XYZ!28() /HOLD!3() HOLD(1=3)"}));
+
+INSTANTIATE_TEST_SUITE_P(
+    Fields, ParsedText,
+    testing::Values(Case{"TIME/ARRIVAL/161430Z/JUN//", "TIME(1=ARRIVAL 2=161430Z[16,14,30,Z] 3=JUN)"},
+                    Case{"SHIP/SEA CAT/OYAB2/HELSINGØR/M:4.5//", "SHIP(1=SEA CAT 2=OYAB2 3=HELSINGØR 4=4.5)"},
+                    Case{"SHIP/SEA CAT/OYAB2/-/FT:12//", "SHIP(1=SEA CAT 2=OYAB2 3=- 5=12)"},
+                    Case{"HOLD/7//", "HOLD(1=7) 19@1:6-6#1.1"}, Case{"HOLD//", "HOLD() 12@1:0-0#1.0"},
+                    Case{"HOLD/1/2//", "HOLD(1=1 0=2) 11@1:0-0#1.2"},
+                    Case{"TIME/ARRIVAL/169930Z/JUN//", "TIME(1=ARRIVAL 2=169930Z 3=JUN) 21@1:14-20#1.2"},
+                    Case{"SHIP/ A /OYAB2//", "SHIP(1= A  2=OYAB2) 58@1:6-8#1.1 59@1:6-8#1.1"}));
+
+INSTANTIATE_TEST_SUITE_P(FreeText, ParsedText,
+                         testing::Values(Case{"RMKS/ONE/TWO: 3\n\nFOUR//", "RMKS(1=ONE/TWO: 3\n\nFOUR)"},
+                                         Case{"RMKS/ONE\n//\nHOLD/1//", "RMKS(1=ONE) HOLD(1=1)"},
+                                         Case{"RMKS//", "RMKS(1=)"}));
+
+TEST(ParsedTextTest, KeepsUnknownSetsWhenAsked) {
+    EXPECT_EQ(Parse("XYZ/2/3//\nFOO//", true), "XYZ!60(1=2/3) FOO!60()");
+}
+
+TEST(ParsedTextTest, ReadsTablesRowByRow) {
+    const std::string table = "CREW\n/NAME                /BORN/TASK\n/KAREN SØRENSEN      /1975/CAPTAIN\n"
+                              "/JON BERG            /1888/MATE\n//";
+    EXPECT_EQ(
+        Parse(table),
+        "CREW(1=KAREN SØRENSEN       2=1975 3=CAPTAIN 1=JON BERG             2=1888 3=MATE) 19@4:23-26#1.5");
+}
+
+}  // namespace
