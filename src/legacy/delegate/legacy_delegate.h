@@ -14,6 +14,27 @@ public:
     void Refresh() override;
     unsigned DefinitionsRevision() override;
 
+    // ---- Messages
+
+    Answer<std::unique_ptr<MessageIdList>> IdentifyMsg(std::string_view text) override;
+    MessageAnswer IdentifyAndValidateMsg(std::string_view text, int options, bool identifyOnly) override;
+    MessageAnswer ParseMsg(const MsgId* message, std::string_view text, int options, int firstSet,
+                           int lastSet, bool keepUnrecognised) override;
+    Answer<Errors> ValidateBuffer(const MsgId* message, std::string_view text, int options, int firstSet,
+                                  int lastSet, bool keepUnrecognised, bool longNames) override;
+    Answer<Errors> ValidateMsg(const MsgId* message, const MtfNode* tree, int options, int segmentStart,
+                               int firstSet, int lastSet, bool longNames, bool upperCaseNames) override;
+    Answer<MessageParts> ExtractBuffer(std::string_view text, const MsgId* message, bool binary) override;
+    Answer<WrittenMessage> FormatMsg(const MsgId* message, const MtfNode* tree, int options, bool wrapLines,
+                                     char form, bool trimFields) override;
+    Answer<OptionalText> ReformatMsg(const MsgId* message, std::string_view text, char form) override;
+    Answer<Owned<GHOST_ITEM_T>> MsgGhost(const MsgId& message, const MtfNode* tree) override;
+
+    Answer<Errors> ValidateField(const MsgId* message, const MtfNode* field, bool checkEmpty) override;
+    Answer<Errors> ValidateElmField(const MsgId* message, const FieldId* component, int setNumber,
+                                    int componentNumber, const char* value, char occurrence) override;
+    Answer<Owned<MTFSS_SPLITFIELD_A_T>> SplitField(const FieldId* field, const char* value) override;
+
     // ---- Definitions
 
     Answer<Owned<MESSAGE_DEFINITION_T>> GetMsgDef(const MsgId& message) override;

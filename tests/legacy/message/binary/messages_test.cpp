@@ -111,10 +111,12 @@ TEST(BinaryMessages, ComeBackFromTheTreeBitByBit) {
     bits.WriteBits(0b010, 3);
 
     OwnedTree tree;
-    const std::string text = Read(definition, bits.Bytes(), &tree);
-    SCOPED_TRACE(text);
-    EXPECT_NE(text.find("ABLE"), std::string::npos);
-    EXPECT_NE(text.find("1200"), std::string::npos) << "KNOTS takes numbers of three digits only";
+    // KNOTS would be 1200, which has a digit too many: the same bits are a NUM.
+    EXPECT_EQ(
+        Read(definition, bits.Bytes(), &tree),
+        "S1(E1.1=42) "
+        "G2(S3(E3.1=ABLE R3.2(C3.2(P3.2.1=X P3.2.2=Y)) R3.2(C3.2(P3.2.1=Z P3.2.2)) E3.3=120) S4(E4.1=101)) "
+        "G2(S3(E3.1!? R3.2(C3.2?(P3.2.1 P3.2.2)) E3.4=120) S4(E4.1=010))");
     EXPECT_EQ(Write(definition, tree.get()), bits.Bytes());
 }
 

@@ -1,0 +1,161 @@
+#include "legacy/delegate/legacy_delegate.h"
+#include "legacy/delegate/with_message.h"
+#include "legacy/message/fields/composite_value.h"
+#include "legacy/message/fields/template_value.h"
+#include "legacy/message/fields/value.h"
+
+// Single values: are they legal, and what do they consist of?
+
+namespace Dunex::Engine {
+
+namespace {
+
+constexpr int kUnknownField = 2;
+constexpr int kBadSetNumber = -20017, kBadFieldNumber = -20018;
+constexpr int kNoValueToSplit = -20201;
+
+bool IsRequired(char occurrence) {
+    return occurrence == 'M' || occurrence == 'R';
+}
+
+/// Judges the value, and names the set in what is found.
+Owned<MSG_ERRORCODE_LIST_T> Judge(const Legacy::OpenMessage& message, const Shared::IndexedSet& set,
+                                  const Legacy::JudgedValue& value) {
+    std::vector<Finding> found;
+    if (value.value.empty() && IsRequired(value.occurrence)) {
+        found.push_back(
+            {.code = ErrorCode::EmptyField, .field_number = 1, .component_number = value.component});
+    } else if (set.setNumber != Legacy::kUnrecognisedSet) {
+        const Legacy::ValueRules rules{message.catalogue, *message.grammar.MessageClass()};
+        Legacy::JudgeValue(rules, message.grammar.Index().messageId, value, found);
+    }
+    for (Finding& finding : found) {
+        finding.set_name = set.sfi;
+        finding.element_name = set.name;
+    }
+    return MakeRecords(found);
+}
+
+/// The set that a field stands in.
+int SetNumberOf(const MtfNode& field) {
+    const MtfNode* node = &field;
+    while (node->parent && node->GetKind() != MtfNodeKind::Set) node = node->parent;
+    return node->GetProd();
+}
+
+/// The parts of a value with problems, as the host gets them.
+class SplitAnswer {
+public:
+    void AddPart(std::string_view part) { parts_.Append().text = NewText(part); }
+    void AddProblem(const char* text, int component) {
+        messages_.Append().text = NewText(text);
+        SPLITFIELD_PROBLEM_T& problem = problems_.Append();
+        problem.kind = 1;
+        problem.component_number = component;
+    }
+    Owned<MTFSS_SPLITFIELD_A_T> Take(std::size_t count) {
+        Owned<MTFSS_SPLITFIELD_A_T> answer(NewZeroed<MTFSS_SPLITFIELD_A_T>());
+        answer->count = static_cast<int>(count);
+        answer->parts = parts_.Take();
+        answer->messages = messages_.Take();
+        answer->problems = problems_.Take();
+        return answer;
+    }
+
+private:
+    ListBuilder<STRING_LIST_T> parts_, messages_;
+    ListBuilder<SPLITFIELD_PROBLEM_T> problems_;
+};
+
+int Split(const Legacy::ValueRules& rules, const Legacy::Model::Field& field, std::string_view value,
+          Owned<MTFSS_SPLITFIELD_A_T>& result) {
+    SplitAnswer answer;
+    if (field.kind == 'T') {
+        const Legacy::TemplateParts cut = Legacy::CutTemplate(rules, field, value);
+        for (const std::string_view part : cut.parts) answer.AddPart(part);
+        for (const auto& error : cut.errors)
+            answer.AddProblem("Illegal value in template field.", error.element);
+        result = answer.Take(cut.parts.size());
+        return 0;
+    }
+    if (field.kind != 'C') return 0;
+    const std::vector<std::string_view> parts = Legacy::DivideComposite(rules, field, value);
+    if (parts.empty()) return kNoValueToSplit;
+    for (const std::string_view part : parts) answer.AddPart(part);
+    // What is too much stands in a part that does not count.
+    const std::size_t components = field.format ? field.format->components.size() : 0;
+    const bool isTooLong = parts.size() > components;
+    if (isTooLong) answer.AddProblem("Composite field too long.", 0);
+    result = answer.Take(components);
+    return 0;
+}
+
+}  // namespace
+
+Answer<Delegate::Errors> LegacyDelegate::ValidateField(const MsgId* message, const MtfNode* field,
+                                                       bool checkEmpty) {
+    if (!message || !field) return {Status::kNoDefinition};
+    const std::string value = GetMtfNodeValue(field);
+    if (value.empty() && !checkEmpty) return {0};
+    Answer<Errors> answer;
+    answer.status =
+        AsFailure(WithMessage("mtfss_ValidateField", *message, [&](const Legacy::OpenMessage& open) {
+            const Shared::DefinitionIndex& index = open.grammar.Index();
+            const Shared::IndexedSet* const set = index.FindSet(SetNumberOf(*field));
+            if (!set || !set->definition) return kBadSetNumber;
+            const auto number = static_cast<std::size_t>(field->GetApos());
+            if (number < 1 || number > set->definition->alternatives.size()) return kBadFieldNumber;
+            const Shared::FieldAlternative& entry = set->definition->alternatives[number - 1];
+            const Legacy::Model::Field* const stored =
+                open.catalogue.Root().fields.Find(entry.fieldId, entry.className);
+            if (!stored) return kUnknownField;
+            answer.result = Judge(open, *set,
+                                  {.field = *stored,
+                                   .value = value,
+                                   .occurrence = entry.occurrence,
+                                   .fixedValue = index.ForcedValue(*set, entry, set->position),
+                                   .position = entry.position});
+            return 0;
+        }));
+    return answer;
+}
+
+Answer<Delegate::Errors> LegacyDelegate::ValidateElmField(const MsgId* message, const FieldId* component,
+                                                          int setNumber, int componentNumber,
+                                                          const char* value, char occurrence) {
+    if (!message || !component) return {Status::kNoDefinition};
+    Answer<Errors> answer;
+    answer.status =
+        AsFailure(WithMessage("mtfss_ValidateElmField", *message, [&](const Legacy::OpenMessage& open) {
+            const Shared::IndexedSet* const set = open.grammar.Index().FindSet(setNumber);
+            if (!set) return kBadSetNumber;
+            const Legacy::Model::Field* const stored =
+                open.catalogue.Root().fields.Find(component->fieldKey, component->className);
+            if (!stored) return kUnknownField;
+            answer.result = Judge(open, *set,
+                                  {.field = *stored,
+                                   .value = value ? value : "",
+                                   .occurrence = occurrence,
+                                   .component = componentNumber});
+            return 0;
+        }));
+    return answer;
+}
+
+Answer<Owned<MTFSS_SPLITFIELD_A_T>> LegacyDelegate::SplitField(const FieldId* field, const char* value) {
+    if (!field) return {Status::kNoDefinition};
+    Answer<Owned<MTFSS_SPLITFIELD_A_T>> answer;
+    answer.status = AsFailure(
+        Legacy::WithCatalogue("mtfss_SplitField", field->zoroId, [&](const Legacy::Catalogue& catalogue) {
+            const Legacy::Model::Field* const stored =
+                catalogue.Root().fields.Find(field->fieldKey, field->className);
+            if (!stored) return kUnknownField;
+            const Legacy::Model::Class* const messageClass =
+                catalogue.Root().classes.Find(field->className, "");
+            if (!messageClass) return 1;
+            return Split({catalogue, *messageClass}, *stored, value ? value : "", answer.result);
+        }));
+    return answer;
+}
+
+}  // namespace Dunex::Engine

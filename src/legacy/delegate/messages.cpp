@@ -1,0 +1,131 @@
+#include <dunex/functions.h>
+
+#include "legacy/delegate/legacy_delegate.h"
+#include "legacy/delegate/with_message.h"
+
+// Which message is a text, what does it say, and is it right?
+
+namespace Dunex::Engine {
+
+namespace {
+
+Legacy::ValidateOptions OptionsOf(int options) {
+    Legacy::ValidateOptions result;
+    result.sequence = options & kCheckStructure;
+    result.values = options & kCheckValues;
+    result.rules = options & kCheckRules;
+    return result;
+}
+
+}  // namespace
+
+Answer<std::unique_ptr<MessageIdList>> LegacyDelegate::IdentifyMsg(std::string_view text) {
+    std::vector<MsgId> found;
+    const int status = Legacy::IdentifyMessage(text, found);
+    std::unique_ptr<MessageIdList> first;
+    auto* end = &first;
+    for (MsgId& id : found) {
+        *end = std::make_unique<MessageIdList>();
+        (*end)->id = std::move(id);
+        end = &(*end)->next;
+    }
+    return {status, std::move(first)};
+}
+
+/// The first message that the text fits without an error, else the one with the highest grade; of several the
+/// last.
+MessageAnswer LegacyDelegate::IdentifyAndValidateMsg(std::string_view text, int options, bool identifyOnly) {
+    std::vector<MsgId> candidates;
+    const int identified = Legacy::IdentifyMessage(text, candidates);
+    if (identified == Status::kNotIdentified) return {identified};
+    if (identifyOnly || Legacy::IsXml(text)) {
+        return {.status = identified, .id = std::make_unique<MsgId>(candidates.front())};
+    }
+
+    MessageAnswer best{Status::kNoTree};
+    for (const MsgId& candidate : candidates) {
+        std::vector<Finding> found;
+        bool isText = false;
+        const int status =
+            WithMessage("mtfss_IdentifyAndValidateMsg", candidate, [&](const Legacy::OpenMessage& message) {
+                isText = !message.grammar.Index().binary;
+                return isText ? Legacy::ValidateText(message, text, OptionsOf(options), found) : 0;
+            });
+        if (!isText || status != 0) continue;
+        const bool isRight = found.empty();
+        Errors errors = MakeRecords(found);  // the host gets all, also those that the grade leaves out
+        const int grade = Legacy::GradeFindings(found, true, options & kReportWarnings);
+        if (!isRight && !(best.status > 0 && (grade == 0 || grade >= best.status))) continue;
+        best = {.status = grade, .id = std::make_unique<MsgId>(candidate), .errors = std::move(errors)};
+        if (isRight) break;
+    }
+    return best;
+}
+
+MessageAnswer LegacyDelegate::ParseMsg(const MsgId* message, std::string_view text, int options, int firstSet,
+                                       int lastSet, bool keepUnrecognised) {
+    if (!message) return {Status::kNotRead};
+    MessageAnswer answer;
+    std::vector<Finding> found;
+    answer.status = WithMessage("mtfss_ParseMsg", *message, [&](const Legacy::OpenMessage& open) {
+        if (Legacy::IsXml(text)) {
+            answer.form = 'x';
+            return Legacy::ParseXml(open, text, options & kBuildComponents, answer.tree);
+        }
+        if (open.grammar.Index().binary) {
+            answer.form = 'b';
+            return Legacy::ParseBinary(open, text, found, answer.tree);
+        }
+        answer.form = 't';
+        return Legacy::ParseText(open, text,
+                                 {.firstSet = firstSet,
+                                  .lastSet = lastSet,
+                                  .keepUnrecognised = keepUnrecognised,
+                                  .buildComponents = (options & kBuildComponents) != 0,
+                                  .reportWarnings = (options & kReportWarnings) != 0},
+                                 found, answer.tree);
+    });
+    answer.errors = MakeRecords(found);
+    return answer;
+}
+
+Answer<Delegate::Errors> LegacyDelegate::ValidateBuffer(const MsgId* message, std::string_view text,
+                                                        int options, int firstSet, int lastSet,
+                                                        bool keepUnrecognised, bool) {
+    std::vector<MsgId> candidates;
+    if (!message) {
+        const int status = Legacy::IdentifyMessage(text, candidates);
+        if (candidates.empty()) return {AsFailure(status)};
+        message = &candidates.front();
+    }
+    Legacy::ValidateOptions checks = OptionsOf(options);
+    checks.firstSet = firstSet;
+    checks.lastSet = lastSet;
+    checks.keepUnrecognised = keepUnrecognised;
+    checks.stopAtFirst = !(options & kReportAllErrors);
+    std::vector<Finding> found;
+    const int status = WithMessage("mtfss_ValidateBuffer", *message, [&](const Legacy::OpenMessage& open) {
+        return Legacy::ValidateText(open, text, checks, found);
+    });
+    return {AsFailure(status), MakeRecords(found)};
+}
+
+Answer<Delegate::Errors> LegacyDelegate::ValidateMsg(const MsgId* message, const MtfNode* tree, int options,
+                                                     int segmentStart, int firstSet, int lastSet, bool,
+                                                     bool) {
+    if (!message) return {Status::kNoDefinition};
+    std::vector<Finding> found;
+    const int status = WithMessage("mtfss_ValidateMsg", *message, [&](const Legacy::OpenMessage& open) {
+        return Legacy::ValidateTree(open, tree, options, segmentStart, firstSet, lastSet, found);
+    });
+    return {AsFailure(status), MakeRecords(found)};
+}
+
+Answer<MessageParts> LegacyDelegate::ExtractBuffer(std::string_view text, const MsgId* message, bool binary) {
+    Legacy::ExtractedParts parts;
+    const int status = Legacy::ExtractMessage(text, message, binary, parts);
+    if (status != 0) return {binary ? 0 : status};
+    return {0, {std::string(parts.before), std::string(parts.content), std::string(parts.after)}};
+}
+
+}  // namespace Dunex::Engine
