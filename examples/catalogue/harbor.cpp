@@ -316,7 +316,7 @@ std::vector<Message> Messages() {
                   {.id = "WASTE", .occurrence = 'O', .repetition = '-', .sequence = 'A'},
                   {.id = "TIME", .occurrence = 'O', .repetition = '-', .label = "DEPARTURE"}},
          .defaults = {{.setNumber = 5, .fieldNumber = 1, .operatorCode = '!', .value = "ARRIVAL"},
-                      {.setNumber = 13, .fieldNumber = 1, .operatorCode = '!', .value = "DEPARTURE"}},
+                      {.setNumber = 17, .fieldNumber = 1, .operatorCode = '!', .value = "DEPARTURE"}},
          .functions = {{.name = "FillInShip", .mode = 'P'}}},
         {.id = "BERTH ORDER",
          .rules = kBerthOrderRules,

@@ -21,12 +21,12 @@ const IndexedSet* DefinitionIndex::FindSet(std::string_view sfi,
 }
 
 std::optional<std::string_view>
-DefinitionIndex::ForcedValue(const IndexedSet& set, const FieldAlternative& field, int setNumber) const {
+DefinitionIndex::ForcedValue(const IndexedSet& set, const FieldAlternative& field, int row) const {
     const auto valueOf = [](const DefaultValue& found) {
         return found.operatorCode == '!' ? std::optional(found.value) : std::nullopt;
     };
     for (const DefaultValue& known : defaults) {
-        if (known.setNumber == setNumber && known.position == field.position) return valueOf(known);
+        if (known.setNumber == row && known.position == field.position) return valueOf(known);
     }
     if (!set.definition) return std::nullopt;
     for (const DefaultValue& known : set.definition->defaults) {

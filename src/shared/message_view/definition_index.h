@@ -41,7 +41,8 @@ struct PositionName {
 
 /// What a message, class or set says about the value of a field.
 struct DefaultValue {
-    int setNumber = 0, position = 0;
+    int setNumber = 0;  ///< the row of the set, bounds of segments included
+    int position = 0;
     char operatorCode = 0;  ///< '!' forces the value
     std::string_view value = {};
 };
@@ -84,9 +85,9 @@ struct DefinitionIndex {
     /// "UNRECOG".
     const IndexedSet* FindSet(std::string_view sfi, std::optional<std::string_view> ofClass) const;
     /// The value that the definition forces on a field of a set. The first default that names the field
-    /// decides, those of class and message, which go by `setNumber`, before those of the set.
+    /// decides, those of class and message, which go by the row, before those of the set.
     std::optional<std::string_view> ForcedValue(const IndexedSet& set, const FieldAlternative& field,
-                                                int setNumber) const;
+                                                int row) const;
 
     int RowCount() const { return static_cast<int>(sets.size()) - kSpecialSets; }
 

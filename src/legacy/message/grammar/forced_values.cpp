@@ -25,7 +25,7 @@ std::vector<ForcedValue> ForcedValuesOf(const Shared::DefinitionIndex& index, co
     for (const Shared::FieldAlternative& field : set.alternatives) {
         if (field.position == last) continue;
         last = field.position;
-        const std::optional<std::string_view> forced = index.ForcedValue(row, field, row.setNumber);
+        const std::optional<std::string_view> forced = index.ForcedValue(row, field, row.position);
         if (!forced ||
             std::ranges::any_of(kVariables, [&](auto name) { return forced->starts_with(name); })) {
             continue;

@@ -55,20 +55,19 @@ void FindText(const Catalogues& catalogues, std::string_view text, Candidates& c
             const std::optional<std::string> id =
                 FindMessageId(*catalogue, entry, notedFor(*entry.messageClass));
             if (!id) continue;
-            // Several classes can have messages with this id. Each of them becomes a candidate once.
-            MsgId candidate = IdOf(*catalogue, entry.messageClass->name, *id);
+            // Several classes can have a message with this id. Each one is a candidate once, whose class ever
+            // it was that has shown the id.
             for (const Model::Message* const message :
                  catalogue->Get<MessageIds>(catalogue->Root()).WithId(*id)) {
-                const MsgId next = IdOf(*catalogue, message->className, message->id);
+                MsgId candidate = IdOf(*catalogue, message->className, message->id);
                 const bool isListed = std::ranges::any_of(candidates, [&](const MsgId& known) {
-                    return known.zoroId == next.zoroId && known.className == next.className &&
-                           known.mtfId == next.mtfId;
+                    return known.zoroId == candidate.zoroId && known.className == candidate.className &&
+                           known.mtfId == candidate.mtfId;
                 });
                 if (isListed || !IsCurrent(*catalogue, *message)) continue;
-                candidate = next;
+                candidates.push_back(std::move(candidate));
                 break;
             }
-            candidates.push_back(std::move(candidate));
         }
     }
 }
