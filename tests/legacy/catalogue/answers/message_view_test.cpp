@@ -98,7 +98,7 @@ TEST(MessageView, PrefersTheForcedValuesOfTheClass) {
     const DefinitionIndex& index = IndexOf(catalogue, "ARRIVAL", "HARBOR");
     const IndexedSet& time = *index.FindSet(17);
     const Shared::FieldAlternative& event = time.definition->alternatives[0];
-    EXPECT_EQ(index.ForcedValue(time, event, 13), "DEPARTURE");
+    EXPECT_EQ(index.ForcedValue(time, event, 17), "DEPARTURE");
     EXPECT_EQ(index.ForcedValue(time, event, 5), std::nullopt) << "the class says that it is free";
 }
 

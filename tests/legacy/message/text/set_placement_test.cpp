@@ -147,7 +147,7 @@ TEST(SetPlacement, ReadsAPartOfAMessage) {
 TEST(SetPlacement, ChoosesTheRowWhoseForcedValuesAgree) {
     Shared::SetDefinition time{.sfi = "T", .positionCount = 1, .alternatives = {{.position = 1}}};
     ShortMessage message("A T? B? T? (C T)*", {}, {time});
-    message.index.defaults = {{2, 1, '!', "DAWN"}, {4, 1, '!', "NOON"}, {6, 1, '!', "DUSK"}};
+    message.index.defaults = {{2, 1, '!', "DAWN"}, {4, 1, '!', "NOON"}, {7, 1, '!', "DUSK"}};
     EXPECT_EQ(Place(message, "A T=DAWN"), "1 2");
     EXPECT_EQ(Place(message, "A T=NOON"), "1 4");
     EXPECT_EQ(Place(message, "A T=DAWN T=NOON C T=DUSK"), "1 2 4 (6 7)");
