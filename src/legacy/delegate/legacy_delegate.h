@@ -48,6 +48,9 @@ public:
     Answer<OptionalText> LegalChars(const ClsDef* characters, const FieldId* field, unsigned mask) override;
     Answer<std::string> GetLegalChars(const ClsDef* characters, const FieldId* field, unsigned mask,
                                       bool markers) override;
+    int GenerateHelp(const std::string& folder, const MsgId& message, const HelpPages& pages,
+                     const std::string& language) override;
+    Answer<std::string> GetHelpPath(const MsgId* message, const SetId* set, const FieldId* field) override;
 
     // ---- Catalogues
 

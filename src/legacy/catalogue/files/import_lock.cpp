@@ -108,13 +108,13 @@ void ImportLock::Remove(const Path& path) {
     fs::remove_all(entry, ignored);
 }
 
-/// They lie in folders "msg", "set" and "fld" of each class.
+/// They lie in folders of each class.
 void ImportLock::RemoveHelp(const Path& catalogueFolder) {
     for (const char* const list : {"spHtml.tmp", "fpHtml.tmp"}) fs::remove(catalogueFolder / list);
     for (const std::string& className : ListFolder(catalogueFolder)) {
         const Path classFolder = catalogueFolder / className;
         if (!fs::is_directory(classFolder)) continue;
-        for (const char* const kind : {"msg", "set", "fld"}) Remove(classFolder / kind);
+        for (const char* const kind : {"msg", "set", "fld", "grp"}) Remove(classFolder / kind);
         boost::system::error_code ignored;  // the folder holds something else
         fs::remove(classFolder, ignored);
     }
