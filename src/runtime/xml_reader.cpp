@@ -170,6 +170,21 @@ int XmlReader::GetAttributeCount() const {
     return xmlTextReaderAttributeCount(state_->reader);
 }
 
+std::string XmlReader::FindAttribute(const std::string& name) const {
+    const xmlNode* node = state_->open ? xmlTextReaderCurrentNode(state_->reader) : nullptr;
+    for (; node && node->type != XML_DOCUMENT_NODE; node = node->parent) {
+        if (node->type != XML_ELEMENT_NODE) continue;
+        std::string value = TakeText(xmlGetNoNsProp(const_cast<xmlNode*>(node), XmlText(name)));
+        if (!value.empty()) return value;
+    }
+    return "";
+}
+
+int XmlReader::GetLine() const {
+    const xmlNode* const node = state_->open ? xmlTextReaderCurrentNode(state_->reader) : nullptr;
+    return node ? static_cast<int>(xmlGetLineNo(node)) : xmlTextReaderGetParserLineNumber(state_->reader);
+}
+
 int XmlReader::GetDepth() const {
     return xmlTextReaderDepth(state_->reader);
 }

@@ -42,6 +42,9 @@ public:
     std::string GetAttributeNs(const std::string& localName, const std::string& namespaceUri) const;
     bool HasAttribute(const std::string& name) const;  ///< false for an empty value
     int GetAttributeCount() const;
+    /// Of the current element, or of the closest one around it that has the attribute.
+    std::string FindAttribute(const std::string& name) const;
+    int GetLine() const;   ///< in the document, from 1
     int GetDepth() const;  ///< 0 for the root element, and the same for an end tag as for its start tag
 
     bool IsNil() const;  ///< xsi:nil="true"; "1" does not count

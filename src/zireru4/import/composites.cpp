@@ -4,7 +4,6 @@
 #include "zireru4/import/builders.h"
 #include "zireru4/import/field_numbers.h"
 #include "zireru4/import/node_visitors.h"
-#include "zireru4/import/xsd/documents.h"
 
 // A type that is a sequence of elements becomes a format for each of its uses: every appinfo describes one.
 
@@ -75,8 +74,7 @@ private:
 
 void ImportCompositeFields(const boost::filesystem::path& file, StandardManager& store,
                            ErrorHandler::IErrorHandler& errors) {
-    BuildComposite builder(store, errors);
-    XSD::OpenSchema(file, errors)->Accept(builder);
+    BuildFrom<BuildComposite>(file, store, errors);
 }
 
 }  // namespace Zireru4::Storage

@@ -7,7 +7,6 @@
 #include "zireru4/import/builders.h"
 #include "zireru4/import/field_numbers.h"
 #include "zireru4/import/node_visitors.h"
-#include "zireru4/import/xsd/documents.h"
 
 // Every simple type becomes one format. Free text and the blank inside composites need two types, since only
 // a complex one can have attributes: the simple one says what the text may hold, the complex one is what sets
@@ -294,8 +293,7 @@ private:
 
 void ImportElementalFields(const boost::filesystem::path& file, StandardManager& store,
                            ErrorHandler::IErrorHandler& errors) {
-    BuildElemental builder(store, errors);
-    XSD::OpenSchema(file, errors)->Accept(builder);
+    BuildFrom<BuildElemental>(file, store, errors);
 }
 
 }  // namespace Zireru4::Storage

@@ -57,10 +57,15 @@ void Describe(SegmentComponent& component, const XSD::Element& element, std::str
 
 class BuildMessages {
 public:
-    BuildMessages(StandardManager& store, ErrorHandler::IErrorHandler& errors)
-        : store_(store), errors_(errors), standard_(store.Root()), specialSets_(GetSpecialSets(standard_)) {}
+    /// `place` always names what is being built.
+    BuildMessages(StandardManager& store, ErrorHandler::IErrorHandler& errors, XSD::Place& place)
+        : store_(store), errors_(errors), place_(place), standard_(store.Root()),
+          specialSets_(GetSpecialSets(standard_)) {}
 
-    void Build(const XSD::Sequence& type) {
+    void Build(const XSD::IElement& node) {
+        place_ = node.place;
+        // Whatever is no sequence throws std::bad_cast: it is no message.
+        const auto& type = dynamic_cast<const XSD::Sequence&>(node);
         const AppInfos texts = AppInfos(type).OnlyFirst();
         const std::string& name = texts.First("MtfIdentifier");
         if (name.empty()) errors_.Fatal(Here(), "Message '" + type.name + "' has no MtfIdentifier.");
@@ -122,6 +127,7 @@ private:
         for (const auto& child : content.children) {
             auto* const alternative = store_.Make<Alternative>();
             const NodeType type = TypeOf(*child).result;
+            if (child->place.line > 0) place_ = child->place;
             if (type == NodeType::Choice) AddChoice(static_cast<XSD::Choice&>(*child), *alternative);
             if (type == NodeType::Element) AddElement(static_cast<XSD::Element&>(*child), *alternative);
             segment.AddAlternative(alternative);
@@ -135,6 +141,7 @@ private:
         for (const auto& child : choice.children) {
             if (TypeOf(*child).result != NodeType::Element) continue;
             const auto& element = static_cast<XSD::Element&>(*child);
+            place_ = element.place;
             if (element.children.empty())
                 errors_.Fatal(Here(), "Element '" + element.name + "' of a choice has no content.");
             AddContent(element, alternative);
@@ -213,6 +220,7 @@ private:
 
     StandardManager& store_;
     ErrorHandler::IErrorHandler& errors_;
+    XSD::Place& place_;
     Standard& standard_;
     const std::array<SpecialSet, 3> specialSets_;
     MessageFormat* message_ = nullptr;  ///< being built
@@ -225,9 +233,12 @@ void ImportMessages(const boost::filesystem::path& file, StandardManager& store,
     const auto schema = XSD::OpenMessageSchema(file, errors);
     store.Root().ismNamespace = schema->ismNamespace;
     store.Root().xmlLang = schema->xmlLang;
-    BuildMessages builder(store, errors);
-    // Whatever is no sequence throws std::bad_cast: it is no message.
-    for (const auto& type : schema->children) builder.Build(dynamic_cast<const XSD::Sequence&>(*type));
+    XSD::Place place;
+    XSD::PlacedErrors placed(errors, file, [&] { return place; });
+    BuildMessages builder(store, placed, place);
+    placed.Watch([&] {
+        for (const auto& type : schema->children) builder.Build(*type);
+    });
 }
 
 }  // namespace Zireru4::Storage

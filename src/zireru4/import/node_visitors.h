@@ -4,7 +4,10 @@
 #include <span>
 
 #include "runtime/error_handler.h"
+#include "zireru4/import/xsd/documents.h"
 #include "zireru4/import/xsd/nodes.h"
+#include "zireru4/import/xsd/placed_errors.h"
+#include "zireru4/store/standard_manager.h"
 
 namespace Zireru4::Storage {
 
@@ -76,5 +79,17 @@ private:
 
     std::span<const Refusal> refusals_;
 };
+
+/// Reads a schema file and lets a Builder visit it.
+template <class Builder>
+void BuildFrom(const boost::filesystem::path& file, StandardManager& store,
+               ErrorHandler::IErrorHandler& errors) {
+    const auto schema = XSD::OpenSchema(file, errors);
+    const XSD::IVisitor* visitor = nullptr;
+    XSD::PlacedErrors placed(errors, file, [&] { return visitor ? visitor->visited : XSD::Place(); });
+    Builder builder(store, placed);
+    visitor = &builder;
+    placed.Watch([&] { schema->Accept(builder); });
+}
 
 }  // namespace Zireru4::Storage

@@ -10,7 +10,6 @@
 #include "zireru4/import/node_visitors.h"
 #include "zireru4/import/occurrence_category.h"
 #include "zireru4/import/special_sets.h"
-#include "zireru4/import/xsd/documents.h"
 
 // A set type becomes a set format: one that extends the base type of all sets, or a plain sequence of fields.
 // The fields in it become field positions, and each reference to a type of fields.xsd or composites.xsd
@@ -294,8 +293,7 @@ private:
 
 void ImportSets(const boost::filesystem::path& file, StandardManager& store,
                 ErrorHandler::IErrorHandler& errors) {
-    BuildSets builder(store, errors);
-    XSD::OpenSchema(file, errors)->Accept(builder);
+    BuildFrom<BuildSets>(file, store, errors);
 }
 
 }  // namespace Zireru4::Storage

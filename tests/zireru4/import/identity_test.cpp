@@ -14,7 +14,7 @@ TEST(StandardIdentity, ComesFromTheNamespaceOfTheMessages) {
     EXPECT_EQ(standard.messageName, "SOME_NAME");
     EXPECT_EQ(MakeStandardKey(standard), "huts_1.0_RARUVUZO");
     EXPECT_EQ(MakeStandardTitle(standard), "RARUVUZO 1.0");
-    EXPECT_THAT(errors.reports,
+    EXPECT_THAT(WithoutPlaces(errors.reports),
                 testing::ElementsAre("Error parsing element, 'key' element is not supported."));
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include <boost/filesystem/path.hpp>
 
@@ -26,6 +28,12 @@ private:
     const TemporaryDirectory folder_;
     const boost::filesystem::path file_;
 };
+
+/// What reports say, without the place in the schema file behind it.
+inline std::vector<std::string> WithoutPlaces(std::vector<std::string> reports) {
+    for (std::string& report : reports) report.erase(std::min(report.rfind(" (/"), report.size()));
+    return reports;
+}
 
 /// Puts the usual schema element around definitions; "f:", "c:" and "s:" stand for fields, composites and
 /// sets.

@@ -5,6 +5,7 @@
 
 #include "runtime/ascii.h"
 #include "zireru4/import/xsd/frame.h"
+#include "zireru4/import/xsd/placed_errors.h"
 #include "zireru4/import/xsd/simple_types.h"
 #include "zireru4/import/xsd/structures.h"
 
@@ -33,8 +34,13 @@ std::string ReadTargetNamespace(const XmlReader& reader, ErrorHandler::IErrorHan
     return ReadUri(reader, "targetNamespace", errors);
 }
 
-void AddChild(Schema& schema, const std::shared_ptr<IElement>& child) {
-    if (child) schema.children.push_back(child);
+/// Reads what stands at the top level.
+void AddChild(Schema& schema, const XmlReader& reader, const auto& read) {
+    const Place place = PlaceOf(reader);
+    const std::shared_ptr<IElement> child = read();
+    if (!child) return;
+    child->place = place;
+    schema.children.push_back(child);
 }
 
 std::shared_ptr<Schema> ReadSchemaElement(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
@@ -42,13 +48,13 @@ std::shared_ptr<Schema> ReadSchemaElement(XmlReader& reader, ErrorHandler::IErro
     schema->targetNamespace = ReadTargetNamespace(reader, errors);
     ForEachNode(reader, [&](std::string_view name) {
         if (name == "import") {
-            AddChild(*schema, ReadImport(reader));
+            AddChild(*schema, reader, [&] { return ReadImport(reader); });
         } else if (name == "simpleType") {
-            AddChild(*schema, ReadSimpleType(reader, errors));
+            AddChild(*schema, reader, [&] { return ReadSimpleType(reader, errors); });
         } else if (name == "complexType") {
-            AddChild(*schema, ReadComplexType(reader, errors, ""));
+            AddChild(*schema, reader, [&] { return ReadComplexType(reader, errors, ""); });
         } else if (name == "element") {
-            AddChild(*schema, ReadGlobalElement(reader, errors));
+            AddChild(*schema, reader, [&] { return ReadGlobalElement(reader, errors); });
         }
     });
     return schema;
@@ -77,7 +83,7 @@ std::shared_ptr<Schema> ReadMessageSchema(XmlReader& reader, ErrorHandler::IErro
         if (name == "import") {
             schema->imports.push_back(ReadImport(reader));
         } else if (name == "element") {
-            AddChild(*schema, ReadGlobalElement(reader, errors));
+            AddChild(*schema, reader, [&] { return ReadGlobalElement(reader, errors); });
         }
     });
     return schema;
@@ -88,9 +94,10 @@ using ReadDocument = std::shared_ptr<Schema>(XmlReader&, ErrorHandler::IErrorHan
 std::shared_ptr<Schema> Open(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errors,
                              ReadDocument& read) {
     SchemaFileReader reader(file);
-    const std::shared_ptr<Schema> schema = read(reader, errors);
+    PlacedErrors placed(errors, file, [&] { return PlaceOf(reader); });
+    const std::shared_ptr<Schema> schema = placed.Watch([&] { return read(reader, placed); });
     if (!schema || !reader.IsOpen()) {
-        errors.Error(Here(), "Cannot read schema '" + file.string() + "'. " + reader.LastError());
+        placed.Error(Here(), "Cannot read schema '" + file.string() + "'. " + reader.LastError());
         errors.Fatal(Here(), "Invalid or empty XSD Schema.");
     }
     return schema;

@@ -41,6 +41,10 @@ void Report(ErrorHandler::IErrorHandler& errors, const char* text, const Argumen
     errors.Error(Here(), (boost::format(text) % ... % arguments).str());
 }
 
+inline Place PlaceOf(const XmlReader& reader) {
+    return {reader.GetLine(), reader.FindAttribute("name")};
+}
+
 std::shared_ptr<Import> ReadImport(const XmlReader& reader);
 std::shared_ptr<Annotation> ReadAnnotation(XmlReader& reader);
 

@@ -30,9 +30,17 @@ struct Sequence;
 struct SimpleContent;
 struct String;
 
+/// Where something stands in its schema file.
+struct Place {
+    int line = 0;      ///< 0: not known
+    std::string name;  ///< of the type or element
+};
+
 /// Sees one node; whoever wants the children calls Accept on them.
 class IVisitor {
 public:
+    Place visited;  ///< of the node that was visited last
+
     virtual void Visit(Extension& node) = 0;
     virtual void Visit(Element& node) = 0;
     virtual void Visit(Choice& node) = 0;
@@ -64,6 +72,7 @@ struct IElement {
     void AddAnnotation(const std::shared_ptr<Annotation>& added);
 
     std::shared_ptr<Annotation> annotation;  ///< null when the schema has none
+    Place place;                             ///< of global types and elements, and of elements inside them
 };
 
 struct Collection : IElement {
@@ -90,7 +99,10 @@ struct IComplexType : Collection {
 
 /// Gives a node its Accept.
 template <class Node, class Base> struct Visitable : Base {
-    void Accept(IVisitor& visitor) override { visitor.Visit(static_cast<Node&>(*this)); }
+    void Accept(IVisitor& visitor) override {
+        if (this->place.line > 0) visitor.visited = this->place;
+        visitor.Visit(static_cast<Node&>(*this));
+    }
 };
 
 struct Element : Visitable<Element, IComplexType> {

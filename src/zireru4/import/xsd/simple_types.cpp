@@ -38,7 +38,8 @@ void Assign(std::int32_t& length, const std::string& value) {
 }
 
 void Assign(mpz_class& bound, const std::string& value) {
-    if (!value.empty()) bound = mpz_class(value, 10);
+    const std::string digits = value.substr(value.starts_with('+') ? 1 : 0);  // GMP knows no plus sign
+    if (!value.empty()) bound = mpz_class(digits, 10);
 }
 
 void Assign(std::string& bound, const std::string& value) {

@@ -158,6 +158,7 @@ std::shared_ptr<Choice> ReadChoice(const Source& source) {
 
 std::shared_ptr<Element> ReadLocalElement(const Source& source) {
     auto element = std::make_shared<Element>();
+    element->place = PlaceOf(source.reader);
     if (source.reader.GetAttributeCount() == 0) {
         Report(
             source.errors,

@@ -27,7 +27,7 @@ void Check(const std::vector<Case>& cases) {
         for (const auto& child : schema->children)
             nodes += (nodes.empty() ? "" : "; ") + TreeText::Of(*child);
         EXPECT_EQ(nodes, test.nodes);
-        EXPECT_EQ(errors.reports, test.reports);
+        EXPECT_EQ(WithoutPlaces(errors.reports), test.reports);
     }
 }
 

@@ -16,7 +16,7 @@ std::string Read(std::shared_ptr<XSD::Schema> (&open)(const boost::filesystem::p
                  const std::string& document, std::vector<std::string> reports = {}) {
     RecordingErrorHandler errors;
     const auto schema = open(SchemaSnippet(document).File(), errors);
-    EXPECT_EQ(errors.reports, reports) << document;
+    EXPECT_EQ(WithoutPlaces(errors.reports), reports) << document;
     return TreeText::Of(*schema);
 }
 
@@ -67,8 +67,8 @@ TEST(SchemaDocuments, ThatAreMissingDamagedOrNoSchemaAreFatal) {
     EXPECT_THROW(XSD::OpenMessageSchema("/missing/messages.xsd", errors), ZOLT::Exception);
     EXPECT_THROW(XSD::OpenSchema(SchemaSnippet("<schema targetNamespace='urn:%4'/>").File(), errors),
                  ZOLT::Exception);
-    EXPECT_THAT(errors.reports, ElementsAre(HasSubstr("/missing/messages.xsd"),
-                                            "Invalid or empty XSD Schema.", "Malformed URI."));
+    EXPECT_THAT(WithoutPlaces(errors.reports), ElementsAre(HasSubstr("/missing/messages.xsd"),
+                                                           "Invalid or empty XSD Schema.", "Malformed URI."));
 }
 
 TEST(SchemaDocuments, OfTheSampleStandardGiveNoReport) {
