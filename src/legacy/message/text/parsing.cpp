@@ -114,14 +114,14 @@ private:
         const RuleCheck check(grammar_.Index(), rules);
         if (!check.HasRules()) return 0;
 
-        const std::vector<SN_SET_DEF_T> rows = BuildDefArray(grammar_.Index());
         std::vector<Finding> fewest;
         std::vector<int> best;
         for (int tries = 1;; ++tries) {
             std::vector<Finding> broken;
-            const Dunex::Engine::OwnedTree tree = BuildTree(grammar_, message_, false);
+            Dunex::Engine::OwnedTree tree;
+            if (rules.hasAcn) tree = BuildTree(grammar_, message_, false);
             const Verdict verdict =
-                check.CheckText(SnMessageOfText(grammar_, rows, message_), tree.get(), broken);
+                check.CheckText(SnMessageOfText(grammar_, rules.rows, message_), tree.get(), broken);
             if (verdict.status < 0) return verdict.status;
             if (tries == 1 || broken.size() < fewest.size()) {
                 fewest = std::move(broken);

@@ -114,6 +114,43 @@ TEST_F(Parsing, MakesATreeOrSaysWhyThereIsNone) {
     }
 }
 
+int CountSets(const Dunex::Engine::MtfNode* first) {
+    int count = 0;
+    for (const auto* node = first; node; node = node->next) {
+        count += node->GetKind() == Dunex::Engine::MtfNodeKind::Set ? 1 : CountSets(node->GetFirstChild());
+    }
+    return count;
+}
+
+TEST_F(Parsing, KeepsEverySetOfADamagedTextOrSaysThatItCannotBeRead) {
+    const OpenMessage message = Open("ARRIVAL", "HARBOR");
+    const std::string text = Sample("arrival.txt");
+    std::vector<std::string> sets;
+    for (std::size_t begin = 0, end; (end = text.find("//\n", begin)) != std::string::npos; begin = end + 3) {
+        sets.push_back(text.substr(begin, end + 3 - begin));
+    }
+    const auto expectAll = [&](const std::string& damaged, int count) {
+        std::vector<Finding> found;
+        OwnedTree tree;
+        const int status = ParseText(message, damaged, {}, found, tree);
+        EXPECT_EQ(status == 20001, !tree) << damaged;
+        EXPECT_TRUE(status == 0 || !found.empty()) << damaged;
+        EXPECT_TRUE(!tree || !count || CountSets(tree.get()) == count) << damaged;
+    };
+    const int count = static_cast<int>(sets.size());
+    for (std::size_t i = 0; i < sets.size(); ++i) {
+        for (std::size_t k = i; k < sets.size(); ++k) {
+            std::vector<std::string> changed = sets;
+            std::swap(changed[i], changed[k]);
+            std::string joined;
+            for (const std::string& set : changed) joined += set;
+            expectAll(joined, count);
+            if (i == k) expectAll(joined.erase(joined.find(sets[i]), sets[i].size()), count - 1);
+        }
+    }
+    for (std::size_t length = 1; length < text.size(); ++length) expectAll(text.substr(0, length), 0);
+}
+
 TEST_F(Parsing, ChecksWhatItIsAskedFor) {
     const std::string text =
         std::string(kOrder) + "TIME/MIDNIGHT/161430Z/JUN//\nSHIP/MIA/1//\nBERTH/N07/PORT//";
