@@ -5,7 +5,10 @@ namespace {
 
 std::vector<Code> Codes() {
     return {
-        {.key = 201, .code = "AREA ?", .item = "One of the areas 1 to 9", .explanation = "See the chart."},
+        {.key = 201,
+         .code = "AREA ?",
+         .item = "One of the areas on the chart",
+         .explanation = "The last letter may be any."},
         {.key = 202, .code = "[1 THROUGH 99]", .item = "Counted from 1 in each month"},
         {.key = 203, .code = "N", .item = "North"},
         {.key = 204, .code = "E", .item = "East"},
@@ -48,7 +51,8 @@ std::vector<Set> Sets() {
          .name = "WIND",
          .alternatives = {{.fieldId = "0050/001", .position = 1, .occurrence = 'M'},
                           {.fieldId = "0051/001", .position = 2, .occurrence = 'M'},
-                          {.fieldId = "0051/001", .position = 3, .occurrence = 'O', .descriptor = "GUSTS"}}},
+                          {.fieldId = "0051/001", .position = 3, .occurrence = 'O', .descriptor = "GUSTS"}},
+         .positions = {{.position = 3, .name = "GUSTS"}}},
         {.id = "WAVES",
          .name = "WAVES",
          .alternatives = {{.fieldId = "0052/001", .position = 1, .occurrence = 'M'}}},

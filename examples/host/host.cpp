@@ -46,35 +46,46 @@ void ShowDefinition(const MsgId& message, const char* field) {
     std::cout << '\n';
 }
 
+RAW_T AsRaw(std::string& text) {
+    return {static_cast<std::uint32_t>(text.size()), text.data()};
+}
+
 void ShowMessage(std::string text) {
-    const RAW_T message{static_cast<std::uint32_t>(text.size()), text.data()};
+    const int options = kCheckStructure | kCheckValues | kCheckRules | kReportAllErrors;
     SchemaReference standard;
     int status = 0;
-    MsgIdHandle id;
+    MsgIdHandle judged;
     ErrorListHandle errors;
     TreeHandle tree;
-    boost::tie(id, errors, tree) =
-        IdentifyAndValidateMsg(message, kReportAllErrors, &standard, &status, false);
-    if (!id) {
+    boost::tie(judged, errors, tree) =
+        IdentifyAndValidateMsg(AsRaw(text), options, &standard, &status, false);
+    const MessageIdListHandle candidates = IdentifyMsg(AsRaw(text), &standard);
+    if (!judged && !candidates) {
         std::cout << "\nNo message that the engine knows.\n";
         return;
     }
 
-    std::cout << "\nThis is a " << id->mtfId << (errors ? " with errors:\n" : " without errors.\n");
+    const MsgId id = judged ? *judged : candidates->id;  // binary messages are known, but not judged
+    std::cout << "\nThis is a " << id.mtfId << (errors ? " with errors:\n" : " without errors.\n");
     // The definition names the sets in sentences about rules.
-    const MessageDefinitionHandle definition = GetMsgDef(*id);
+    const MessageDefinitionHandle definition = GetMsgDef(id);
     for (MSG_ERRORCODE_LIST_T* error = errors.get(); error; error = error->next) {
         std::cout << "  line " << error->line << ": "
-                  << GenerateErrorDesc({id->zoroId}, error, definition.get(), false, false, true, false,
+                  << GenerateErrorDesc({id.zoroId}, error, definition.get(), false, false, true, false,
                                        nullptr)
                   << '\n';
     }
-    if (const TextHandle xml = ReformatMsg(id.get(), message, 'x').get<0>()) {
+    if (definition->binary) {  // it travels behind a header
+        std::string before, content, after;
+        ExtractBuffer(text.data(), &id, &before, &content, &after, static_cast<unsigned>(text.size()), true);
+        text = content;
+    }
+    if (const TextHandle xml = ReformatMsg(&id, AsRaw(text), 'x').get<0>()) {
         std::cout << "\nAs XML:\n" << std::string(xml->buffer, xml->length) << '\n';
     }
 
-    const std::string page = GetHelpPath(id.get(), nullptr, nullptr);
-    GenerateHelp(page.substr(0, page.rfind('/')), *id, HelpPages(), "en");
+    const std::string page = GetHelpPath(&id, nullptr, nullptr);
+    GenerateHelp(page.substr(0, page.rfind('/')), id, HelpPages(), "en");
     std::cout << "\nIts help page: " << page << '\n';
 }
 

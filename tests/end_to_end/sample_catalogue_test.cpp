@@ -1,10 +1,11 @@
 #include "examples/catalogue/sample_catalogue.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "api/plain/ownership.h"
 #include "end_to_end/host_folder.h"
 #include "end_to_end/message_trips.h"
+#include "runtime/files.h"
 #include "support/mission_writer.h"
 
 // The sample catalogue, as a host sees it.
@@ -13,6 +14,7 @@ namespace {
 
 using namespace Dunex::Engine;
 namespace Mission = Legacy::Mission;
+namespace fs = boost::filesystem;
 
 /// All that is in a record or list of an answer: the bytes of each record, and what it owns.
 template <class T> std::string ContentOf(const T* first) {
@@ -129,6 +131,57 @@ TEST_F(SampleCatalogueTest, GivesTheSameAnswersFromBothFormsAndAllVersions) {
             for (const auto& [question, answer] : answers)
                 EXPECT_EQ(answer, expected.at(question)) << question;
         }
+    }
+}
+
+TEST_F(SampleCatalogueTest, MessagesAreKnownRightAndTheSameInEachForm) {
+    const fs::path folder = DUNEX_SOURCE_DIR "/examples/catalogue/messages";
+    const int allChecks = kCheckStructure | kCheckValues | kCheckRules | kReportAllErrors;
+    const Mission::File sample = SampleCatalogue();
+    Import(sample, Mission::Form::Text, Mission::kNewestVersion);
+    const struct {
+        std::string file, className, message;
+    } cases[] = {{"arrival", "HARBOR", "ARRIVAL"},         {"arrival-short", "HARBOR", "ARRIVAL"},
+                 {"berth-order", "HARBOR", "BERTH ORDER"}, {"tide-table", "HARBOR", "TIDE TABLE"},
+                 {"notice", "HARBOR", "NOTICE"},           {"weather", "COAST", "WEATHER"},
+                 {"coast-notice", "COAST", "NOTICE"},      {"pilot-form", "FORMS", "PILOT FORM"},
+                 {"buoy-report", "VMF-6017B", "K01.3"}};
+    for (const auto& [file, className, message] : cases) {
+        SCOPED_TRACE(file);
+        const MsgId id{sample.id, className, message};
+        const MessageTrips trips(id);
+        const bool isBinary = file == "buoy-report";
+        std::string text = ReadFileContents(folder / (file + (isBinary ? ".bin" : ".txt")));
+        const std::string xml = ReadFileContents(folder / (file + ".xml"));
+
+        SchemaReference standard;
+        for (const std::string& form : {text, xml}) {
+            std::vector<std::string> candidates;
+            const MessageIdListHandle list = IdentifyMsg(AsRaw(form), &standard);
+            for (const auto* each = list.get(); each; each = each->next.get()) {
+                candidates.push_back(each->id.className + ' ' + each->id.mtfId);
+            }
+            EXPECT_THAT(candidates, testing::Contains(className + ' ' + message));
+        }
+        if (isBinary) {
+            std::string before, content, after;
+            ExtractBuffer(text.data(), &id, &before, &content, &after, static_cast<unsigned>(text.size()),
+                          true);
+            text = content;
+        } else {
+            int status = 0;
+            const auto answer = IdentifyAndValidateMsg(AsRaw(text), allChecks, &standard, &status, false);
+            EXPECT_EQ(status, 0);
+            ASSERT_TRUE(answer.get<0>());
+            EXPECT_EQ(answer.get<0>()->className, className);
+            const auto* error = answer.get<1>().get();
+            EXPECT_FALSE(error) << error->code << " in " << error->set_name << ' ' << error->field_number;
+            text.pop_back();  // the last line feed
+        }
+        const char form = isBinary ? 'b' : 't';
+        EXPECT_EQ(trips.Write(trips.Read(text).tree, form), text);
+        EXPECT_EQ(trips.Write(trips.Read(text).tree, 'x'), xml);
+        EXPECT_EQ(trips.Write(trips.Read(xml).tree, form), text);
     }
 }
 
