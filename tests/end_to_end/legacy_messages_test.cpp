@@ -1,0 +1,211 @@
+#include "end_to_end/host_folder.h"
+
+#include <algorithm>
+#include <sstream>
+
+#include <gmock/gmock.h>
+
+#include "end_to_end/message_trips.h"
+#include "runtime/files.h"
+
+// Messages of the sample catalogue, as a host sees them.
+
+namespace {
+
+namespace fs = boost::filesystem;
+using namespace Dunex::Engine;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+const fs::path kMessages = DUNEX_SOURCE_DIR "/examples/catalogue/messages";
+const MsgId kArrival{"2024061501", "HARBOR", "ARRIVAL"};
+const MsgId kReport{"2024061501", "VMF-6017B", "K01.3"};
+
+std::string Sample(const char* name) {
+    std::string text = ReadFileContents(kMessages / name);
+    while (text.ends_with('\n')) text.pop_back();
+    return text;
+}
+
+std::string Replace(std::string text, const std::string& from, const std::string& to) {
+    const std::size_t place = text.find(from);
+    EXPECT_NE(place, text.npos) << from;
+    return text.replace(place, from.size(), to);
+}
+
+/// Code, line, columns, set and field of each error.
+std::vector<std::string> Errors(const ErrorListHandle& errors) {
+    std::vector<std::string> result;
+    for (const auto* error = errors.get(); error; error = error->next) {
+        std::ostringstream text;
+        text << error->code << " at " << error->line << ':' << error->column << '-' << error->end_column
+             << ' ' << error->set_name << ' ' << error->field_number;
+        result.push_back(text.str());
+    }
+    return result;
+}
+
+std::vector<std::string> Judge(const MsgId& id, const std::string& text) {
+    RAW_T unused{};
+    return Errors(ValidateBuffer(&id, kCheckStructure | kCheckValues | kCheckRules | kReportAllErrors, 0, 0,
+                                 AsRaw(text), false, unused));
+}
+
+std::vector<std::string> JudgeTree(const MsgId& id, const TreeHandle& tree) {
+    return Errors(ValidateMsg(
+        &id, kCheckStructure | kCheckValues | kCheckRules | kCheckRequiredFields | kReportAllErrors, 0, 0, 0,
+        tree.get(), false, nullptr));
+}
+
+class LegacyMessages : public HostFolder {
+protected:
+    LegacyMessages() {
+        ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/catalogue/mission/ZOLTDEF.ID", true);
+    }
+};
+
+TEST_F(LegacyMessages, AreRightAndComeBackFromEveryForm) {
+    for (const fs::directory_entry& entry : fs::directory_iterator(kMessages)) {
+        if (entry.path().extension() == ".bin") continue;
+        SCOPED_TRACE(entry.path().filename());
+        const std::string text = Sample(entry.path().filename().c_str());
+        SchemaReference standard;
+        int status = -1;
+        const auto answer =
+            IdentifyAndValidateMsg(AsRaw(text), 7 | kReportAllErrors, &standard, &status, false);
+        ASSERT_TRUE(answer.get<0>());
+        EXPECT_EQ(status, 0);
+        EXPECT_THAT(Errors(answer.get<1>()), IsEmpty());
+
+        const MessageTrips trips(*answer.get<0>());
+        const MessageReading read = trips.Read(text);
+        ASSERT_TRUE(read.tree);
+        EXPECT_THAT(JudgeTree(*answer.get<0>(), read.tree), IsEmpty());
+        const std::string written = trips.Write(read.tree, 't', true);
+        if (read.form == 't') {
+            EXPECT_EQ(written, text);
+        }
+        EXPECT_EQ(trips.Write(trips.Read(trips.Write(read.tree, 'x')).tree, 't', true), written);
+        EXPECT_EQ(trips.FindFault(text), "");
+    }
+}
+
+TEST_F(LegacyMessages, InBinaryFormComeBackBitByBit) {
+    const std::string sent = ReadFileContents(kMessages / "buoy-report-sent.bin");
+    SchemaReference standard;
+    EXPECT_EQ(IdentifyMsg(AsRaw(sent), &standard)->id.mtfId, kReport.mtfId);
+
+    std::string before, message, after;
+    const std::string around = "\x01\x02" + sent;
+    ExtractBuffer(around.data(), nullptr, &before, &message, &after, static_cast<unsigned>(around.size()),
+                  true);
+    EXPECT_EQ(message, ReadFileContents(kMessages / "buoy-report.bin"));
+    EXPECT_EQ(before + message + after, around);
+
+    const MessageTrips trips(kReport);
+    const MessageReading read = trips.Read(message);
+    ASSERT_TRUE(read.tree);
+    EXPECT_EQ(read.form, 'b');
+    EXPECT_EQ(trips.Write(read.tree, 'd'), message);
+    EXPECT_EQ(trips.Write(trips.Read(trips.Write(read.tree, 'x')).tree, 'b'), message);
+}
+
+TEST_F(LegacyMessages, HaveEachErrorAtItsPlace) {
+    const std::string arrival = Sample("arrival.txt");
+    const struct {
+        const char *right, *wrong;
+        std::vector<std::string> errors;
+    } cases[] = {
+        {"OYAB2", "OY", {"15 at 4:14-15 SHIP 2"}},
+        {"HELSINGØR", "BERLIN", {"20 at 4:20-25 SHIP 3"}},
+        {"M:4.5", "M:4", {"15 at 4:33-33 SHIP 4"}},
+        {"161430Z", "161460Z", {"21 at 5:14-20 TIME 2"}},
+        {"HOLD/2//", "HOLD/7//", {"19 at 10:6-6 HOLD 1"}},
+        {"HAL1234561", "HAL1234562", {"50 at 12:5-14 BOX 1"}},
+        {"1988", "1888", {"19 at 16:23-26 CREW 5"}},
+        {"FUEL/DIESEL", "FUEL/WOOD", {"20 at 18:6-9 FUEL 1"}},
+        {"SHIP/SEA CAT/OYAB2/HELSINGØR/M:4.5//\n", "", {"30 at 0:0-0 SHIP 0"}},
+        {"HOLD/1//", "HOLT/1//", {"60 at 6:0-0 UNRECOG 0", "30 at 0:0-0 HOLD 0"}},
+    };
+    EXPECT_THAT(Judge(kArrival, arrival), IsEmpty());
+    for (const auto& c : cases)
+        EXPECT_EQ(Judge(kArrival, Replace(arrival, c.right, c.wrong)), c.errors) << c.wrong;
+}
+
+TEST_F(LegacyMessages, DoNotDependOnLineEnds) {
+    const std::string text = Sample("berth-order.txt");
+    const MessageTrips trips({"2024061501", "HARBOR", "BERTH ORDER"});
+    std::string lines = text, blank = text;
+    for (std::size_t end = 0; (end = lines.find('\n', end)) != lines.npos; end += 2)
+        lines.replace(end, 1, "\r\n");
+    for (std::size_t end = 0; (end = blank.find('\n', end)) != blank.npos; end += 2)
+        blank.replace(end, 1, "\n\n");
+    for (const std::string& other : {lines, blank})
+        EXPECT_EQ(trips.Write(trips.Read(other).tree, 't', true), text);
+    const std::string wrong = Replace(blank, "BERTH/N07", "BERTH/N99");
+    EXPECT_EQ(Judge({"2024061501", "HARBOR", "BERTH ORDER"}, wrong).at(0), "21 at 5:7-9 BERTH 1");
+}
+
+TEST_F(LegacyMessages, AreCutOutOfAMail) {
+    const std::string text = Sample("arrival.txt");
+    const std::string mail = "Subject: SHIP AND CARGO\n\nDear harbor,\n" + text + "\n\nRegards\n";
+    std::string before, message, after;
+    ExtractBuffer(mail.data(), &kArrival, &before, &message, &after, static_cast<unsigned>(mail.size()),
+                  false);
+    EXPECT_EQ(message, text);
+    EXPECT_EQ(before + message + after + "\n", mail);
+}
+
+TEST_F(LegacyMessages, NeverLookRightWhenNobodyKnowsThem) {
+    RAW_T unused{};
+    const std::string text = Sample("arrival.txt");
+    const TreeHandle tree = MessageTrips(kArrival).Read(text).tree;
+    for (const MsgId& unknown :
+         {MsgId{"1234567890", "HARBOR", "ARRIVAL"}, MsgId{"2024061501", "HARBOR", "DEPARTURE"}}) {
+        EXPECT_THROW(ValidateBuffer(&unknown, 7, 0, 0, AsRaw(text), false, unused), Exception);
+        EXPECT_THROW(ValidateMsg(&unknown, 7, 0, 0, 0, tree.get(), false, nullptr), Exception);
+        EXPECT_THROW(FormatMsg(&unknown, tree.get(), 0, true, 't', nullptr), Exception);
+        EXPECT_THROW(MsgGhost(unknown, tree.get()), Exception);
+    }
+}
+
+TEST_F(LegacyMessages, LeaveTheTreeOfAHostAlone) {
+    const TreeHandle tree = MessageTrips(kArrival).Read(Sample("arrival-short.txt")).tree;
+    const auto bytes = [&] {
+        CS_BUFFER_T buffer{};
+        EXPECT_EQ(__E_parse_node_t(&buffer, tree.get()), 0);
+        const std::string result(reinterpret_cast<char*>(buffer.data), buffer.position);
+        std::free(buffer.data);
+        return result;
+    };
+    const std::string before = bytes();
+    for (const char form : {'t', 'x', 'p'}) {
+        for (int options = 0; options < 16; ++options)
+            FormatMsg(&kArrival, tree.get(), options, true, form, nullptr);
+    }
+    for (int options = 0; options < 64; ++options)
+        ValidateMsg(&kArrival, options, 0, 0, 0, tree.get(), false, nullptr);
+    MsgGhost(kArrival, tree.get());
+    EXPECT_EQ(bytes(), before);
+}
+
+TEST_F(LegacyMessages, SayWhatSingleValuesAreWorth) {
+    const FieldId time{"2024061501", "HARBOR", "", "5001/001"};
+    const auto parts = [&](const char* value) {
+        std::vector<std::string> texts;
+        const SplitFieldHandle split = SplitField(&time, value);
+        for (const auto* part = split->parts; part; part = part->next) texts.push_back(part->text);
+        return texts;
+    };
+    EXPECT_THAT(parts("161430Z"), ElementsAre("16", "14", "30", "Z"));
+    EXPECT_THAT(parts("169930Z"), ElementsAre("16", "99", "30", "Z"));
+    EXPECT_THAT(parts("161430ZX"), ElementsAre("16", "14", "30", "Z", "X"));
+
+    const FieldId hour{"2024061501", "HARBOR", "", "0013/001"};
+    EXPECT_FALSE(ValidateElmField(&kArrival, &hour, 5, 2, "14", 'M'));
+    EXPECT_THAT(Errors(ValidateElmField(&kArrival, &hour, 5, 2, "99", 'M')),
+                ElementsAre("61 at 0:0-0 TIME 0"));
+    EXPECT_THAT(Errors(ValidateElmField(&kArrival, &hour, 5, 2, "", 'M')), ElementsAre("12 at 0:0-0 TIME 1"));
+}
+
+}  // namespace
