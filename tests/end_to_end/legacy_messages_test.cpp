@@ -90,6 +90,24 @@ TEST_F(LegacyMessages, AreRightAndComeBackFromEveryForm) {
     }
 }
 
+TEST_F(LegacyMessages, CanBeDamagedInEveryWay) {
+    for (const char* const name : {"arrival.txt", "pilot-form.txt", "weather.txt", "tide-table.txt"}) {
+        const std::string text = Sample(name);
+        SchemaReference standard;
+        const MessageTrips trips(IdentifyMsg(AsRaw(text), &standard)->id, true);
+        std::vector<std::string> damaged;
+        for (std::size_t end = 0; end < text.size(); ++end) damaged.push_back(text.substr(0, end));
+        std::vector<std::size_t> lines = {0};
+        for (std::size_t end = 0; (end = text.find('\n', end)) != text.npos;) lines.push_back(++end);
+        for (std::size_t i = 0; i + 2 < lines.size(); ++i) {
+            const std::string line = text.substr(lines[i], lines[i + 1] - lines[i]);
+            damaged.push_back(text.substr(0, lines[i]) + text.substr(lines[i + 1]));
+            damaged.push_back(text.substr(0, lines[i + 2]) + line + text.substr(lines[i + 2]));
+        }
+        for (const std::string& each : damaged) ASSERT_EQ(trips.FindFault(each), "") << each;
+    }
+}
+
 TEST_F(LegacyMessages, InBinaryFormComeBackBitByBit) {
     const std::string sent = ReadFileContents(kMessages / "buoy-report-sent.bin");
     SchemaReference standard;

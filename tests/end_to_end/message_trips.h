@@ -67,8 +67,14 @@ public:
         }
 
         const std::string xml = Write(first.tree, 'x');
-        if (Read(xml).form != 'x') return "The XML cannot be read:\n" + xml;
-        return "";
+        try {
+            if (Read(xml).form == 'x') return "";
+        } catch (const Dunex::Engine::Exception&) {
+            // Documents of legacy messages must have their sets in order.
+            if (HasAny(first.tree.get(), [](const Dunex::Engine::MtfNode& node) { return !node.IsValid(); }))
+                return "";
+        }
+        return "The XML cannot be read:\n" + xml;
     }
 
     /// The numbers of sets and segments, such as "1 2 3(3 4)".
