@@ -61,6 +61,12 @@ SN_CONDITION_T Prepare(SN_CONDITION_T condition, int set) {
     return group;
 }
 
+/// What such an operand names is judged in its places, and nobody asks what stands below them. Long messages
+/// have so much of it that it pays to forget it at once.
+bool IsPlain(const SN_OPERAND_T& operand) {
+    return operand.segments.empty() && sn_collect_subscripts(operand).empty();
+}
+
 bool HoldsGroups(const SnInstances& list) {
     return !list.empty() && list.front().kind == SnLevel::FieldGroup;
 }
@@ -82,9 +88,14 @@ bool CompareCounts(const SN_OPERAND_T& left, const SN_OPERAND_T& right, SnCompar
                    SnInstances& places, SnEvaluation& rule) {
     sn_check_no_subscripts(left);
     if (right.kind == SnOperandKind::Number) {
-        places = sn_get_operand_trees(left, rule);
-        if (HoldsGroups(places)) sn_climb_instances(places, rule);
-        sn_compare_count(left, comparison, right.value, places, rule);
+        places = sn_get_domain_instances(left, rule);
+        if (HoldsGroups(places)) places = AllInstances({SnLevel::Set, left.set}, rule);
+        for (SN_INSTANCE_T& place : places) {
+            place.children = sn_build_subtree(left, place, rule);
+            const int count = sn_compare_count(left, comparison, right.value, place.children, rule);
+            place.state = CompareNumbers(count, comparison, right.value) ? SnState::Holds : SnState::Violated;
+            if (IsPlain(left)) place.children = SnInstances();
+        }
         return false;
     }
     if (right.kind != SnOperandKind::Item) return false;
@@ -132,11 +143,13 @@ bool sn_evaluate_comparison(const SN_OPERAND_T& left, const SN_OPERAND_T& right,
         CompareWithCount(left, right, comparison, places, rule);
         return false;
     }
-    places = sn_get_operand_trees(left, rule);
+    places = sn_get_domain_instances(left, rule);
     const std::vector<SN_SUBSCRIPT_T> subscripts = sn_collect_subscripts(left);
     for (SN_INSTANCE_T& place : places) {
+        place.children = sn_build_subtree(left, place, rule);
         place.state =
             traverse_and_evaluate_left(place.children, subscripts, comparison, SnRightSide(right), rule);
+        if (IsPlain(left) && place.state != SnState::Violated) place.children = SnInstances();
     }
     return false;
 }
@@ -153,8 +166,12 @@ SnInstances EvaluateOccurrence(const SN_CONDITION_T& condition, const SnInstance
     if (places.empty()) std::ranges::transform(main, std::back_inserter(places), &SN_INSTANCE_T::Alone);
     if (isNowhere) {
         sn_set_states(places, condition.test == SnTest::Absent ? SnState::Holds : SnState::Violated);
-    } else {
-        sn_mark_occurrence(condition, places, rule);
+        return places;
+    }
+    const bool isPlain = IsPlain(operand);
+    for (SN_INSTANCE_T& place : places) {
+        sn_mark_occurrence(condition, place, rule);
+        if (isPlain) place.children = SnInstances();
     }
     return places;
 }
@@ -214,6 +231,7 @@ void sn_evaluate_statement(const SN_STATEMENT_T& statement, SnInstances& main, S
                               : presence == SnPresence::OnlyMarker       ? false
                                                                          : isPresent != holds;
         place.verdict = isBroken ? SnVerdict::Broken : SnVerdict::Satisfied;
+        if (!isBroken) place.children = SnInstances();
     }
 }
 

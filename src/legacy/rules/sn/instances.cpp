@@ -195,8 +195,11 @@ SnInstances AllInstances(const SnItem& item, SnEvaluation& rule) {
     const SN_INSTANCE_T message;
     if (!item.set) return get_all_instances(message, item.level, item.number, rule);
     SnInstances found;
-    for (const SN_INSTANCE_T& set : get_all_instances(message, SnLevel::Set, item.set, rule))
-        std::ranges::move(get_all_instances(set, item.level, item.number, rule), std::back_inserter(found));
+    for (const SN_INSTANCE_T& set : get_all_instances(message, SnLevel::Set, item.set, rule)) {
+        SnInstances ofSet = get_all_instances(set, item.level, item.number, rule);
+        found.insert(found.end(), std::make_move_iterator(ofSet.begin()),
+                     std::make_move_iterator(ofSet.end()));
+    }
     return found;
 }
 

@@ -138,10 +138,4 @@ SnInstances sn_build_subtree(const SN_OPERAND_T& operand, const SN_INSTANCE_T& p
     return operand.kind == SnOperandKind::Item ? Build({&operand}, place, rule) : SnInstances();
 }
 
-SnInstances sn_get_operand_trees(const SN_OPERAND_T& operand, SnEvaluation& rule) {
-    SnInstances places = sn_get_domain_instances(operand, rule);
-    for (SN_INSTANCE_T& place : places) place.children = sn_build_subtree(operand, place, rule);
-    return places;
-}
-
 }  // namespace Legacy

@@ -9,7 +9,4 @@ namespace Legacy {
 /// among them.
 SnInstances sn_build_subtree(const SN_OPERAND_T& operand, const SN_INSTANCE_T& place, SnEvaluation& rule);
 
-/// The places where the operand is judged, with what it names below them.
-SnInstances sn_get_operand_trees(const SN_OPERAND_T& operand, SnEvaluation& rule);
-
 }  // namespace Legacy

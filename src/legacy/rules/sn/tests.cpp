@@ -76,12 +76,10 @@ int sn_count_present(const SN_OPERAND_T& operand, const SnInstances& list, SnEva
     return count;
 }
 
-void sn_mark_occurrence(const SN_CONDITION_T& condition, SnInstances& list, SnEvaluation& rule) {
-    for (SN_INSTANCE_T& place : list) {
-        const bool occurs = sn_presence_below(condition.operand, place, rule) == SnPresence::Present;
-        place.state = StateOf(occurs == (condition.test == SnTest::Occurs));
-        sn_mark_occurrence(condition, place.children, rule);
-    }
+void sn_mark_occurrence(const SN_CONDITION_T& condition, SN_INSTANCE_T& place, SnEvaluation& rule) {
+    const bool occurs = sn_presence_below(condition.operand, place, rule) == SnPresence::Present;
+    place.state = StateOf(occurs == (condition.test == SnTest::Occurs));
+    for (SN_INSTANCE_T& below : place.children) sn_mark_occurrence(condition, below, rule);
 }
 
 bool CompareNumbers(int left, SnComparison comparison, int right) {

@@ -16,8 +16,8 @@ enum class SnPresence { Absent, Present, OnlyMarker };
 /// Whether the last thing that an operand names is at a place. Builds what stands below the place if need be.
 SnPresence sn_presence_below(const SN_OPERAND_T& operand, SN_INSTANCE_T& place, SnEvaluation& rule);
 int sn_count_present(const SN_OPERAND_T& operand, const SnInstances& list, SnEvaluation& rule);
-/// Says at each place of a tree whether the condition "occurs" or "does not occur" holds.
-void sn_mark_occurrence(const SN_CONDITION_T& condition, SnInstances& list, SnEvaluation& rule);
+/// Says at a place and all below it whether the condition "occurs" or "does not occur" holds.
+void sn_mark_occurrence(const SN_CONDITION_T& condition, SN_INSTANCE_T& place, SnEvaluation& rule);
 
 bool CompareNumbers(int left, SnComparison comparison, int right);
 
