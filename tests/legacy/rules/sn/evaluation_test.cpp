@@ -5,6 +5,7 @@
 #include "legacy/rules/fixture.h"
 #include "legacy/rules/sn/parser.h"
 #include "runtime/log_file.h"
+#include "runtime/work_limit.h"
 
 namespace Legacy {
 namespace {
@@ -143,6 +144,18 @@ TEST_F(SnEvaluation, PairsOccurrences) {
         {"(6)F1 < [6],PF1", "CODE/1//CODE/0//CODE/3//", ""},
         {"(6)F1 = [8],NF1", "CODE/A//CODE/C//RMKS/A//RMKS/B//", "2.1"},
         {"(6) @= 2", "CODE/A//", "-"},
+        {"(2)F2 @= [2],PF1", "UNIT/2/A/B//UNIT/1/A/B/C/D//UNIT/5/A/B//", ""},
+        {"(2)F2 @= [2],PF1", "UNIT/2/A/B//UNIT/1/A/B//UNIT/5/A/B/C/D//", "2 3"},
+        {"(5)F2 @= [6],PF1", "DATE/1//CODE/A//CODE/B//", "-1"},
+        {"(2)F2 @= [2],T", "UNIT/1/A/B//UNIT/1/A/B//", "2"},
+        {"(6)F1,T = \"A\"", "CODE/A//CODE/B//", "2.1"},
+        {"(2)F2,T = \"A\"", "UNIT/1/A/B/X/C//", "1.4"},
+        {"(2)FG,TF2 = \"A\"", "UNIT/1/A/B/X/C//", "1.4"},
+        {"(6),TF1 M", "CODE/A//CODE/-//", "2.1"},
+        {"(3S),L(4)M", "{POS/1//NAR/A//}{POS/2//}", "s3"},
+        {"(3S),2(4)M", "{POS/1//NAR/A//}{POS/2//}", "s3"},
+        {"(3S),N(4)M", "{POS/1//}DATE/1//", "s1"},
+        {"(3S)(4),TF2 M", "{POS/1//NAR/A//NAR/A/B//}", "2"},
         {"(6) @> [8]", "CODE/A//CODE/B//RMKS/A//", ""},
         {"(6) @> [8]", "CODE/A//RMKS/A//", "-"},
         {"(5)F1 = [6],AF1", "DATE/B//CODE/A//CODE/B//", ""},
@@ -177,6 +190,21 @@ TEST_F(SnEvaluation, KnowsFieldsWithoutDataInSomeClasses) {
     EXPECT_EQ(Judge("(6)F1 M", "CODE/-//", 4), "");
     EXPECT_EQ(Judge("(6)F1 P", "CODE/-//", 4), "");
     EXPECT_EQ(Judge("(6)F1 QP ([1]@)", "CODE/-//", 4), "");
+}
+
+/// None of these keeps the host waiting.
+TEST_F(SnEvaluation, EndsWithHostileRules) {
+    std::string many = "(1)M (([1]F1 = \"A\")", codes;
+    for (int i = 0; i < 100'000; ++i) many += i % 2 ? "&([6]F1 = \"A\")" : "/([8]@)";
+    EXPECT_NE(Judge(many + ")", "MSGID/A//CODE/A//"), "no rule");
+    std::string deep = "[6]F1 = \"A\"";
+    for (int i = 0; i < 1000; ++i) deep = '(' + deep + ')';
+    EXPECT_EQ(Judge("(5)M " + deep, "CODE/A//"), "-");
+    std::string stars;
+    for (int i = 0; i < 500; ++i) stars += "\"A\"*";
+    EXPECT_EQ(Judge("(6)F1 = " + stars + "\"B\"", "CODE/" + std::string(5000, 'A') + "//"), "1.1");
+    for (int i = 0; i < 5000; ++i) codes += "CODE/A//RMKS/A//";
+    EXPECT_THROW(Judge("(6)F1 = [8],NF1", codes), TakesTooLong);
 }
 
 }  // namespace
