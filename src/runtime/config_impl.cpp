@@ -176,11 +176,11 @@ void ConfigImpl::DeleteChildren(const ConfigKey& key) {
 
 // --- The rest ---
 
-bool ConfigImpl::GetAccess(const ConfigKey& key) {
+bool ConfigImpl::IsReadOnly(const ConfigKey& key) {
     return key.Scope() != ConfigScope::Volatile && (AccessOf(key) & DUNEX_CONFIG_WRITABLE) == 0;
 }
 
-bool ConfigImpl::GetAccessCached(const ConfigKey& key) {
+bool ConfigImpl::Exists(const ConfigKey& key) {
     if (key.Scope() == ConfigScope::Volatile) return CacheOf(key).contains(key.Path());
     return (AccessOf(key) & DUNEX_CONFIG_EXISTS) != 0;
 }

@@ -24,8 +24,8 @@ public:
     bool GetBool(const ConfigKey& key, bool throwIfMissing) override;
     std::string GetString(const ConfigKey& key, bool throwIfMissing) override;
     int GetType(const ConfigKey& key) override;
-    bool GetAccess(const ConfigKey& key) override;
-    bool GetAccessCached(const ConfigKey& key) override;
+    bool IsReadOnly(const ConfigKey& key) override;
+    bool Exists(const ConfigKey& key) override;
     boost::shared_ptr<ConfigIterator> CreateIterator(const ConfigKey& key) override;
 
 private:

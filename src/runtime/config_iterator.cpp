@@ -39,7 +39,7 @@ void ConfigIteratorImpl::ReleaseRecord() {
     }
 }
 
-bool ConfigIteratorImpl::QueryCurrent() {
+bool ConfigIteratorImpl::HasChildren() {
     bool answer = false;
     if (iterator_) plugin_.has_children(iterator_, &answer);
     return answer;

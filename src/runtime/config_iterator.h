@@ -16,7 +16,7 @@ public:
     ~ConfigIteratorImpl() override;
 
     bool Next() override;
-    bool QueryCurrent() override;
+    bool HasChildren() override;
     boost::shared_ptr<ConfigIterator> GetChildren() override;
     const ConfigKey& GetKey() const override;
 

@@ -40,7 +40,7 @@ class ConfigIterator {
 public:
     virtual ~ConfigIterator() = default;
     virtual bool Next() = 0;
-    virtual bool QueryCurrent() = 0;  ///< the current key has children
+    virtual bool HasChildren() = 0;  ///< of the current key
     virtual boost::shared_ptr<ConfigIterator> GetChildren() = 0;
     virtual const ConfigKey& GetKey() const = 0;  ///< valid until Next
 };
@@ -58,8 +58,8 @@ public:
     virtual bool GetBool(const ConfigKey& key, bool throwIfMissing) = 0;
     virtual std::string GetString(const ConfigKey& key, bool throwIfMissing) = 0;
     virtual int GetType(const ConfigKey& key) = 0;
-    virtual bool GetAccess(const ConfigKey& key) = 0;        ///< the key is protected against writing
-    virtual bool GetAccessCached(const ConfigKey& key) = 0;  ///< the key exists
+    virtual bool IsReadOnly(const ConfigKey& key) = 0;
+    virtual bool Exists(const ConfigKey& key) = 0;
     virtual boost::shared_ptr<ConfigIterator> CreateIterator(const ConfigKey& key) = 0;
 };
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdlib>
 #include <string>
 
 #include <dunex/internal_exception.h>
@@ -17,15 +16,6 @@ public:
 
     /// Reports and does not return.
     [[noreturn]] virtual void Fatal(const SourceLocation& place, const std::string& message) = 0;
-
-    void ErrorAt(const std::string& file, const std::string& revision, int line, const std::string& message) {
-        Error({file.c_str(), revision.c_str(), line}, message);
-    }
-    [[noreturn]] void FatalAt(const std::string& file, const std::string& revision, int line,
-                              const std::string& message) {
-        Fatal({file.c_str(), revision.c_str(), line}, message);
-        std::abort();  // never reached, but g++ does not know that of a virtual function
-    }
 
 protected:
     ~IErrorHandler() = default;

@@ -4,23 +4,17 @@
 #include <array>
 #include <cstdio>
 #include <filesystem>
-#include <limits>
 #include <memory>
 
 #include <boost/filesystem/operations.hpp>
 
-#include "runtime/c_memory.h"
 #include "runtime/error_source.h"
-#include "runtime/log.h"
 #include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
 
 namespace fs = boost::filesystem;
 
 namespace {
-
-constexpr int kCannotRead = -12000;
-constexpr int kCannotWrite = -12001;
 
 struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }
@@ -60,28 +54,6 @@ fs::path FollowLink(const fs::path& file) {
 }
 
 }  // namespace
-
-int ReadBinaryFile(const char* path, char** buffer, unsigned* length) try {
-    const std::string content = ReadAll(path);
-    if (content.size() > std::numeric_limits<unsigned>::max()) throw std::bad_alloc();
-    *buffer = NewText(content);
-    *length = static_cast<unsigned>(content.size());
-    return 0;
-} catch (const ZOLT::Exception& error) {
-    error.Log();
-    return kCannotRead;
-} catch (const std::bad_alloc&) {
-    Log_WriteAt(Here(), "calloc() failed");
-    return kCannotRead;
-}
-
-int WriteBinaryFile(const char* path, const char* buffer, std::size_t size) try {
-    WriteWholeFile(path, {buffer, size});
-    return 0;
-} catch (const ZOLT::Exception& error) {
-    error.Log();
-    return kCannotWrite;
-}
 
 void WriteWholeFile(const fs::path& file, std::string_view content) {
     WriteSafely(file, [&](const fs::path& beside) { WriteNew(beside, content, file); });

@@ -8,13 +8,7 @@
 
 // Whole files.
 
-/// The content, allocated with malloc and ended by NUL. Returns 0 or -12000.
-int ReadBinaryFile(const char* path, char** buffer, unsigned* length);
-
-/// Replaces the file by a finished one: a crash leaves the old or the new content. Returns 0 or -12001.
-int WriteBinaryFile(const char* path, const char* buffer, std::size_t size);
-
-/// WriteBinaryFile that throws ZOLT::Exception.
+/// Replaces the file by a finished one: a crash leaves the old or the new content. Throws ZOLT::Exception.
 void WriteWholeFile(const boost::filesystem::path& file, std::string_view content);
 
 /// Makes the file `target`, which must not exist yet. Throws ZOLT::Exception.

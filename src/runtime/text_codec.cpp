@@ -9,14 +9,9 @@
 #include <unicode/unistr.h>
 #include <unicode/utf8.h>
 
-#include "runtime/c_memory.h"
-
-namespace {
-
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wconversion"  // U8_NEXT narrows
 
-/// A copy, in which U+FFFD stands for whatever is not UTF-8.
 std::string ValidUtf8(std::string_view text) {
     std::string result;
     result.reserve(text.size());
@@ -35,8 +30,6 @@ std::string ValidUtf8(std::string_view text) {
 
 #pragma GCC diagnostic pop
 
-}  // namespace
-
 std::string CPToUTF8(std::string_view text, const std::string& codePage) {
     if (codePage.empty()) return ValidUtf8(text);
 
@@ -51,18 +44,6 @@ std::string CPToUTF8(std::string_view text, const std::string& codePage) {
 
     std::string result;
     return unicode.toUTF8String(result);
-}
-
-std::string UTF8ToCP(std::string_view text) {
-    return ValidUtf8(text);
-}
-
-char* CPToUTF8str(const char* text) {
-    return NewText(CPToUTF8(text));
-}
-
-char* UTF8ToCPstr(const char* text) {
-    return NewText(UTF8ToCP(text));
 }
 
 std::string UriUnescape(std::string_view text) {

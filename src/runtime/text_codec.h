@@ -7,11 +7,9 @@
 
 /// An empty name means the default code page, which is UTF-8.
 std::string CPToUTF8(std::string_view text, const std::string& codePage = {});
-std::string UTF8ToCP(std::string_view text);
 
-/// The same for procedural code; free the result with free.
-char* CPToUTF8str(const char* text);
-char* UTF8ToCPstr(const char* text);
+/// A copy, in which U+FFFD stands for whatever is not UTF-8.
+std::string ValidUtf8(std::string_view text);
 
 std::string UriUnescape(std::string_view text);
 std::string UriEscape(std::string_view text);

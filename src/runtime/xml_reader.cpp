@@ -149,7 +149,7 @@ std::string XmlReader::GetValue() const {
 }
 
 std::string XmlReader::GetNamespaceUri() const try {
-    return UTF8ToCP(UriUnescape(View(xmlTextReaderConstNamespaceUri(state_->reader))));
+    return ValidUtf8(UriUnescape(View(xmlTextReaderConstNamespaceUri(state_->reader))));
 } catch (const std::runtime_error& malformed) {
     throw ZOLT::Exception(Here(), malformed.what());
 }

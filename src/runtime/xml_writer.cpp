@@ -38,7 +38,7 @@ const xmlChar* XmlText(const std::string& text) {
 std::string OnlyXmlCharacters(std::string_view text) {
     constexpr std::string_view kReplacement = "\uFFFD";
     std::string result;
-    for (const char c : UTF8ToCP(text)) {
+    for (const char c : ValidUtf8(text)) {
         const bool control = static_cast<unsigned char>(c) < ' ';
         if (control && c != '\t' && c != '\n' && c != '\r') {
             result += kReplacement;

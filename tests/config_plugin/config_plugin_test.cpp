@@ -112,19 +112,19 @@ TEST_F(SettingsTest, KeysFormATree) {
 
     std::vector<std::string> keys;
     for (const auto children = config.CreateIterator(Key("top")); children->Next();) {
-        keys.push_back(children->GetKey().Path() + (children->QueryCurrent() ? "/" : ""));
+        keys.push_back(children->GetKey().Path() + (children->HasChildren() ? "/" : ""));
         const auto below = children->GetChildren();
         while (below->Next()) keys.push_back(below->GetKey().Path());
     }
     EXPECT_THAT(keys, ElementsAre("top/a", "top/b/", "top/b/x", "top/b/y", "top/b!"));
     EXPECT_EQ(config.GetType(Key("top")), DUNEX_CONFIG_NODE);
-    EXPECT_TRUE(config.GetAccessCached(Key("top/b/y")));
-    EXPECT_FALSE(config.GetAccessCached(Key("top/c")));
-    EXPECT_FALSE(config.GetAccess(Key("top/a")));
+    EXPECT_TRUE(config.Exists(Key("top/b/y")));
+    EXPECT_FALSE(config.Exists(Key("top/c")));
+    EXPECT_FALSE(config.IsReadOnly(Key("top/a")));
 
     config.Delete(Key("top"));
-    EXPECT_FALSE(Open().GetAccessCached(Key("top")));
-    EXPECT_TRUE(Open().GetAccessCached(Key("topic")));
+    EXPECT_FALSE(Open().Exists(Key("top")));
+    EXPECT_TRUE(Open().Exists(Key("topic")));
 }
 
 TEST_F(SettingsTest, AFileEditedByHandKeepsWhatPeopleWrote) {
@@ -137,7 +137,7 @@ TEST_F(SettingsTest, AFileEditedByHandKeepsWhatPeopleWrote) {
     WriteFile(lines + "a/twice = number 2");
     ConfigImpl config = Open();
     EXPECT_EQ(config.GetString(Key("a/text"), true), "with blanks");
-    EXPECT_FALSE(config.GetAccessCached(Key("a/number")));
+    EXPECT_FALSE(config.Exists(Key("a/number")));
     EXPECT_EQ(config.GetInt(Key("a/twice"), true), 2);
     EXPECT_THAT(Content(root_ / "log"), HasSubstr("shared.conf: this is no setting: what is this?\n"));
 
@@ -145,7 +145,7 @@ TEST_F(SettingsTest, AFileEditedByHandKeepsWhatPeopleWrote) {
     config.SetInt(Key("new"), 4);
     EXPECT_EQ(Content(folder_ / "shared.conf"), lines + "a/twice = number 3\nnew = number 4\n");
     config.Delete(Key("a/twice"));
-    EXPECT_FALSE(Open().GetAccessCached(Key("a/twice")));
+    EXPECT_FALSE(Open().Exists(Key("a/twice")));
 }
 
 TEST_F(SettingsTest, ANewFolderHoldsPlacesForTheEnginesFiles) {

@@ -154,13 +154,13 @@ TEST_F(ConfigTest, AKeyKeepsItsFirstAnswerUntilThisProcessWritesIt) {
 
 TEST_F(ConfigTest, VolatileKeysNeverReachThePlugin) {
     const ConfigKey key(ConfigScope::Volatile, "a/b");
-    EXPECT_FALSE(config.GetAccessCached(key));
+    EXPECT_FALSE(config.Exists(key));
     EXPECT_EQ(config.GetInt(key, false), 0);
     config.SetBool(key, true);
     config.Delete(key);
     EXPECT_EQ(config.GetInt(key, true), 1);
-    EXPECT_TRUE(config.GetAccessCached(key));
-    EXPECT_FALSE(config.GetAccess(key));
+    EXPECT_TRUE(config.Exists(key));
+    EXPECT_FALSE(config.IsReadOnly(key));
     EXPECT_FALSE(config.CreateIterator(ConfigKey(ConfigScope::Volatile, "a"))->Next());
     EXPECT_THAT(plugin.calls, ElementsAre());
 }
@@ -181,7 +181,7 @@ TEST_F(ConfigTest, IteratorsRunOverTheChildrenOfAKey) {
     EXPECT_THAT([&] { keys->GetKey(); }, Throws<ZOLT::PermissionException>());
     ASSERT_TRUE(keys->Next());
     EXPECT_EQ(keys->GetKey().ToString(), "Shared:a/b");
-    EXPECT_TRUE(keys->QueryCurrent());
+    EXPECT_TRUE(keys->HasChildren());
     EXPECT_THAT([&] { keys->GetChildren(); }, ThrowsMessage<ZOLT::Exception>("Cannot create iterator."));
     ASSERT_TRUE(keys->Next());
     EXPECT_EQ(keys->GetKey().LeafName(), "c");
@@ -190,7 +190,7 @@ TEST_F(ConfigTest, IteratorsRunOverTheChildrenOfAKey) {
     EXPECT_THAT([&] { keys->GetKey(); }, Throws<ZOLT::PermissionException>());
 
     const auto nothing = config.CreateIterator(Key("missing"));
-    EXPECT_FALSE(nothing->QueryCurrent());
+    EXPECT_FALSE(nothing->HasChildren());
     EXPECT_FALSE(nothing->Next());
 }
 
@@ -221,7 +221,7 @@ TEST_F(ConfigTest, FailuresNameTheKeyAndGiveBackWhatWasLent) {
         {[&] { config.GetString(Key("n"), false); }, "Error reading value: Shared:n"},
         {[&] { config.SetInt(Key("n"), 1); }, "Error writing value to: Shared:n"},
         {[&] { config.Delete(Key("text")); }, "Error deleting value: Shared:text"},
-        {[&] { config.GetAccess(Key("n")); }, "Error getting access information for: Shared:n"},
+        {[&] { config.IsReadOnly(Key("n")); }, "Error getting access information for: Shared:n"},
         {[&] { config.CreateIterator(Key("n")); }, "Cannot create iterator for: Shared:n"},
     };
     for (const auto& test : cases) EXPECT_THAT(test.call, ThrowsMessage<ZOLT::Exception>(test.message));

@@ -37,26 +37,32 @@ protected:
     const fs::path file_ = folder_.GetPath() / "file";
 };
 
-TEST_F(FilesTest, ReadsAndWritesWholeFilesWithAStatus) {
+TEST_F(FilesTest, ReadsAndWritesWholeFilesOrNamesTheFailure) {
     const std::string content("a\0\r\n\xFF", 5);
-    ASSERT_EQ(WriteBinaryFile(file_.c_str(), content.data(), content.size()), 0);
-    char* buffer = nullptr;
-    unsigned length = 0;
-    ASSERT_EQ(ReadBinaryFile(file_.c_str(), &buffer, &length), 0);
-    const std::unique_ptr<char, decltype(&std::free)> owner(buffer, &std::free);
-    EXPECT_EQ(std::string(buffer, length + 1), content + '\0');
-
-    EXPECT_EQ(WriteBinaryFile(file_.c_str(), nullptr, 0), 0);
+    WriteWholeFile(file_, content);
+    EXPECT_EQ(ReadFileContents(file_), content);
+    WriteWholeFile(file_, "");
     EXPECT_EQ(file_size(file_), 0u);
 
-    const LogFile log;
-    EXPECT_EQ(ReadBinaryFile("missing", &buffer, &length), -12000);
-    EXPECT_EQ(ReadBinaryFile(folder_.GetPath().c_str(), &buffer, &length), -12000);
-    EXPECT_EQ(WriteBinaryFile((file_ / "below").c_str(), "x", 1), -12001);
-    EXPECT_EQ(WriteBinaryFile(folder_.GetPath().c_str(), "x", 1), -12001);
-    EXPECT_THAT(log.Messages(), ElementsAre(HasSubstr("fopen() failed <missing>. No such file or directory"),
-                                            HasSubstr("fread() failed <"), HasSubstr("fopen() failed <"),
-                                            HasSubstr("fopen() failed <")));
+    const auto logged = [](const auto& call) {
+        const LogFile log;
+        try {
+            call();
+            ADD_FAILURE();
+        } catch (const ZOLT::Exception& error) {
+            error.Log();
+        }
+        return log.Messages();
+    };
+    EXPECT_THAT(logged([] { ReadFileContents("missing"); }),
+                ElementsAre(HasSubstr("fopen() failed <missing>. No such file or directory"),
+                            HasSubstr("Unable to read from file 'missing'.")));
+    EXPECT_THAT(logged([&] { ReadFileContents(folder_.GetPath()); }),
+                ElementsAre(HasSubstr("fread() failed <"), HasSubstr("Unable to read from file '")));
+    EXPECT_THAT(logged([&] { WriteWholeFile(file_ / "below", "x"); }),
+                ElementsAre(HasSubstr("fopen() failed <")));
+    EXPECT_THAT(logged([&] { WriteWholeFile(folder_.GetPath(), "x"); }),
+                ElementsAre(HasSubstr("fopen() failed <")));
 }
 
 TEST_F(FilesTest, AWriterThatIsKilledLeavesAFinishedFile) {

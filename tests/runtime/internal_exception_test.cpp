@@ -58,7 +58,7 @@ TEST(ErrorHandler, LogsAReportAndThrowsWhenItIsFatal) {
     errors.Error(kPlace, "100%s");
     auto file = std::make_unique<std::string>("a file whose name does not outlive the call");
     try {
-        errors.FatalAt(*file, "$Revision: 2 $", 7, "end");
+        errors.Fatal({file->c_str(), "$Revision: 2 $", 7}, "end");
     } catch (const Exception& error) {
         file.reset();
         EXPECT_STREQ(error.what(), "end");

@@ -32,10 +32,7 @@ TEST(TextCodec, TextsOfOtherCodePagesBecomeUtf8) {
 
     EXPECT_THAT([] { CPToUTF8("text", "no such page"); },
                 ThrowsMessage<std::runtime_error>("Create CodePage Converter failed."));
-    EXPECT_EQ(UTF8ToCP("Grüße \xff"), "Grüße \uFFFD");
-
-    const std::unique_ptr<char, decltype(&std::free)> copy(CPToUTF8str("\xff!"), &std::free);
-    EXPECT_STREQ(copy.get(), "\uFFFD!");
+    EXPECT_EQ(ValidUtf8("Grüße \xff"), "Grüße \uFFFD");
 }
 
 TEST(TextCodec, UriEscapesAreMadeAndUndone) {

@@ -2,10 +2,7 @@
 
 #include "api/tree/node_kinds.h"
 
-using Dunex::Engine::MtfNode;
-using Dunex::Engine::MtfNodeKind;
-
-namespace Zireru4 {
+namespace Dunex::Engine {
 
 bool IsFieldWithValue(const MtfNode* node, bool checkValue) {
     if (!node || !IsField(*node)) return false;
@@ -46,4 +43,4 @@ void MtfFieldIterator::FindField() {
     }
 }
 
-}  // namespace Zireru4
+}  // namespace Dunex::Engine

@@ -2,10 +2,10 @@
 
 #include <dunex/mtf_node.h>
 
-namespace Zireru4 {
+namespace Dunex::Engine {
 
 /// True for a field of a set; with `checkValue` only when it says something, so neither nothing nor "-".
-bool IsFieldWithValue(const Dunex::Engine::MtfNode* node, bool checkValue);
+bool IsFieldWithValue(const MtfNode* node, bool checkValue);
 
 /// Walks the fields of a set in message order, those of its field groups included.
 ///
@@ -13,12 +13,12 @@ bool IsFieldWithValue(const Dunex::Engine::MtfNode* node, bool checkValue);
 class MtfFieldIterator {
 public:
     /// Starts at the first field that counts: any, or only those with a value.
-    explicit MtfFieldIterator(const Dunex::Engine::MtfNode* firstChild, bool onlyWithValue = false);
+    explicit MtfFieldIterator(const MtfNode* firstChild, bool onlyWithValue = false);
 
     bool AtEnd() const { return current == nullptr; }
     void Next();
 
-    const Dunex::Engine::MtfNode* current;
+    const MtfNode* current;
 
     /// Counts the fields that the set may have, from 0. Each field group starts where the first one did.
     int position = 0;
@@ -26,9 +26,9 @@ public:
 private:
     void FindField();
 
-    const Dunex::Engine::MtfNode* group_ = nullptr;  // the one that `current` stands in
+    const MtfNode* group_ = nullptr;  // the one that `current` stands in
     int groupStart_ = -1;
     bool onlyWithValue_;
 };
 
-}  // namespace Zireru4
+}  // namespace Dunex::Engine

@@ -49,7 +49,7 @@ void Zireru4Delegate::DropUncommittedBaselines() {
         SchemaManager& baseline = *schemaManagers_[place];
         if (baseline.Root().committed) continue;
         const bool isDeleted = baseline.Root().kind == RecordState::Deleted;
-        if (isDeleted || !baseline.CommitUncommitted()) DropBaseline(baseline);
+        if (isDeleted || !baseline.ReturnToCommitted()) DropBaseline(baseline);
     }
 }
 

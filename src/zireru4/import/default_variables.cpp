@@ -28,7 +28,7 @@ void ImportDefaultVariables(const boost::filesystem::path& file, ErrorHandler::I
     Dunex::Config& settings = Dunex::GetConfiguration();
     for (const auto& [name, value] : ReadDefaultVariables(file, errors)) {
         const Dunex::ConfigKey key(Dunex::ConfigKeys::kDefaultValues, name);
-        if (!settings.GetAccessCached(key)) SetConfigString(settings, key, value);
+        if (!settings.Exists(key)) SetConfigString(settings, key, value);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
 
+using Dunex::Engine::MtfFieldIterator;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 

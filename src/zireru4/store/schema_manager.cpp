@@ -212,7 +212,7 @@ void SchemaManager::KeepOnlyAcceptedStages() {
 }
 
 void SchemaManager::MarkDeleted() {
-    CommitUncommitted();
+    ReturnToCommitted();
     WriteScope scope(*this);
     Root().committed = false;
     Root().kind = RecordState::Deleted;
@@ -220,7 +220,7 @@ void SchemaManager::MarkDeleted() {
     WriteWholeFile(DeletionMark(BaselineFolder()), "");
 }
 
-bool SchemaManager::CommitUncommitted() {
+bool SchemaManager::ReturnToCommitted() {
     if (!IsUncommitted()) return false;
     const BaselineUpdate update(path_);
     std::unique_ptr<MappedStore> store =

@@ -58,7 +58,7 @@ public:
     /// `decide` may change the baseline before.
     void Commit(const std::function<void(SchemaData&)>& decide = {});
     void MarkDeleted();         ///< the baseline, for good; an import that waits in it is given up
-    bool CommitUncommitted();   ///< goes back to the committed store, when there is one
+    bool ReturnToCommitted();   ///< gives the waiting import up; false without a committed store
     void CleanupUncommitted();  ///< removes imports that were not accepted from the committed baseline
 
     class WriteScope;

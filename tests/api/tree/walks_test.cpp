@@ -49,7 +49,7 @@ TEST(MtfVisitor, VisitsWhatMayStandAtEachLevelInMessageOrder) {
 /// "position:value" for each field of the walk.
 std::string Walk(const MtfNode* set, bool onlyWithValue) {
     std::string text;
-    for (Zireru4::MtfFieldIterator field(set->GetFirstChild(), onlyWithValue); !field.AtEnd(); field.Next()) {
+    for (MtfFieldIterator field(set->GetFirstChild(), onlyWithValue); !field.AtEnd(); field.Next()) {
         text += std::to_string(field.position) + ':' + GetMtfNodeValue(field.current) + ' ';
     }
     return text;

@@ -242,7 +242,7 @@ TEST_F(ImportSchemasTest, SchemasAreReplacedWhenTheImportIsAccepted) {
     changed.Replace("fields.xsd", "signposts", "doors");
     ASSERT_TRUE(Import(changed, store));
     EXPECT_EQ(kept(), before);
-    ASSERT_TRUE(store->CommitUncommitted());
+    ASSERT_TRUE(store->ReturnToCommitted());
     EXPECT_EQ(kept(), before);
     ASSERT_TRUE(Import(changed, store));
     store->Commit();

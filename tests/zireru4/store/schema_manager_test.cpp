@@ -162,7 +162,7 @@ TEST_F(SchemaManagerTest, AnAcceptedImportReplacesDefinitionsAndKeepsTheRest) {
     };
     const auto store = ImportMessage(baseline_, "LOGPLAN", "first");
     EXPECT_FALSE(fs::exists(baseline_ / "LOGPLAN" / "standard.bin2"));
-    EXPECT_FALSE(store->CommitUncommitted());
+    EXPECT_FALSE(store->ReturnToCommitted());
     store->Commit();
     EXPECT_EQ(store->Path(), store_);
     EXPECT_TRUE(store->Root().committed);
@@ -185,11 +185,11 @@ TEST_F(SchemaManagerTest, AnImportThatIsNotAcceptedGivesWayToTheCommittedStore) 
     ASSERT_TRUE(store->Root().FindMessage("SITREP"));
 
     fs::rename(baseline_ / "LOGPLAN" / "standard.bin2", baseline_ / "LOGPLAN" / "away");
-    EXPECT_FALSE(store->CommitUncommitted());
+    EXPECT_FALSE(store->ReturnToCommitted());
     EXPECT_TRUE(store->IsUncommitted());
     fs::rename(baseline_ / "LOGPLAN" / "away", baseline_ / "LOGPLAN" / "standard.bin2");
 
-    EXPECT_TRUE(store->CommitUncommitted());
+    EXPECT_TRUE(store->ReturnToCommitted());
     EXPECT_EQ(store->Path(), store_);
     EXPECT_TRUE(store->Root().FindMessage("LOGPLAN"));
     EXPECT_FALSE(store->Root().FindMessage("SITREP"));

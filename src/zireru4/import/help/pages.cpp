@@ -137,7 +137,7 @@ std::optional<PageStart> FindPage(std::string_view text, std::size_t from) {
     const std::size_t end = text.find(kNameEnd, name);
     if (end == text.npos) return std::nullopt;
 
-    PageStart page{UTF8ToCP(text.substr(name, end - name)), end + kNameEnd.size()};
+    PageStart page{ValidUtf8(text.substr(name, end - name)), end + kNameEnd.size()};
     std::replace(page.name.begin(), page.name.end(), '/', '_');
     return page;
 }
@@ -200,7 +200,7 @@ void splitHelpText(const std::string& text, std::map<std::string, std::string>& 
         end = text.find(kClosing, start->content);
         std::string page(kPageStart);
         if (end != text.npos) page.append(text, start->content, end - start->content);
-        pages[start->name] = UTF8ToCP(page.append(kPageEnd));
+        pages[start->name] = ValidUtf8(page.append(kPageEnd));
         if (end == text.npos) return;
     }
 }

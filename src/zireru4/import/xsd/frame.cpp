@@ -54,7 +54,7 @@ std::string ReadUri(const XmlReader& reader, const std::string& attribute,
                     ErrorHandler::IErrorHandler& errors) {
     std::string uri;
     try {
-        uri = UTF8ToCP(UriUnescape(reader.GetAttribute(attribute)));
+        uri = ValidUtf8(UriUnescape(reader.GetAttribute(attribute)));
     } catch (const std::runtime_error&) {
         errors.Fatal(Here(), "Malformed URI.");
     }

@@ -7,6 +7,7 @@
 
 #include "api/tree/field_walk.h"
 
+using Dunex::Engine::MtfFieldIterator;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
