@@ -5,11 +5,11 @@
 #include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/join.hpp>
 #include <boost/algorithm/string/split.hpp>
-#include <boost/regex.hpp>
 
 #include <dunex/identifiers.h>
 #include <dunex/internal_exception.h>
 
+#include "runtime/regex.h"
 #include "runtime/source_location.h"
 
 namespace {
@@ -26,7 +26,7 @@ constexpr Layout kSevenParts{5, 6, 2, 3, 4};
 constexpr Layout kEightParts{5, 7, 2, 3, 4};
 
 bool IsBaseline(const std::string& part) {
-    static const boost::regex pattern(R"([Bb]\.[0-9]\.[0-9]{2}\.[0-9]{2})");
+    static const auto& pattern = *new boost::regex(R"([Bb]\.[0-9]\.[0-9]{2}\.[0-9]{2})");
     return boost::regex_match(part, pattern);
 }
 

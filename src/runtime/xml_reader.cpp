@@ -62,7 +62,8 @@ private:
 xmlTextReaderPtr ReaderOfText(std::string_view text) {
     if (text.size() > std::numeric_limits<int>::max()) return nullptr;
     const NoComplaints quiet;
-    return xmlReaderForMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr, 0);
+    return xmlReaderForMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr,
+                              XML_PARSE_NOCDATA);
 }
 
 xmlTextReaderPtr ReaderOfFile(const boost::filesystem::path& file) {
@@ -86,6 +87,18 @@ bool IsPassedOver(xmlTextReaderPtr reader) {
     const xmlNode* const node = xmlTextReaderCurrentNode(reader);
     if (node->type == XML_COMMENT_NODE) return true;
     return node->type == XML_TEXT_NODE && IsBlank(*node) && xmlNodeGetSpacePreserve(node->parent) != 1;
+}
+
+/// libxml2 would expand those that the document declares, to any length.
+bool HasEntitiesInAttributes(xmlTextReaderPtr reader) {
+    const xmlNode* const node = xmlTextReaderCurrentNode(reader);
+    if (!node || node->type != XML_ELEMENT_NODE) return false;
+    for (const xmlAttr* attribute = node->properties; attribute; attribute = attribute->next) {
+        for (const xmlNode* part = attribute->children; part; part = part->next) {
+            if (part->type == XML_ENTITY_REF_NODE) return true;
+        }
+    }
+    return false;
 }
 
 }  // namespace
@@ -155,10 +168,12 @@ std::string XmlReader::GetNamespaceUri() const try {
 }
 
 std::string XmlReader::GetAttribute(const std::string& name) const {
+    if (HasEntitiesInAttributes(state_->reader)) return {};
     return TakeText(xmlTextReaderGetAttribute(state_->reader, XmlText(name)));
 }
 
 std::string XmlReader::GetAttributeNs(const std::string& localName, const std::string& namespaceUri) const {
+    if (HasEntitiesInAttributes(state_->reader)) return {};
     return TakeText(xmlTextReaderGetAttributeNs(state_->reader, XmlText(localName), XmlText(namespaceUri)));
 }
 

@@ -12,7 +12,9 @@ enum class XmlNodes {
     Everything,
 };
 
-/// Reads an XML document node by node. Never loads anything that the document refers to.
+/// Reads an XML document node by node. Never loads anything that the document refers to. CDATA arrives as
+/// text. Entities that a document declares are expanded in files, but not in texts: there, an element that
+/// has some in its attributes has no attributes.
 ///
 /// Names and values are UTF-8; a text that does not exist is empty.
 class XmlReader {
@@ -21,7 +23,7 @@ public:
     explicit XmlReader(std::string_view text, XmlNodes nodes = XmlNodes::Contents);
     explicit XmlReader(const std::string& text) : XmlReader(std::string_view(text)) {}
     explicit XmlReader(const char* text) : XmlReader(std::string_view(text)) {}
-    explicit XmlReader(const boost::filesystem::path& file);  ///< CDATA arrives as text
+    explicit XmlReader(const boost::filesystem::path& file);
     XmlReader(const XmlReader&) = delete;
     XmlReader& operator=(const XmlReader&) = delete;
     virtual ~XmlReader();

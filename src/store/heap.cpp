@@ -7,8 +7,8 @@ namespace Store {
 namespace {
 
 /// Of the stores that are open for writing. A heap without an entry keeps its size.
-std::map<const Heap*, std::function<void(std::size_t)>>& Growths() {
-    static std::map<const Heap*, std::function<void(std::size_t)>> growths;
+auto& Growths() {
+    static auto& growths = *new std::map<const Heap*, std::function<void(std::size_t)>>;
     return growths;
 }
 

@@ -40,54 +40,78 @@ Verdict Judge(std::string text) {
 
 class SampleMessages : public HostFolder {
 protected:
-    SampleMessages() { ImportSampleStandard(); }
+    template <class Work> static void RunHost(Work work) {
+        HostFolder::RunHost([&] {
+            ImportSampleStandard();
+            work();
+        });
+    }
 };
 
 TEST_F(SampleMessages, AreKnownRightAndComeBackFromXml) {
-    int count = 0;
-    for (const fs::directory_entry& entry : fs::directory_iterator(kStandard / "messages")) {
-        if (entry.path().extension() != ".txt") continue;
-        SCOPED_TRACE(entry.path().filename());
-        ++count;
-        std::string text = ReadFileContents(entry.path());
-        for (std::string each : {text, ReadFileContents(fs::path(entry.path()).replace_extension(".xml"))}) {
-            SchemaReference standard;
-            const MessageIdListHandle candidates = IdentifyMsg(AsRaw(each), &standard);
-            ASSERT_TRUE(candidates);
-            EXPECT_FALSE(candidates->next);
-            EXPECT_EQ(candidates->id.mtfId, text.substr(6, text.find('/', 6) - 6));
-            const Verdict verdict = Judge(each);
-            EXPECT_EQ(verdict.status, 0);
-            EXPECT_THAT(verdict.errors, ElementsAre());
-        }
+    RunHost([&] {
+        int count = 0;
+        for (const fs::directory_entry& entry : fs::directory_iterator(kStandard / "messages")) {
+            if (entry.path().extension() != ".txt") continue;
+            SCOPED_TRACE(entry.path().filename());
+            ++count;
+            std::string text = ReadFileContents(entry.path());
+            for (std::string each :
+                 {text, ReadFileContents(fs::path(entry.path()).replace_extension(".xml"))}) {
+                SchemaReference standard;
+                const MessageIdListHandle candidates = IdentifyMsg(AsRaw(each), &standard);
+                ASSERT_TRUE(candidates);
+                EXPECT_FALSE(candidates->next);
+                EXPECT_EQ(candidates->id.mtfId, text.substr(6, text.find('/', 6) - 6));
+                const Verdict verdict = Judge(each);
+                EXPECT_EQ(verdict.status, 0);
+                EXPECT_THAT(verdict.errors, ElementsAre());
+            }
 
-        SchemaReference standard;
-        const MessageTrips trips(IdentifyMsg(AsRaw(text), &standard)->id);
-        const std::string xml = trips.Write(trips.Read(text).tree, 'x');
-        std::string back = trips.Write(trips.Read(xml).tree, 't') + "\n";
-        const auto withoutLineEnds = [](std::string lines) {  // a set may go on in a second line
-            std::erase(lines, '\n');
-            return lines;
-        };
-        EXPECT_EQ(withoutLineEnds(back), withoutLineEnds(text));
-    }
-    EXPECT_EQ(count, 4);
+            SchemaReference standard;
+            const MessageTrips trips(IdentifyMsg(AsRaw(text), &standard)->id);
+            const std::string xml = trips.Write(trips.Read(text).tree, 'x');
+            std::string back = trips.Write(trips.Read(xml).tree, 't') + "\n";
+            const auto withoutLineEnds = [](std::string lines) {  // a set may go on in a second line
+                std::erase(lines, '\n');
+                return lines;
+            };
+            EXPECT_EQ(withoutLineEnds(back), withoutLineEnds(text));
+        }
+        EXPECT_EQ(count, 4);
+    });
 }
 
 const std::string kFrost = "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/EAGLE HUT/B 9/-//\n"
                            "WEATHER/0730/-11/SNOW/-//\nCLOSED/SEASON/15JUN//\n";
 
-TEST_F(SampleMessages, SayInEnglishWhichRulesAreBroken) {
-    EXPECT_THAT(
-        Judge(kFrost).errors,
-        ElementsAre("35 WEATHER 4 field 4 in corresponding [A] section 3 (Weather) is required if field 2 in "
-                    "corresponding [A] section 3 (Weather) is less than 0.",
-                    "35  0 section 13 (Gentext) is required if section 7 (Closed) occurs or field 2 in "
-                    "occurrence 1 of section 8 (Trail) equals /CLOSED/."));
+TEST_F(SampleMessages, HaveErrorsWhereTheyStandInTheTextOfTheHost) {
+    RunHost([&] {
+        std::string text =
+            "\nMSGID/HUT REPORT\n/RARUVUZO/1.0//\nHUT/EAGLE\nHUT/B 9/-//\nWEATHER/0730/-11\n/HAIL/-//\n";
+        SchemaReference standard;
+        const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, nullptr, false);
+        std::ostringstream places;
+        for (const auto* error = answer.get<1>().get(); error; error = error->next)
+            places << error->code << '@' << error->line << ':' << error->column << ' ';
+        EXPECT_EQ(places.str(), "62@7:2 ");
+    });
+}
 
-    SetErrorString(21602, " when ");
-    SetErrorString(21605, " must be there");
-    EXPECT_THAT(Judge(kFrost).errors, Each(HasSubstr(") must be there when ")));
+TEST_F(SampleMessages, SayInEnglishWhichRulesAreBroken) {
+    RunHost([&] {
+        EXPECT_THAT(
+            Judge(kFrost).errors,
+            ElementsAre(
+                "35 WEATHER 4 field 4 in corresponding [A] section 3 (Weather) is required if field 2 in "
+                "corresponding [A] section 3 (Weather) is less than 0.",
+                "35  0 section 13 (Gentext) is required if section 7 (Closed) occurs or field 2 in "
+                "occurrence 1 of section 8 (Trail) equals /CLOSED/."));
+
+        SetErrorString(21602, " when ");
+        SetErrorString(21605, " must be there");
+        EXPECT_THAT(Judge(kFrost).errors, Each(HasSubstr(") must be there when ")));
+    });
 }
 
 TEST_F(SampleMessages, HaveTheirErrorsPutIntoSentences) {
@@ -112,17 +136,19 @@ TEST_F(SampleMessages, HaveTheirErrorsPutIntoSentences) {
 }
 
 TEST_F(SampleMessages, GetTheSameVerdictAsTextAndAsXml) {
-    const std::string wrong =
-        "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/EAGLE HUT/Z 9/-//\nWEATHER/0799/-11/HAIL/-//\n"
-        "BEDS/500//\nPARTY/TOM HILL/99/14SEP/-//\n";
-    const MessageTrips trips({"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"});
-    for (const std::string& text : {kFrost, wrong}) {
-        const Verdict asText = Judge(text);
-        const Verdict asXml = Judge(trips.Write(trips.Read(text).tree, 'x'));
-        EXPECT_FALSE(asText.errors.empty());
-        EXPECT_EQ(asText.errors, asXml.errors);
-        EXPECT_EQ(asText.status, asXml.status);
-    }
+    RunHost([&] {
+        const std::string wrong =
+            "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/EAGLE HUT/Z 9/-//\nWEATHER/0799/-11/HAIL/-//\n"
+            "BEDS/500//\nPARTY/TOM HILL/99/14SEP/-//\n";
+        const MessageTrips trips({"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"});
+        for (const std::string& text : {kFrost, wrong}) {
+            const Verdict asText = Judge(text);
+            const Verdict asXml = Judge(trips.Write(trips.Read(text).tree, 'x'));
+            EXPECT_FALSE(asText.errors.empty());
+            EXPECT_EQ(asText.errors, asXml.errors);
+            EXPECT_EQ(asText.status, asXml.status);
+        }
+    });
 }
 
 }  // namespace

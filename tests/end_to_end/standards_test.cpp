@@ -6,11 +6,9 @@
 #include <dunex/engine.h>
 
 #include "end_to_end/message_trips.h"
-#include "process.h"
 #include "zireru4/standard_copy.h"
 
-// Host programs that share the standards of a machine. Each is a process that the test starts; the test
-// itself asks the engine nothing.
+// Host programs that share the standards of a machine.
 
 namespace {
 
@@ -23,8 +21,6 @@ protected:
     bool Import(bool accept = false) const {
         return ImportMissionFile(nullptr, schemas_.File().c_str(), accept).get<1>();
     }
-
-    template <class Work> static void RunHost(Work work) { EXPECT_TRUE(Process(work).Succeeds()); }
 
     StandardCopy schemas_;
 };

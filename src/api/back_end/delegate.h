@@ -50,7 +50,7 @@ public:
     /// Without a message the text says which it is.
     virtual Answer<Errors> ValidateBuffer(const MsgId* message, std::string_view text, int options,
                                           int firstSet, int lastSet, bool keepUnrecognised, bool longNames) {
-        return {};
+        return {Status::kNoDefinition};
     }
     virtual Answer<Errors> ValidateMsg(const MsgId* message, const MtfNode* tree, int options,
                                        int segmentStart, int firstSet, int lastSet, bool longNames,
@@ -62,7 +62,7 @@ public:
     }
     virtual Answer<Errors> ValidateElmField(const MsgId* message, const FieldId* component, int setNumber,
                                             int componentNumber, const char* value, char occurrence) {
-        return {};
+        return {Status::kNoDefinition};
     }
     virtual Answer<Owned<MTFSS_SPLITFIELD_A_T>> SplitField(const FieldId* field, const char* value) {
         return {};

@@ -23,5 +23,6 @@ inline constexpr int kNothingRead = -5;  ///< the text has neither sets nor erro
 inline constexpr int kCannotReformat = -20021;
 inline constexpr int kBinaryMessageFailed = -20022;
 inline constexpr int kNoDefinition = -20099;
+inline constexpr int kTreeTooDeep = -99001;
 
 }  // namespace Dunex::Engine::Status

@@ -56,7 +56,7 @@ template <class Handle, class Result> Handle Require(Answer<Result> answer, int 
 
 /// An empty one for null.
 template <class Value> const Value& OrEmpty(const Value* value) {
-    static const Value empty{};
+    static const Value& empty = *new Value{};
     return value ? *value : empty;
 }
 

@@ -4,6 +4,7 @@
 #include "api/calls/check.h"
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/host_text.h"
+#include "api/tree/tree_depth.h"
 #include "runtime/ascii.h"
 
 namespace Dunex::Engine {
@@ -49,6 +50,7 @@ boost::tuple<ErrorListHandle, TreeHandle, char, int> ParseMsg(const MsgId* messa
 
 ErrorListHandle ValidateMsg(const MsgId* message, int options, int segmentStart, int firstSet, int lastSet,
                             const MtfNode* tree, bool longNames, const MtfNode* upperCaseNames) {
+    Check(IsTooDeep(tree), 40031, "ValidateMsg", Status::kTreeTooDeep);
     auto answer = Delegator::Call()->BackEndOf(message).ValidateMsg(
         message, tree, options, segmentStart, firstSet, lastSet, longNames, upperCaseNames != nullptr);
     Check(answer.status == Status::kNotValidated, 40054, "ValidateMsg", answer.status);
@@ -57,12 +59,15 @@ ErrorListHandle ValidateMsg(const MsgId* message, int options, int segmentStart,
 
 ErrorListHandle ValidateBuffer(const MsgId* message, int options, int firstSet, int lastSet,
                                const RAW_T& text, bool longNames, RAW_T& /*unused*/) {
-    return Accept<ErrorListHandle>(
-        Delegator::Call()->ValidateBuffer(message, TextOf(text), options, firstSet, lastSet, longNames),
-        40032, "ValidateBuffer");
+    auto answer =
+        Delegator::Call()->ValidateBuffer(message, TextOf(text), options, firstSet, lastSet, longNames);
+    // Nothing was checked. An empty list would say that all is right.
+    Check(answer.status == Status::kNotIdentified, 40032, "ValidateBuffer", answer.status);
+    return Accept<ErrorListHandle>(std::move(answer), 40032, "ValidateBuffer");
 }
 
 ErrorListHandle ValidateField(const MsgId* message, const MtfNode* field, bool checkEmpty) {
+    Check(IsTooDeep(field), 40034, "ValidateField", Status::kTreeTooDeep);
     auto answer = Delegator::Call()->BackEndOf(message).ValidateField(message, field, checkEmpty);
     Check(answer.status == Status::kNotValidated, 40053, "ValidateField", answer.status);
     return Accept<ErrorListHandle>(std::move(answer), 40034, "ValidateField");
@@ -95,6 +100,7 @@ void ExtractBuffer(const char* text, const MsgId* message, std::string* before, 
 
 boost::tuple<TextHandle, bool, bool> FormatMsg(const MsgId* message, const MtfNode* tree, int options,
                                                bool wrapLines, char form, const MtfNode* trimFields) {
+    Check(IsTooDeep(tree), 40015, "FormatMsg", Status::kTreeTooDeep);
     auto [status, written] = Delegator::Call()->BackEndOf(message).FormatMsg(
         message, tree, options, wrapLines, form, trimFields != nullptr);
     Check(status == Status::kBinaryMessageFailed, 40056, "FormatMsg", status);
@@ -117,6 +123,7 @@ TextHandle BuildLongVers(const MsgId* message, const RAW_T& text) {
 }
 
 GhostItemHandle MsgGhost(const MsgId& message, const MtfNode* tree) {
+    Check(IsTooDeep(tree), 40013, "MsgGhost", Status::kTreeTooDeep);
     return Accept<GhostItemHandle>(Delegator::Call()->BackEndOf(message).MsgGhost(message, tree), 40013,
                                    "MsgGhost");
 }

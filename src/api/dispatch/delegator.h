@@ -120,10 +120,11 @@ private:
 
     /// Null when the back-end has no such class.
     Owned<CLASS_DEFINITION_T> ClassOf(const MsgId* message);
-    const SetTypes& GetSetTypes(const MsgId& message);
+    /// Null when nothing is known about the message.
+    const SetTypes* GetSetTypes(const MsgId& message);
     /// The text as it is when nothing is known about the message.
     std::string RepairText(const MsgId& message, const CLASS_DEFINITION_T* messageClass,
-                           std::string_view text);
+                           std::string_view text, TextOrigin* origin = nullptr);
     MsgId MsgIdFromMsgidSet(std::string_view text);
 
     int ImportDirectory(MtfProgress* progress, const Path& folder, bool commit, CatalogueList& imported);

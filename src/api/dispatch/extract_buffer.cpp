@@ -1,11 +1,10 @@
 #include <iterator>
 #include <optional>
 
-#include <boost/regex.hpp>
-
 #include "api/back_end/status.h"
 #include "api/dispatch/delegator.h"
 #include "runtime/ascii.h"
+#include "runtime/regex.h"
 
 // Finding a message in a longer text, such as one that arrived in sections.
 
@@ -15,7 +14,7 @@ namespace {
 
 /// Without lines such as "S E C T I O N 2 OF 3".
 std::string RemoveSectionLines(std::string_view text) {
-    static const boost::regex sectionLine("^S E C T I O N [0-9]+ O ?F [0-9]+\r*\n");
+    static const auto& sectionLine = *new boost::regex("^S E C T I O N [0-9]+ O ?F [0-9]+\r*\n");
     std::string result;
     boost::regex_replace(std::back_inserter(result), text.begin(), text.end(), sectionLine, "");
     return result;

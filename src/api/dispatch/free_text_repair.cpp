@@ -23,11 +23,14 @@ public:
         : types_(types), fieldMarker_(1, messageClass.field_marker),
           endOfSetMarker_(messageClass.end_of_set_marker), othGold_(messageClass.class_type == kOthGold) {}
 
-    std::string Repair(std::string_view text) {
+    /// `before` is how much of the host's text stands before this one.
+    std::string Repair(std::string_view text, std::size_t before, TextOrigin& origin) {
+        origin_ = &origin;
         out_.reserve(text.size());
         MtfTokenizer tokens(text, fieldMarker_, endOfSetMarker_);
         while (tokens.Next() && tokens.Kind() != Kind::End) {
             const std::string_view token = tokens.TokenText();
+            tokenStart_ = before + static_cast<std::size_t>(token.data() - text.data());
             switch (tokens.Kind()) {
             case Kind::EndOfSet:
                 TakeEndOfSet(token);
@@ -53,7 +56,7 @@ private:
         if (inFreeText_ && !marker.empty() && out_.ends_with(':')) return Write(Kind::Text, marker);
         if (othGold_) return;
         if (previous_ == Kind::EndOfSet) out_ += '\n';
-        inFreeText_ = false;
+        inFreeText_ = inGentext_ = false;
         Write(Kind::EndOfSet, marker);
     }
 
@@ -82,9 +85,14 @@ private:
             Write(Kind::LineEnd, "\n");
             if (Ascii::Trim(text).empty()) return;
         }
-        if (text == "GENTEXT") inGentext_ = true;
-        if (previous_ == Kind::LineEnd) {
+        const bool canBeginSet = previous_ == Kind::LineEnd && (!inFreeText_ || othGold_);
+        if (canBeginSet) {
             const auto set = types_.find(text);
+            const bool isGentext = text == "GENTEXT";
+            if (isGentext || set != types_.end()) {
+                inGentext_ = isGentext;
+                gentextMarkers_ = 0;
+            }
             if (set != types_.end()) BeginSet(set->second);
         }
         Write(Kind::Text, text);
@@ -98,6 +106,7 @@ private:
     }
 
     void Write(Kind kind, std::string_view text) {
+        origin_->Add(out_.size(), tokenStart_);
         out_ += text;
         previous_ = kind;
     }
@@ -112,13 +121,18 @@ private:
     bool inGentext_ = false;         // between "GENTEXT" and its free text
     int gentextMarkers_ = 0;
     std::string out_;
+    TextOrigin* origin_ = nullptr;
+    std::size_t tokenStart_ = 0;  ///< in the host's text
 };
 
 }  // namespace
 
 std::string RepairFreeText(std::string_view text, const SetTypes& types,
-                           const CLASS_DEFINITION_T& messageClass) {
-    return FreeTextRepair(types, messageClass).Repair(Ascii::Trim(text));
+                           const CLASS_DEFINITION_T& messageClass, TextOrigin* origin) {
+    const std::string_view trimmed = Ascii::Trim(text);
+    const std::size_t before = trimmed.empty() ? 0 : static_cast<std::size_t>(trimmed.data() - text.data());
+    TextOrigin spare;
+    return FreeTextRepair(types, messageClass).Repair(trimmed, before, origin ? *origin : spare);
 }
 
 }  // namespace Dunex::Engine

@@ -7,6 +7,8 @@
 
 #include <dunex/plain_types.h>
 
+#include "api/dispatch/text_origin.h"
+
 namespace Dunex::Engine {
 
 /// The sets of a message by their identifiers: 'L' linear, 'C' columnar, 'F' free text.
@@ -17,8 +19,8 @@ inline constexpr char kJoint = 0x7F;
 
 /// Brings a message text into the form that the parsers expect: each set begins on a line of its own, a set
 /// of fields stands on one line, with a joint for each of its line ends, and free text and columns keep their
-/// lines.
+/// lines. `origin` receives where its parts come from.
 std::string RepairFreeText(std::string_view text, const SetTypes& types,
-                           const CLASS_DEFINITION_T& messageClass);
+                           const CLASS_DEFINITION_T& messageClass, TextOrigin* origin = nullptr);
 
 }  // namespace Dunex::Engine

@@ -1,8 +1,7 @@
 #include <algorithm>
+#include <list>
 #include <optional>
 #include <utility>
-
-#include <boost/regex.hpp>
 
 #include "api/back_end/status.h"
 #include "api/dispatch/delegator.h"
@@ -10,6 +9,7 @@
 #include "api/dispatch/host_text.h"
 #include "api/dispatch/message_answer.h"
 #include "runtime/ascii.h"
+#include "runtime/regex.h"
 #include "runtime/xml_reader.h"
 
 namespace Dunex::Engine {
@@ -47,8 +47,9 @@ bool IdentifyXml(std::string_view document, SchemaReference& standard) {
 }
 
 bool IdentifyMsgidSet(std::string_view text, SchemaReference& standard) {
-    static const boost::regex msgidSet("^MSGID/([^/]+)/([^/]+)/([^/]+)/");
-    static const boost::regex standards(R"(MIL-STD-6040\(SERIES\)|APP-11\(.\)|LEDGERS AND LOGBOOK|RARUVUZO)");
+    static const auto& msgidSet = *new boost::regex("^MSGID/([^/]+)/([^/]+)/([^/]+)/");
+    static const auto& standards =
+        *new boost::regex(R"(MIL-STD-6040\(SERIES\)|APP-11\(.\)|LEDGERS AND LOGBOOK|RARUVUZO)");
 
     boost::match_results<std::string_view::const_iterator> match;
     if (!boost::regex_search(text.begin(), text.end(), match, msgidSet)) return false;
@@ -58,6 +59,13 @@ bool IdentifyMsgidSet(std::string_view text, SchemaReference& standard) {
     Describe(standard, field(1), field(2), field(3));
     return true;
 }
+
+/// A text that was changed, so that errors can name their places in the one before.
+struct Repair {
+    std::string_view text;
+    std::string repaired;
+    TextOrigin origin;
+};
 
 int CountErrors(const MessageAnswer& answer) {
     int count = 0;
@@ -101,7 +109,7 @@ Answer<std::unique_ptr<MessageIdList>> Delegator::IdentifyMsg(std::string_view t
 
 MessageAnswer Delegator::IdentifyAndValidateMsg(std::string_view text, int options, SchemaReference& standard,
                                                 bool identifyOnly) {
-    std::string repaired;
+    std::list<Repair> repairs;
     MessageAnswer best{Status::kNoTree};
     bool first = true;
     for (Delegate* const backEnd : BackEndsFor(text, standard)) {
@@ -109,11 +117,16 @@ MessageAnswer Delegator::IdentifyAndValidateMsg(std::string_view text, int optio
         if (answer.status != 0 && answer.id && HasError(answer.errors.get(), ErrorCode::NoFieldMarker) &&
             !IsXmlText(text)) {
             // The back-ends behind this one get the repaired text too.
-            std::string changed = RepairText(*answer.id, ClassOf(answer.id.get()).get(), text);
-            if (changed != text) {
-                text = repaired = std::move(changed);
+            Repair repair{text, {}, {}};
+            repair.repaired = RepairText(*answer.id, ClassOf(answer.id.get()).get(), text, &repair.origin);
+            if (repair.repaired != text) {
+                text = repairs.emplace_back(std::move(repair)).repaired;
                 answer = backEnd->IdentifyAndValidateMsg(text, options, identifyOnly);
             }
+        }
+
+        for (auto repair = repairs.rbegin(); repair != repairs.rend(); ++repair) {
+            repair->origin.FindPlaces(repair->text, repair->repaired, answer.errors.get());
         }
 
         const bool isFirst = std::exchange(first, false);

@@ -53,30 +53,33 @@ Owned<CLASS_DEFINITION_T> Delegator::ClassOf(const MsgId* message) {
 }
 
 std::string Delegator::RepairText(const MsgId& message, const CLASS_DEFINITION_T* messageClass,
-                                  std::string_view text) {
-    if (!messageClass) return std::string(text);
-    const SetTypes& types = GetSetTypes(message);
-    if (types.empty()) return std::string(text);
-
-    std::string repaired = RepairFreeText(text.substr(0, text.find('\0')), types, *messageClass);
+                                  std::string_view text, TextOrigin* origin) {
+    const SetTypes* const types = messageClass ? GetSetTypes(message) : nullptr;
+    if (!types) return std::string(text);
+    std::string repaired = RepairFreeText(text.substr(0, text.find('\0')), *types, *messageClass, origin);
     return repaired.empty() ? std::string(text) : repaired;
 }
 
-const SetTypes& Delegator::GetSetTypes(const MsgId& message) {
+const SetTypes* Delegator::GetSetTypes(const MsgId& message) {
     // A back-end builds the whole definition of the message for this answer, so it is asked once. An empty
-    // answer does not count.
-    KnownSetTypes& known = setTypes_[{message.zoroId, message.className, message.mtfId}];
+    // answer is not kept: hosts may ask about any number of messages that nobody knows.
+    const std::tuple key(message.zoroId, message.className, message.mtfId);
     Delegate& backEnd = BackEndOf(message);
     const unsigned revision = backEnd.DefinitionsRevision();
-    if (!known.types.empty() && known.revision == revision) return known.types;
-
-    known = {revision, {}};
-    const Answer<DeepDefinition> definition = backEnd.GetDeepMsgDef(message);
-    if (definition.status < 0 || !definition.result.message) return known.types;
-    for (const SET_DEFINITION_LIST_T* set = definition.result.sets.get(); set; set = set->next) {
-        if (set->definition) known.types.emplace(set->definition->set_id, set->definition->type);
+    const auto known = setTypes_.find(key);
+    if (known != setTypes_.end()) {
+        if (known->second.revision == revision) return &known->second.types;
+        setTypes_.erase(known);
     }
-    return known.types;
+
+    const Answer<DeepDefinition> definition = backEnd.GetDeepMsgDef(message);
+    if (definition.status < 0 || !definition.result.message) return nullptr;
+    SetTypes types;
+    for (const SET_DEFINITION_LIST_T* set = definition.result.sets.get(); set; set = set->next) {
+        if (set->definition) types.emplace(set->definition->set_id, set->definition->type);
+    }
+    if (types.empty()) return nullptr;
+    return &setTypes_.emplace(key, KnownSetTypes{revision, std::move(types)}).first->second.types;
 }
 
 }  // namespace Dunex::Engine

@@ -4,6 +4,7 @@
 
 #include "api/tree/growing_tree.h"
 #include "api/tree/node_kinds.h"
+#include "api/tree/tree_depth.h"
 #include "runtime/byte_codec.h"
 
 // A tree as bytes: the number of nodes of its top level, then for each of them the id word and the value or,
@@ -17,9 +18,6 @@ namespace {
 
 constexpr int kCannotWrite = -99001;
 constexpr int kDamaged = -99010;
-
-/// Bytes that claim more levels are damaged; a stack that followed them could overflow.
-constexpr int kMaximumDepth = 1000;
 
 int EncodeLevel(CS_BUFFER_T* buffer, const MtfNode* first, int depth) {
     if (first && depth > kMaximumDepth) return kCannotWrite;

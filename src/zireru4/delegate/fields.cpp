@@ -60,7 +60,7 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateElmField(const MsgId* message,
     const Standard* standard = StandardOf(*field);
     if (!standard) {
         errors_.Error(Here(), "Baseline not found in ValidateElmField, Classname: " + field->className);
-        return {0};
+        return {Status::kNoDefinition};
     }
     const auto* elemental = standard->FindElementalFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
     if (!elemental) return {0};
@@ -68,7 +68,7 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateElmField(const MsgId* message,
     ValidationErrors findings;
     CheckValue(*elemental, TextOf(value), setNumber, component, findings);
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return {};
+    if (!format) return {Status::kNoDefinition};
     return {0, CreateMsgErrorcodeList(*format, findings, true, false)};
 }
 

@@ -124,7 +124,7 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateBuffer(const MsgId* message, s
     }
 
     const MessageFormat* format = LocateMessageFormat(message);
-    if (!format) return {};
+    if (!format) return {Status::kNoDefinition};
 
     ValidationErrors findings;
     const ParseResult parsed = ParseMessage(text, *format, findings);

@@ -9,7 +9,7 @@ AppInfos::AppInfos(const XSD::IElement& node) {
 }
 
 const std::string& AppInfos::First(std::string_view key) const {
-    static const std::string none;
+    static const auto& none = *new std::string;
     for (const XSD::AppInfo& appInfo : appInfos_) {
         // Not find: that may answer any of several entries.
         const auto entry = appInfo.lower_bound(key);

@@ -1,8 +1,8 @@
 #include "zireru4/import/field_numbers.h"
 
 #include <boost/lexical_cast.hpp>
-#include <boost/regex.hpp>
 
+#include "runtime/regex.h"
 #include "zireru4/store/definition/field_format.h"
 
 namespace Zireru4::Storage {
@@ -17,7 +17,7 @@ FieldNumbers ReadFieldNumbers(const AppInfos& texts) {
 }
 
 FieldNumbers ParseFfirnFudn(const std::string& text) {
-    static const boost::regex numbers("([0-9]+)[-/]([0-9]+)");
+    static const auto& numbers = *new boost::regex("([0-9]+)[-/]([0-9]+)");
     boost::smatch found;
     if (!boost::regex_search(text, found, numbers)) return {};
     const auto read = [](const std::string& digits) {

@@ -94,7 +94,8 @@ bool IdentifyXmlMessage(std::string_view text, const OpenStores& baselines, std:
     const std::string uri = reader.GetNamespaceUri();
     for (const auto& store : baselines) {
         SchemaManager* const accepted = store->Accepted();
-        if (!accepted || !IsNamespaceOf(accepted->Root(), uri)) continue;
+        if (!accepted || accepted->Root().kind == RecordState::SetAside) continue;
+        if (!IsNamespaceOf(accepted->Root(), uri)) continue;
         Append(DerivedFrom<MessageNames>(accepted->Root()).FindByXmlName(reader.GetLocalName()), candidates);
     }
     return true;
@@ -138,16 +139,22 @@ bool ReadFields(MtfTextTokenizer& tokenizer, const ValidationErrors& errors, con
     return true;
 }
 
+/// Says nothing against the sets that follow.
+bool IsHarmless(const ValidationError& error) {
+    return error.code == ErrorCode::BlanksBehindSet || error.code == ErrorCode::EmptyLine;
+}
+
 Marks ReadMarks(std::string_view text, const SchemaData& baseline) {
     Marks marks;
     ValidationErrors errors;
     MtfTextTokenizer tokenizer(text, errors);
     tokenizer.Step();
     while (!tokenizer.AtEnd()) {
+        std::erase_if(errors, IsHarmless);
         if (const IdentifyingFields* fields = baseline.FindIntLists(tokenizer.TokenText())) {
             if (!ReadFields(tokenizer, errors, *fields, marks)) break;
         } else {
-            tokenizer.SetScanMode(ScanMode::FreeText);
+            tokenizer.SetScanMode(ScanMode::AnySet);
         }
         marks.isBroken = !tokenizer.SkipToNextSet() && !tokenizer.AtEnd();
         if (marks.isBroken) break;

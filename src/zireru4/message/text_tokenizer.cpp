@@ -19,6 +19,10 @@ constexpr bool IsLineEnd(char c) {
     return c == '\n' || c == '\r';
 }
 
+constexpr bool IsBlank(char c) {
+    return c == ' ' || c == '\t';
+}
+
 /// Most characters of a message are neither markers nor line ends, and sort behind them.
 constexpr bool IsPlain(char c) {
     return static_cast<unsigned char>(c) > kMarker;
@@ -54,7 +58,7 @@ void MtfTextScanner::SkipToEndOfLine() {
 
 TokenKind MtfTextScanner::ReadToken() {
     if (AtEnd()) return TokenKind::End;
-    if (mode_ == ScanMode::FreeText) return ReadFreeText();
+    if (mode_ == ScanMode::FreeText || mode_ == ScanMode::AnySet) return ReadFreeText();
     if (text_.substr(position_).starts_with(Standard::kSetTerminator)) {
         position_ += Standard::kSetTerminator.size();
         return TokenKind::SetEnd;
@@ -104,7 +108,8 @@ TokenKind MtfTextScanner::ReadFreeText() {
 
 bool MtfTextScanner::EndsFreeText() const {
     if (!text_.substr(position_).starts_with(Standard::kSetTerminator)) return false;
-    const std::size_t behind = position_ + Standard::kSetTerminator.size();
+    std::size_t behind = position_ + Standard::kSetTerminator.size();
+    while (mode_ == ScanMode::AnySet && behind < text_.size() && IsBlank(text_[behind])) ++behind;
     return (behind == text_.size() || IsLineEnd(text_[behind])) &&
            (position_ == 0 || text_[position_ - 1] != ':');
 }

@@ -25,6 +25,7 @@ enum class ScanMode {
     Normal,     ///< to the next marker or line end
     MultiLine,  ///< over line ends, too, unless a marker follows them
     FreeText,   ///< to "//" at the end of a line; behind a ':' that is text, like any other marker
+    AnySet,     ///< the same, but blanks may follow the "//": of a set that may have free text or not
 };
 
 /// A place in the text of a message. A text of several lines counts as a part of the last one, but columns go

@@ -8,7 +8,7 @@ using Dunex::Engine::MtfNodeKind;
 namespace Zireru4 {
 
 const MtfNode* EnclosingSet(const MtfNode* node) {
-    if (node && node->GetKind() == MtfNodeKind::Segment) return node->GetFirstChild();
+    while (node && node->GetKind() == MtfNodeKind::Segment) node = node->GetFirstChild();
     while (node && node->GetKind() != MtfNodeKind::Set) node = node->parent;
     return node;
 }
@@ -28,7 +28,6 @@ void TreeOrdinals::NumberSets(const MtfNode* first, std::uint32_t& lastOrdinal) 
         if (node->GetKind() == MtfNodeKind::Set) {
             sets_.Add(node, {++lastOrdinal, segmentStart});
         } else if (node->GetKind() == MtfNodeKind::Segment) {
-            sets_.Add(node, {lastOrdinal, segmentStart});
             NumberSets(node->GetFirstChild(), lastOrdinal);
             segmentStart = 0;
         } else {

@@ -6,7 +6,7 @@
 
 namespace Zireru4 {
 
-/// The set to which a node belongs: for a segment its first child, null for a node outside every set.
+/// The set to which a node belongs: for a segment the first one in it, null for a node outside every set.
 const Dunex::Engine::MtfNode* EnclosingSet(const Dunex::Engine::MtfNode* node);
 
 /// Says where in a message tree a node stands, in the numbers that findings have. All sets are numbered with
@@ -30,7 +30,7 @@ private:
     void NumberFields(const Dunex::Engine::MtfNode* first, std::uint32_t& lastOrdinal);
 
     const Dunex::Engine::MtfNode* root_;
-    NodeNotes<SetPlace> sets_;  ///< and segments
+    NodeNotes<SetPlace> sets_;
     NodeNotes<std::uint32_t> fields_;
     const Dunex::Engine::MtfNode* setOfFields_ = nullptr;
 };

@@ -1,5 +1,7 @@
 #include "zireru4/message/xml_formatter.h"
 
+#include <utility>
+
 #include "api/tree/node_kinds.h"
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
@@ -214,9 +216,13 @@ int XmlFormatter::WriteRemarksBehind(const MtfNode* set) {
 }
 
 void XmlFormatter::WriteFields(const MtfNode* set, const SetFormat& format) {
-    set_ = &format;
-    if (IsUnrecognised(*set)) return WriteUnrecognisedLine(set);
-    MtfVisitor::VisitSet(set);
+    const SetFormat* const outerSet = std::exchange(set_, &format);
+    if (IsUnrecognised(*set)) {
+        WriteUnrecognisedLine(set);
+    } else {
+        MtfVisitor::VisitSet(set);
+    }
+    set_ = outerSet;
 }
 
 /// The word that opens the line has no other place than the text.

@@ -65,10 +65,7 @@ public:
         : messageFormat_(messageFormat), reader_(text) {}
 
     OwnedTree Read() {
-        do {
-            Next();
-        } while (reader_.IsProcessingInstruction());
-        if (!reader_.IsStartElement()) throw DoesNotFit();
+        while (!reader_.IsStartElement()) Next();
         Next();
         Level top;
         ReadComponents(top, *messageFormat_.mainStructure);
@@ -80,7 +77,9 @@ private:
     // ---- Elements
 
     void Next() {
-        if (!reader_.Read()) throw DoesNotFit();
+        do {
+            if (!reader_.Read()) throw DoesNotFit();
+        } while (reader_.IsProcessingInstruction());
     }
 
     bool IsAtEndTag() const { return reader_.IsEndElementNamed(reader_.LocalNameView()); }
@@ -100,7 +99,7 @@ private:
         Next();
     }
 
-    /// Comments may divide a text.
+    /// Comments and processing instructions may divide a text.
     std::string ReadText() {
         std::string text;
         for (; reader_.IsText(); Next()) text += reader_.ValueView();

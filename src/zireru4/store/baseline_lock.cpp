@@ -23,7 +23,7 @@ constexpr int kTemplatesBeingUpdated = 40057;
 }  // namespace
 
 std::shared_ptr<BaselineLock> BaselineLock::Of(const fs::path& baselineFolder) {
-    static std::map<fs::path, std::weak_ptr<BaselineLock>> locks;
+    static auto& locks = *new std::map<fs::path, std::weak_ptr<BaselineLock>>;
 
     const fs::path file = FileOf(baselineFolder);
     std::weak_ptr<BaselineLock>& known = locks[file];

@@ -318,6 +318,7 @@ TEST_F(Exports, HaveCodesOfTheirOwnForBinaryMessagesAndForeignNodes) {
         {"ReformatMsg", -20022, "40055 ReformatMsg -20022"},
         {"ParseMsg", -20022, "40055 ParseMsg -20022"},
         {"ValidateMsg", 32, "40054 ValidateMsg 32"},
+        {"ValidateBuffer", 20005, "40032 ValidateBuffer 20005"},  // nothing was checked
         {"ValidateField", 32, "40053 ValidateField 32"},
         {"ValidateElmField", 32, "40053 ValidateElmField 32"},
     };
@@ -334,6 +335,22 @@ TEST_F(Exports, ReachTheBackEndOfTheCatalogue) {
             EXPECT_EQ(script.operation, tested.name == "ImportMissionFile" ? "ImportFile" : tested.name);
         }
     }
+}
+
+TEST_F(Exports, RefuseTreesOfAHostThatAreTooDeepToWalk) {
+    const OwnedTree tree(CreateSegmentNode(1));
+    MtfNode* last = tree.get();
+    for (int level = 1; level < 1000; ++level) last = last->AddChild(CreateSegmentNode(1));
+    const MsgId message{"2005010101", "ADatP-3", "ABC"};
+    script = {0, true, "", ""};
+    EXPECT_NO_THROW(MsgGhost(message, tree.get()));
+    for (int level = 0; level < 200'000; ++level) last = last->AddChild(CreateSegmentNode(1));
+    script.asked.clear();
+    EXPECT_THROW(MsgGhost(message, tree.get()), Exception);
+    EXPECT_THROW(ValidateMsg(&message, 0, 0, 0, 0, tree.get(), false, nullptr), Exception);
+    EXPECT_THROW(ValidateField(&message, tree.get(), false), Exception);
+    EXPECT_THROW(FormatMsg(&message, tree.get(), 0, false, 'x', nullptr), Exception);
+    EXPECT_EQ(script.asked, "");
 }
 
 TEST_F(Exports, AnswerWhatTheStatusMeans) {

@@ -1,6 +1,9 @@
 #include "api/dispatch/free_text_repair.h"
 
+#include <algorithm>
 #include <cstring>
+#include <tuple>
+#include <utility>
 
 #include <gtest/gtest.h>
 
@@ -44,11 +47,52 @@ TEST(FreeTextRepair, PutsEachSetOnItsLineAndKeepsFreeText) {
         {"EXER/A//\n1CARGO\n/NO /B\n/1  /C\n//", "EXER/A//\n1CARGO\n/NO /B\n/1  /C\n//"},
         {"EXER/A//\nGENTEXT/B\nC/D\nE/F\n\nG//\nCTC/H\nI//", "EXER/A//\nGENTEXT/BC/D\nE/F\n\nG//\nCTC/H~I//"},
         {"RMKS/A\nB//GENTEXT/C/D\nE//", "RMKS/A\nB//\nGENTEXT/C/D\nE//"},
+        // the word GENTEXT elsewhere, and without a free text
+        {"RMKS/GENTEXT//\nRMKS/NIGHT\nTAKE//", "RMKS/GENTEXT//\nRMKS/NIGHT\nTAKE//"},
+        {"RMKS/A\nGENTEXT\nB//\nRMKS/NIGHT\nTAKE//", "RMKS/A\nGENTEXT\nB//\nRMKS/NIGHT\nTAKE//"},
+        {"GENTEXT/A//\nRMKS/NIGHT\nTAKE//", "GENTEXT/A//\nRMKS/NIGHT\nTAKE//"},
         // web addresses
         {"GENTEXT/A/SEE HTTP://B\nC//\nCTC/D//", "GENTEXT/A/SEE HTTP://B\nC//\nCTC/D//"},
         {"EXER/HTTP://CTC/B//", "EXER/HTTP://\nCTC/B//"},
     };
     for (const auto& c : cases) EXPECT_EQ(Repair(c.text), c.repaired) << c.text;
+}
+
+TEST(FreeTextRepair, KnowsWhereEachCharacterComesFrom) {
+    const auto lineAndColumn = [](std::string_view text, std::size_t place) {
+        const std::size_t start = text.substr(0, place).rfind('\n') + 1;
+        return std::pair(
+            static_cast<int>(std::count(text.begin(), text.begin() + static_cast<int>(place), '\n')) + 1,
+            static_cast<int>(place - start) + 1);
+    };
+    // Each letter occurs once.
+    const std::string text = "\n EXER/ab\nc\n\n/d//  CTC/e////\r\n\r\nRMKS/f\n\ng//\nGENTEXT/h\ni/j\nk//\n";
+    CLASS_DEFINITION_T messageClass{};
+    messageClass.field_marker = '/';
+    std::strcpy(messageClass.end_of_set_marker, "//");
+    TextOrigin origin;
+    const std::string repaired = RepairFreeText(text, kTypes, messageClass, &origin);
+    for (char letter = 'a'; letter <= 'k'; ++letter) {
+        MSG_ERRORCODE_LIST_T error{};
+        std::tie(error.line, error.column) = lineAndColumn(repaired, repaired.find(letter));
+        error.end_column = error.column;
+        origin.FindPlaces(text, repaired, &error);
+        EXPECT_EQ(std::pair(error.line, error.column), lineAndColumn(text, text.find(letter))) << letter;
+        EXPECT_EQ(error.end_column, error.column);
+    }
+
+    const auto place = [&](int line, int column, int end) {
+        MSG_ERRORCODE_LIST_T error{};
+        std::tie(error.line, error.column, error.end_column) = std::tuple(line, column, end);
+        origin.FindPlaces(text, repaired, &error);
+        return testing::PrintToString(std::tuple(error.line, error.column, error.end_column));
+    };
+    ASSERT_EQ(repaired.substr(0, 11), "EXER/ab\x7F"
+                                      "c\x7F/");
+    EXPECT_EQ(place(1, 6, 9), "(3, 7, 10)") << "a value over two lines belongs to the last one";
+    EXPECT_EQ(place(2, 0, 5), "(5, 0, 5)") << "a whole set";
+    EXPECT_EQ(place(0, 0, 0), "(0, 0, 0)");
+    EXPECT_EQ(place(99, 1, 1), "(99, 1, 1)");
 }
 
 TEST(FreeTextRepair, EndsASetWithoutMarkerAtTheNextSet) {

@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <functional>
 #include <string>
 #include <vector>
@@ -98,6 +100,17 @@ TEST(Parsing, AsksForTheDefinitionOnceUntilItMayHaveChanged) {
     ++engine.legacy->revision;
     EXPECT_EQ(queriesAfterAnotherText(), ++queries);
     EXPECT_EQ(queriesAfterAnotherText(), ++queries);
+}
+
+TEST(Parsing, KeepsNothingOfMessagesThatNobodyKnows) {
+    FakeEngine engine;
+    engine.legacy->sets.clear();
+    const std::size_t before = mallinfo2().uordblks;
+    for (int i = 0; i < 100; ++i) {
+        const MsgId unknown{"2005010101", "ADatP-3", std::to_string(i) + std::string(10'000, 'X')};
+        engine.delegator.ParseMsg(&unknown, "EXER/A//", 0, 0, 0, false);
+    }
+    EXPECT_LT(mallinfo2().uordblks, before + 500'000);
 }
 
 TEST(Parsing, ValidatesAgainWhenASetIsUnknown) {

@@ -65,11 +65,11 @@ TEST_F(Fields, AValueIsCheckedAgainstTheFormatOfItsKey) {
 TEST_F(Fields, AValueNeedsAFieldAndAMessage) {
     const FieldId field = AcceptedStandard::Field("0033/001");
     const auto withoutMessage = BackEnd().ValidateElmField(&unknown_, &field, 3, 1, "99", 'M');
-    EXPECT_EQ(withoutMessage.status, 1);
+    EXPECT_EQ(withoutMessage.status, Status::kNoDefinition);
 
     const FieldId unknown{unknown_, "0033/001"};
     const auto withoutField = BackEnd().ValidateElmField(&report_, &unknown, 3, 1, "99", 'M');
-    EXPECT_EQ(withoutField.status, 0);
+    EXPECT_EQ(withoutField.status, Status::kNoDefinition);
     EXPECT_FALSE(withoutMessage.result || withoutField.result);
     EXPECT_THAT(standard_.Log(),
                 Contains(HasSubstr("Baseline not found in ValidateElmField, Classname: RARUVUZO 1.0")));

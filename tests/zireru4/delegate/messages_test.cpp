@@ -126,10 +126,8 @@ TEST_F(KnownMessage, HasAStatusOfItsOwnForEachQuestionThatFails) {
         int status;
         const char* codes;
     } cases[] = {
-        {&unknown_, kHead, 1, ""},
-        {&report_, "", Status::kNothingRead, ""},
-        {&report_, "HUT/EAGLE HUT", 0, "5 "},
-        {nullptr, "", Status::kNotIdentified, ""},
+        {&unknown_, kHead, Status::kNoDefinition, ""}, {&report_, "", Status::kNothingRead, ""},
+        {&report_, "HUT/EAGLE HUT", 0, "5 "},          {nullptr, "", Status::kNotIdentified, ""},
         {nullptr, kHead, Status::kInvalid, "30 "},  // the weather is missing
     };
     for (const auto& each : cases) {

@@ -91,7 +91,8 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         // Other sets may stand before the identifying one, but nothing that is damaged.
         {"AMPN//\nNARR/TO ALL\n\nWHO DRIVE//\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"ZNR 17\nMSGID/TRIP/ROAD-1/A//\n", ""},
-        {"ZNR/17// \nMSGID/TRIP/ROAD-1/A//\n", ""},
+        {"ZNR/17// \nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},  // blanks do no harm
+        {"ZNR/17//\n\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"\r\nAMPN//\r\nNARR/A\r\nB//\r\nMSGID\r\n/TRIP/ROAD-1\r\n/A//\r\n", "found: ROAD-1 A/TRIP"},
         {"MSGID/TRIP/ROAD-1/A", "found: ROAD-1 A/TRIP road-1 b/TRIP"},
         // Reading ends where the set is damaged.
@@ -110,6 +111,7 @@ TEST_F(IdentificationTest, XmlIsIdentifiedByTheNamespaceAndNameOfItsRootElement)
          "found: ROAD-1 A/CARGO"},
         {"\xEF\xBB\xBF<x_wagon_list xmlns='urn:rail:A:trip'>", "found:"},
         {"<x_trip xmlns='urn:other'/>", "found:"},
+        {"<x_trip xmlns='urn:rail:0:trip'/>", "found:"},  // set aside
         {"<MSGID/TRIP/ROAD-1/A//", ""},
     };
     for (const auto& c : cases) EXPECT_EQ(Identify(c.text), c.answer) << c.text;
@@ -142,6 +144,9 @@ private:
     bool Read() {
         tokenizer_.Step();
         while (!tokenizer_.AtEnd()) {
+            std::erase_if(errors_, [](const ValidationError& error) {
+                return error.code == ErrorCode::BlanksBehindSet || error.code == ErrorCode::EmptyLine;
+            });
             if (const auto* fields = baseline_.FindIntLists(tokenizer_.TokenText())) {
                 for (std::int32_t number = 0; !tokenizer_.AtEnd() && !tokenizer_.IsAtSetEnd();) {
                     if (tokenizer_.IsAtFieldStart() && Has(fields->freeText, number + 1)) {
@@ -160,7 +165,7 @@ private:
                     if (IsExact()) return true;
                 }
             } else {
-                tokenizer_.SetScanMode(ScanMode::FreeText);
+                tokenizer_.SetScanMode(ScanMode::AnySet);
             }
             if (!tokenizer_.SkipToNextSet() && !tokenizer_.AtEnd()) return false;
         }

@@ -311,6 +311,11 @@ TEST(TreeErrors, PlaceRulesAtSetsFieldsAndComponents) {
     }
     EXPECT_EQ(Texts(errors), "35 4#9, 35 2/2#2, 35 2/2#3, 35 3/3#5f2, 35 3/3#5f2.1");
     EXPECT_EQ(errors.back().detail->rule, "A RULE");
+
+    errors.clear();
+    const WrittenTree nested(sample.format, "1/TRIP/A; 2(4(5/OSLO/121400)); 9/E16");
+    TreeErrors(errors, nested.Root()).AddRuleError(ErrorCode::BrokenRule, nested.Root()->next, "");
+    EXPECT_EQ(Texts(errors), "35 2/2#2") << "a segment that opens with another one";
 }
 
 }  // namespace

@@ -44,6 +44,13 @@ TEST(XmlFormatter, WritesEmptyFieldsOnlyWhereTheyTellSomething) {
     }
 }
 
+TEST(XmlFormatter, GoesOnWithASetBehindAnotherOneInside) {
+    const HutReport report;
+    const OwnedTree hut =
+        Own(With(CreateSetNode(2), {With(CreateSetNode(4), {Field(4, 1, "9")}), Field(2, 1, "A")}));
+    EXPECT_EQ(Write(report, hut.get()), "<Hut><Beds><Beds>9</Beds></Beds><Name>A</Name></Hut>");
+}
+
 TEST(XmlFormatter, WritesEveryAmplificationAndNarrative) {
     const HutReport report;
     const auto remark = [](int number, const char* text) {

@@ -30,6 +30,30 @@ TEST(XmlMtfParser, TellsMissingFieldsFromEmptyOnesAndFromThoseWithoutData) {
     });
 }
 
+TEST(XmlMtfParser, ReadsThroughWhatMayStandAnywhereInADocument) {
+    ExpectTrees({
+        {"<?a b?><Weather><?a b?><Time>06<?a b?>00</Time><?a b?></Weather>",
+         "S3(E3.1=0600 E3.2? E3.3? E3.4?)"},
+        {"<Weather><Time><?a b?></Time></Weather>", "S3(E3.1= E3.2? E3.3? E3.4?)"},
+        {"<Greeting><FreeText>A <![CDATA[< B &]]> C</FreeText></Greeting>", "S21(E21.1=A < B & C)"},
+        {"<Greeting><FreeText><![CDATA[A]]></FreeText></Greeting>", "S21(E21.1=A)"},
+    });
+    const HutReport report;
+    const auto read = [&](const std::string& greeting, const std::string& attribute = "x") {
+        return TreeText(
+            Zireru4::XmlMtfParser(report.Format())
+                .Parse("<?xml version='1.0'?><?a b?><!DOCTYPE r SYSTEM '/etc/passwd' [<!ENTITY e 'true'>]>"
+                       "<?a b?><r xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'><Weather>"
+                       "<SnowDepth xsi:nil='" +
+                       attribute + "'/></Weather><Greeting><FreeText>" + greeting +
+                       "</FreeText></Greeting></r>")
+                .get());
+    };
+    EXPECT_EQ(read("A"), "S3(E3.1? E3.2? E3.3? E3.4?) S21(E21.1=A)");
+    EXPECT_EQ(read("A &e;"), "") << "never expanded";
+    EXPECT_EQ(read("A", "&e;"), read("A"));
+}
+
 TEST(XmlMtfParser, JoinsThePartsOfACompositeField) {
     ExpectTrees({
         {"<Hut><Square><Column>C</Column><Blank> </Blank><Row>12</Row></Square></Hut>",

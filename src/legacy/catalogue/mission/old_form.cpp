@@ -2,11 +2,10 @@
 
 #include <sstream>
 
-#include <boost/regex.hpp>
-
 #include "legacy/catalogue/mission/sources.h"
 #include "runtime/files.h"
 #include "runtime/platform/folders.h"
+#include "runtime/regex.h"
 
 namespace Legacy::Mission {
 namespace {
@@ -22,7 +21,7 @@ constexpr const char* kFileNames[] = {
 
 /// Each run of carriage returns, with or without a line feed behind it, becomes one line feed.
 std::string WithLineFeeds(const std::string& text) {
-    static const boost::regex kLineEnd("\r+\n?");
+    static const auto& kLineEnd = *new boost::regex("\r+\n?");
     return boost::regex_replace(text, kLineEnd, "\n");
 }
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include <boost/regex.hpp>
-
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/files/catalogue.h"
@@ -13,6 +11,7 @@
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
 #include "runtime/log.h"
+#include "runtime/regex.h"
 #include "runtime/source_location.h"
 
 namespace Legacy {

@@ -22,7 +22,7 @@ bool LessIgnoringCase::operator()(std::string_view left, std::string_view right)
 }
 
 const std::string& IComplexType::GetAttribute(std::string_view attribute) const {
-    static const std::string none;
+    static const auto& none = *new std::string;
     const auto found = attributes.find(attribute);
     return found == attributes.end() ? none : found->second;
 }

@@ -40,7 +40,7 @@ boost::format PhraseFormatter::GetPhrase(int id) const {
 }
 
 PhraseFormatter MakePhraseTable() {
-    static const PhraseTable phrases = MakeBuiltInPhrases();
+    static const auto& phrases = *new PhraseTable(MakeBuiltInPhrases());
     return {true, phrases};
 }
 

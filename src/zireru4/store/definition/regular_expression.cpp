@@ -10,8 +10,7 @@
 #include <unordered_map>
 #include <utility>
 
-#include <boost/regex.hpp>
-
+#include "runtime/regex.h"
 #include "runtime/text_codec.h"
 
 namespace Zireru4 {
@@ -26,7 +25,7 @@ boost::regex Compile(std::string_view pattern) {
 
 bool MatchesWhole(std::string_view value, const boost::regex& expression) {
     // Without a place for the groups that it finds, Boost takes new memory for every match.
-    static boost::cmatch groups;
+    static auto& groups = *new boost::cmatch;
     return boost::regex_match(value.data(), value.data() + value.size(), groups, expression,
                               boost::regex_constants::match_any);
 }

@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-#include <boost/regex.hpp>
 #include <gtest/gtest.h>
 
 #include "runtime/recording_error_handler.h"
+#include "runtime/regex.h"
 
 using namespace Zireru4;
 
