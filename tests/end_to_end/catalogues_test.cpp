@@ -7,8 +7,7 @@
 #include "end_to_end/host_folder.h"
 #include "process.h"
 
-// Host programs that share the legacy catalogues of a machine. Each is a process that the test starts; the
-// test itself asks the engine nothing.
+// Host programs that share the legacy catalogues of a machine.
 
 namespace {
 
@@ -30,8 +29,6 @@ protected:
             names.push_back(message->mtf_id);
         return names;
     }
-
-    template <class Work> static void RunHost(Work work) { EXPECT_TRUE(Process(work).Succeeds()); }
 };
 
 TEST_F(Catalogues, AreKnownToEveryHostOnceTheyAreImported) {

@@ -115,24 +115,28 @@ TEST_F(SampleMessages, SayInEnglishWhichRulesAreBroken) {
 }
 
 TEST_F(SampleMessages, HaveTheirErrorsPutIntoSentences) {
-    const auto describe = [](std::string text) {
-        std::vector<std::string> sentences;
-        SchemaReference standard;
-        const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, nullptr, false);
-        const MessageDefinitionHandle definition = GetMsgDef(*answer.get<0>());
-        for (MSG_ERRORCODE_LIST_T* error = answer.get<1>().get(); error; error = error->next)
-            sentences.push_back(
-                GenerateErrorDesc({answer.get<0>()->zoroId}, error, definition.get(), 0, 0, 1, 0, nullptr));
-        return sentences;
-    };
-    const std::string wrong = "MSGID/HUT REPORT/RARUVUZO/1.0//\nWEATHER/0730/-11/HAIL/-//\n";
-    EXPECT_THAT(describe(wrong),
-                ElementsAre("A required Hut section in the form is not filled in",
-                            "The value of field 3 in Weather must match a value in the list",
-                            "A required Closed section or sibling alternative is not filled in"));
-    EXPECT_THAT(describe(kFrost)[0], HasSubstr("A condition is violated in the Weather section: field 4 in"));
-    SetErrorString(29, "%2$s, please!");
-    EXPECT_EQ(describe(wrong)[0], "Hut, please!");
+    RunHost([&] {
+        const auto describe = [](std::string text) {
+            std::vector<std::string> sentences;
+            SchemaReference standard;
+            const auto answer =
+                IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, nullptr, false);
+            const MessageDefinitionHandle definition = GetMsgDef(*answer.get<0>());
+            for (MSG_ERRORCODE_LIST_T* error = answer.get<1>().get(); error; error = error->next)
+                sentences.push_back(GenerateErrorDesc({answer.get<0>()->zoroId}, error, definition.get(), 0,
+                                                      0, 1, 0, nullptr));
+            return sentences;
+        };
+        const std::string wrong = "MSGID/HUT REPORT/RARUVUZO/1.0//\nWEATHER/0730/-11/HAIL/-//\n";
+        EXPECT_THAT(describe(wrong),
+                    ElementsAre("A required Hut section in the form is not filled in",
+                                "The value of field 3 in Weather must match a value in the list",
+                                "A required Closed section or sibling alternative is not filled in"));
+        EXPECT_THAT(describe(kFrost)[0],
+                    HasSubstr("A condition is violated in the Weather section: field 4 in"));
+        SetErrorString(29, "%2$s, please!");
+        EXPECT_EQ(describe(wrong)[0], "Hut, please!");
+    });
 }
 
 TEST_F(SampleMessages, GetTheSameVerdictAsTextAndAsXml) {
