@@ -38,17 +38,17 @@ std::string ConfigKey::ToString() const {
 
 namespace ConfigKeys {
 
-const ConfigKey kLogFile(ConfigScope::Shared, "Shared/LogFile");
-const ConfigKey kLogFileMaxSize(ConfigScope::Shared, "Shared/LogFileMaxSize");
-const ConfigKey kLogFileMaxNumber(ConfigScope::Shared, "Shared/LogFileMaxNumber");
-const ConfigKey kZoltData(ConfigScope::Shared, "Shared/ZOLTData");
-const ConfigKey kZoltHome(ConfigScope::Shared, "Shared/ZOLTHome");
-const ConfigKey kDocPath(ConfigScope::Shared, "Shared/DocPath");
-const ConfigKey kEditorFolder(ConfigScope::Shared, "Editor/ZOLTDir");
-const ConfigKey kEngine(ConfigScope::Shared, "Engine");
-const ConfigKey kDatabasePath(ConfigScope::Shared, "Engine/DatabasePath");
-const ConfigKey kSchemaPath(ConfigScope::Shared, "Engine/SchemaPath");
-const ConfigKey kDefaultValues(ConfigScope::Shared, "DefaultVariables/DefaultValues");
+const ConfigKey& kLogFile = *new ConfigKey(ConfigScope::Shared, "Shared/LogFile");
+const ConfigKey& kLogFileMaxSize = *new ConfigKey(ConfigScope::Shared, "Shared/LogFileMaxSize");
+const ConfigKey& kLogFileMaxNumber = *new ConfigKey(ConfigScope::Shared, "Shared/LogFileMaxNumber");
+const ConfigKey& kZoltData = *new ConfigKey(ConfigScope::Shared, "Shared/ZOLTData");
+const ConfigKey& kZoltHome = *new ConfigKey(ConfigScope::Shared, "Shared/ZOLTHome");
+const ConfigKey& kDocPath = *new ConfigKey(ConfigScope::Shared, "Shared/DocPath");
+const ConfigKey& kEditorFolder = *new ConfigKey(ConfigScope::Shared, "Editor/ZOLTDir");
+const ConfigKey& kEngine = *new ConfigKey(ConfigScope::Shared, "Engine");
+const ConfigKey& kDatabasePath = *new ConfigKey(ConfigScope::Shared, "Engine/DatabasePath");
+const ConfigKey& kSchemaPath = *new ConfigKey(ConfigScope::Shared, "Engine/SchemaPath");
+const ConfigKey& kDefaultValues = *new ConfigKey(ConfigScope::Shared, "DefaultVariables/DefaultValues");
 
 }  // namespace ConfigKeys
 

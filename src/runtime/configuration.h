@@ -76,14 +76,14 @@ std::string GetConfigString(Config& config, const ConfigKey& key, const std::str
 boost::filesystem::path GetConfigPath(Config& config, const ConfigKey& key, const std::string& fallback);
 void SetConfigString(Config& config, const ConfigKey& key, const std::string& value);
 
-/// The settings of the engine.
+/// The settings of the engine. Never destroyed, since hosts may call it until their process ends.
 namespace ConfigKeys {
-extern const ConfigKey kLogFile, kLogFileMaxSize, kLogFileMaxNumber;
-extern const ConfigKey kZoltData, kZoltHome, kDocPath;
-extern const ConfigKey kEditorFolder;
-extern const ConfigKey kEngine;  ///< parent of the settings for single classes
-extern const ConfigKey kDatabasePath, kSchemaPath;
-extern const ConfigKey kDefaultValues;  ///< parent of the default variables
+extern const ConfigKey &kLogFile, &kLogFileMaxSize, &kLogFileMaxNumber;
+extern const ConfigKey &kZoltData, &kZoltHome, &kDocPath;
+extern const ConfigKey& kEditorFolder;
+extern const ConfigKey& kEngine;  ///< parent of the settings for single classes
+extern const ConfigKey &kDatabasePath, &kSchemaPath;
+extern const ConfigKey& kDefaultValues;  ///< parent of the default variables
 }  // namespace ConfigKeys
 
 }  // namespace Dunex

@@ -20,7 +20,7 @@ namespace fs = boost::filesystem;
 namespace {
 
 /// Schemas are restored in this order; pages are made in the opposite one.
-const std::string kKinds[] = {"messages", "sets", "composites", "fields"};
+constexpr const char* kKinds[] = {"messages", "sets", "composites", "fields"};
 
 /// Lies in the message folder, where the next start finds what a killed process has left.
 class WorkFolder {
@@ -51,14 +51,14 @@ void CopyOwnFiles(const fs::path& messageFolder, const fs::path& work) {
 }
 
 void RestoreSchemas(const fs::path& backup, const fs::path& work) {
-    for (const std::string& kind : kKinds) {
+    for (const std::string kind : kKinds) {
         const fs::path schema = work / (kind + ".xsd");
         if (!exists(schema)) GunzipFile(backup / (kind + ".xsd.gz"), schema);
     }
 }
 
 void CopyStylesheets(const fs::path& source, const fs::path& work, const std::string& language) {
-    for (const std::string& kind : kKinds) {
+    for (const std::string kind : kKinds) {
         const std::string name = helpStylesheetName(source, language, kind);
         if (!exists(work / name)) CopyNew(source / name, work / name);
     }
@@ -115,7 +115,7 @@ void generateHelp(const fs::path& messageFolder, const fs::path& stylesheetFolde
                      str(boost::format("Help generation failed: Failed to copy files from '%1%' to '%2%'") %
                          stylesheetFolder % messageFolder));
     }
-    for (const std::string& kind : kKinds | std::views::reverse) {
+    for (const std::string kind : kKinds | std::views::reverse) {
         const fs::path stylesheet = work.path / helpStylesheetName(stylesheetFolder, language, kind);
         const fs::path schema = work.path / (kind + ".xsd");
         const bool isMade =

@@ -154,7 +154,7 @@ std::optional<std::string_view> FreeTextCharacters(std::string_view pattern) {
 
 /// None when the pattern has another form, or X is no list of characters.
 const Expression* FindFreeTextExpression(std::string_view pattern) {
-    static ExpressionCache expressions("[", "\\n\\t:/]*");
+    static auto& expressions = *new ExpressionCache("[", "\\n\\t:/]*");
     const std::optional<std::string_view> characters = FreeTextCharacters(pattern);
     if (!characters) return nullptr;
     try {
@@ -183,7 +183,7 @@ bool MatchOrReport(const Expression& expression, std::string_view value, std::st
 }
 
 bool MatchPattern(std::string_view value, std::string_view pattern, ErrorHandler::IErrorHandler& errors) {
-    static ExpressionCache expressions("", "");
+    static auto& expressions = *new ExpressionCache("", "");
     const Expression* expression = nullptr;
     try {
         expression = &expressions.Get(pattern);
