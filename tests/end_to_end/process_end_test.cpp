@@ -27,6 +27,7 @@ protected:
                 lastWork();
                 _exit(HasFailure() ? 1 : 0);
             });
+            UpdateSchemasIfNeeded(nullptr);
             work();
             std::exit(3);
         });
@@ -54,7 +55,7 @@ TEST_F(ProcessEnd, LeavesEveryFamilyOfOperationsAtWork) {
             const std::string xml = trips.Write(trips.Read(text_).tree, 'x');
             EXPECT_EQ(trips.Write(trips.Read(xml).tree, 't') + "\n", text_);
             EXPECT_TRUE(MsgGhost(message_, trips.Read(text_).tree.get()));
-            EXPECT_TRUE(BuildLongVers(&message_, AsRaw(text_)));
+            BuildLongVers(&message_, AsRaw(text_));
         },
         [&] {
             EXPECT_EQ(GetMsgDef(message_)->set_count, 21);

@@ -86,15 +86,15 @@ const std::string kFrost = "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/EAGLE HUT/B 9/-
                            "WEATHER/0730/-11/SNOW/-//\nCLOSED/SEASON/15JUN//\n";
 
 TEST_F(SampleMessages, HaveErrorsWhereTheyStandInTheTextOfTheHost) {
-    RunHost([&] {
-        std::string text =
-            "\nMSGID/HUT REPORT\n/RARUVUZO/1.0//\nHUT/EAGLE\nHUT/B 9/-//\nWEATHER/0730/-11\n/HAIL/-//\n";
-        SchemaReference standard;
-        const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, nullptr, false);
-        std::ostringstream places;
-        for (const auto* error = answer.get<1>().get(); error; error = error->next)
-            places << error->code << '@' << error->line << ':' << error->column << ' ';
-        EXPECT_EQ(places.str(), "62@7:2 ");
+    RunHost([] {
+        // A set goes on in a line without a field marker.
+        const std::string text = "\nMSGID/HUT REPORT/RARUVUZO/1.0//\n\nHUT/EAGLE\nTOP/B 9/-//\n"
+                                 "WEATHER/0730/-11/HAIL/-//\nCLOSED/SEASON/-//\n";
+        const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, nullptr, nullptr, false);
+        ASSERT_TRUE(answer.get<1>());
+        EXPECT_EQ(answer.get<1>()->code, 62);
+        EXPECT_EQ(answer.get<1>()->line, 6);
+        EXPECT_EQ(answer.get<1>()->column, 18);
     });
 }
 
