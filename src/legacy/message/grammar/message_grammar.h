@@ -56,13 +56,12 @@ struct Step {
 /// It refers to the DefinitionIndex, and has beside it what may follow what. On each level of the definition,
 /// which is the message or a segment, a row *leads to* others:
 ///
-///     a set, a segment that ends, the message    the rows behind it up to the first mandatory one; when none
-///     is, also
-///                                                the end of the level. Repeatable sets and segments also
-///                                                themselves
-///     a segment that begins                      the row behind it, and alternatives that directly follow
-///     that one an alternative                             no other alternative a member of a free-order
-///     group             every member that has not come yet. From outside the group is one row
+///     a set, a segment that ends,   the rows behind it up to the first mandatory one; when none is, also
+///     the beginning of the message  the end of the level. Repeatable sets and segments also themselves
+///     a segment that begins         the row behind it, and alternatives that directly follow that one
+///     an alternative                no other alternative
+///     a member of a free-order      every member that has not come yet. From outside the group is one row
+///     group
 ///
 /// The way to the next set leaves some segments, each where it may end, and enters others.
 class MessageGrammar {

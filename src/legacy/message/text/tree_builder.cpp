@@ -3,9 +3,12 @@
 #include <string>
 #include <vector>
 
+#include "api/tree/growing_tree.h"
 #include "runtime/ascii.h"
 
+using Dunex::Engine::GrowingTree;
 using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
 using Dunex::Engine::OwnedTree;
 
 namespace Legacy {
@@ -22,28 +25,17 @@ public:
             EnterSegment(set.place.segment);
             AddSet(set);
         }
-        return std::move(tree_);
+        return tree_.Take();
     }
 
 private:
-    /// A node and its last child, or the top level of the tree.
-    struct Level {
-        MtfNode* parent = nullptr;
-        MtfNode* last = nullptr;
-        const Segment* segment = nullptr;
-    };
+    using Level = GrowingTree::Level;
 
-    MtfNode* Add(MtfNode* node, Level& level) {
-        node->SetParent(level.parent);
-        if (level.last) {
-            level.last->next = node;
-        } else if (level.parent) {
-            level.parent->firstChild = node;
-        } else {
-            tree_.reset(node);
-        }
-        return level.last = node;
-    }
+    /// An open segment, or the message as the first one.
+    struct OpenSegment {
+        const Segment* segment = nullptr;
+        Level children;
+    };
 
     /// Opens and closes segments until this one is the innermost.
     void EnterSegment(const Segment* segment) {
@@ -58,21 +50,18 @@ private:
         segments_.resize(depth);
         for (; depth <= around.size(); ++depth) {
             const Segment* opened = around[around.size() - depth];
-            MtfNode* node = Add(Dunex::Engine::CreateSegmentNode(opened->start), segments_.back());
-            segments_.push_back({node, nullptr, opened});
+            MtfNode* node = tree_.Append(segments_.back().children, MtfNodeKind::Segment, opened->start);
+            segments_.push_back({opened, {node}});
         }
     }
 
     void AddSet(const SetLine& set) {
-        const bool isUnrecognised = set.set->specialNumber == kUnrecognisedSet;
         production_ = set.place.row;
-        MtfNode* node = isUnrecognised
-                            ? Dunex::Engine::CreateSetNodeWithText(production_, set.place.accepted,
-                                                                   std::string(set.identifier))
-                            : Dunex::Engine::CreateSetNodeWithValidity(production_, set.place.accepted);
-        Add(node, segments_.back());
+        MtfNode* node = tree_.Append(segments_.back().children, MtfNodeKind::Set, production_);
+        if (set.set->specialNumber == kUnrecognisedSet) node->SetText(std::string(set.identifier));
         if (!set.place.accepted) {
-            for (std::size_t i = 1; i < segments_.size(); ++i) segments_[i].parent->SetValid(false);
+            node->SetValid(false);
+            for (std::size_t i = 1; i < segments_.size(); ++i) segments_[i].children.parent->SetValid(false);
         }
         if (!set.set->grammar) return;
         grammar_ = set.set->grammar;
@@ -96,9 +85,9 @@ private:
             int behind = entry;
             do {
                 SkipUnmatched();
-                MtfNode* node = Dunex::Engine::CreateFieldGroupNode(production_, group);
+                MtfNode* node = tree_.Append(children, MtfNodeKind::FieldGroup, production_, group);
                 node->SetAbsent(next_ == end_ || grammar_->Entry(next_->entry).group != group);
-                Level members{Add(node, children)};
+                Level members{node};
                 for (behind = entry;
                      behind <= grammar_->EntryCount() && grammar_->Entry(behind).group == group;) {
                     behind = AddField(behind, members);
@@ -125,29 +114,30 @@ private:
         SkipUnmatched();
         const int position = grammar_->Entry(entry).position;
         if (IsNext(entry)) {
-            Add(PresentField(*next_++), siblings);
+            AddPresentField(*next_++, siblings);
         } else {
-            Add(NodeOf(entry), siblings)->SetAbsent(true);
+            AddValue(entry, {}, siblings)->SetAbsent(true);
         }
         while (entry <= grammar_->EntryCount() && grammar_->Entry(entry).position == position) ++entry;
         return entry;
     }
 
-    MtfNode* NodeOf(int entry) const {
-        return grammar_->Entry(entry).kind == 'C'
-                   ? Dunex::Engine::CreateCompositeValueNode(production_, entry)
-                   : Dunex::Engine::CreateElementalFieldNode(production_, entry);
+    /// An empty value and none are the same.
+    MtfNode* AddValue(int entry, std::string_view value, Level& siblings) {
+        const bool isComposite = grammar_->Entry(entry).kind == 'C';
+        const auto kind = isComposite ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
+        return value.empty() ? tree_.Append(siblings, kind, production_, entry)
+                             : tree_.AppendValue(siblings, kind, production_, entry, value);
     }
 
-    MtfNode* PresentField(const ParsedField& field) {
+    void AddPresentField(const ParsedField& field, Level& siblings) {
         const Shared::FieldAlternative& entry = grammar_->Entry(field.entry);
         const bool hasComponents = entry.kind == 'C' || (entry.kind == 'T' && !field.components.empty());
-        if (buildComponents_ && hasComponents && !field.isFaulty) return CompositeField(field);
-
-        MtfNode* node = NodeOf(field.entry);
-        SetValue(node, ValueOf(field, entry));
-        node->SetValid(!field.isFaulty);
-        return node;
+        if (buildComponents_ && hasComponents && !field.isFaulty) {
+            AddComposite(field, siblings);
+        } else {
+            AddValue(field.entry, ValueOf(field, entry), siblings)->SetValid(!field.isFaulty);
+        }
     }
 
     std::string_view ValueOf(const ParsedField& field, const Shared::FieldAlternative& entry) const {
@@ -159,34 +149,29 @@ private:
         return value;
     }
 
-    MtfNode* CompositeField(const ParsedField& field) {
-        MtfNode* node = Dunex::Engine::CreateCompositeFieldNode(production_, field.entry);
-        Level children{node};
-        // A value that was not cut stands in the first component.
+    /// A value that was not cut stands in the first component.
+    void AddComposite(const ParsedField& field, Level& siblings) {
+        Level children{tree_.Append(siblings, MtfNodeKind::CompositeField, production_, field.entry)};
         const bool isCut = !field.components.empty();
         const std::size_t count =
             isCut ? field.components.size() : grammar_->Entry(field.entry).components.size();
         for (std::size_t i = 0; i < count; ++i) {
+            const std::string_view value = isCut    ? field.components[i]
+                                           : i == 0 ? field.value
+                                                    : std::string_view();
+            const int number = static_cast<int>(i) + 1;
+            constexpr auto kind = MtfNodeKind::Component;
             MtfNode* component =
-                Dunex::Engine::CreateComponentNode(production_, field.entry, static_cast<int>(i) + 1);
-            Add(component, children);
-            if (isCut || i == 0) SetValue(component, isCut ? field.components[i] : field.value);
+                value.empty() ? tree_.Append(children, kind, production_, field.entry, number)
+                              : tree_.AppendValue(children, kind, production_, field.entry, value, number);
             component->SetAbsent(!isCut);
         }
-        return node;
-    }
-
-    void SetValue(MtfNode* node, std::string_view value) {
-        if (value.empty()) return;
-        value_ = value;
-        node->SetValue(value_.c_str());
     }
 
     const MessageGrammar& message_;
     bool buildComponents_;
-    OwnedTree tree_;
-    std::vector<Level> segments_{1};  ///< the message and the open segments
-    std::string value_;               ///< gives each value its zero byte at the end
+    GrowingTree tree_;
+    std::vector<OpenSegment> segments_{1};
 
     // Of the set that is being made.
     int production_ = 0;
