@@ -7,6 +7,8 @@
 
 #include "compare.h"
 #include "legacy/catalogue/answers/definitions.h"
+#include "legacy/catalogue/answers/identification.h"
+#include "legacy/catalogue/answers/lists.h"
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/files/frame.h"
@@ -102,24 +104,22 @@ void AskForMessage(benchmark::State& state) {
 BENCHMARK(AskForMessage);
 
 /// Against writing a file of the size of the settings to the disk: at most 3.
-void ChangeSettingsOfMessage(benchmark::State& state) {
+void SaveChangedMessage(benchmark::State& state) {
     const Installed installed(LargeCatalogue());
-    const auto change = [] {
-        return ChangeSettings("benchmark", kId, [](const Catalogue&, Model::Settings& settings) {
-            Model::SavedMessage* message = settings.messages.Find("MESSAGE 7", "HARBOR");
-            if (!message) message = &settings.messages.Add("MESSAGE 7", "HARBOR");
-            message->settings.state ^= 1;
-            return 0;
-        });
+    const Dunex::Engine::CatalogueList catalogues = DescribeCatalogues();
+    const auto save = [&] {
+        int& ofMessage = catalogues.front()->messages.back()->state;
+        ofMessage = ofMessage == 1 ? 2 : 1;
+        return SaveCatalogues(catalogues);
     };
-    change();
+    save();
     const std::string settings = ReadFileContents(installed.catalogue / "settings.store");
-    Compare(state, 5, change, [&] {
+    Compare(state, 5, save, [&] {
         WriteWholeFile(installed.folder.GetPath() / "copy", settings);
         return 0;
     });
 }
-BENCHMARK(ChangeSettingsOfMessage);
+BENCHMARK(SaveChangedMessage);
 
 /// The second question for what is worked out once, against the first: at most a fiftieth.
 void ViewOfMessage(benchmark::State& state) {
@@ -131,6 +131,17 @@ void ViewOfMessage(benchmark::State& state) {
         [&] { return LegacyMessageView(*catalogue, message).Index().sets.size(); });
 }
 BENCHMARK(ViewOfMessage);
+
+/// The same for what identification has to know.
+void ClassesOfCatalogue(benchmark::State& state) {
+    const Installed installed(LargeCatalogue());
+    const auto catalogue = Catalogue::Open(installed.catalogue);
+    const Model::Catalogue& root = catalogue->Root();
+    Compare(
+        state, 100, [&] { return catalogue->Get<ClassIndex>(root).Classes().size(); },
+        [&] { return ClassIndex(*catalogue, root).Classes().size(); });
+}
+BENCHMARK(ClassesOfCatalogue);
 
 /// A legal value out of 10,000 against one out of 100: at most 3.
 void CheckLegalValue(benchmark::State& state) {
