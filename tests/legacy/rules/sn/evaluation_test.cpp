@@ -17,8 +17,9 @@ constexpr const char* kSets =
 
 /// Places that break a rule, as set and field in the message; "s4" is the segment that begins with set 4, "-"
 /// the whole message. A rule that cannot be judged gives its status.
-std::string Judge(const std::string& rule, const std::string& text, int classType = 1) {
-    TestDefinition definition(kSets);
+std::string Judge(const std::string& rule, const std::string& text, int classType = 1,
+                  const char* sets = kSets) {
+    TestDefinition definition(sets);
     definition.index.classDefinition.class_type = classType;
     definition.index.classDefinition.max_line_length = 20;
     const std::vector<SN_SET_DEF_T> rows = BuildDefArray(definition.index);
@@ -88,6 +89,8 @@ TEST_F(SnEvaluation, AsksAConditionWhereItBelongs) {
         // A letter on the sets asks for all of them.
         {"(6),AF2 M ([6],AF1 = \"Y\")", "CODE/Y//CODE/N//", ""},
         {"(6),AF2 M ([6],AF1 = \"Y\")", "CODE/Y//CODE/Y/2//", ""},
+        {"(6),AF2 QP ([6],AF1 = \"Y\")", "CODE/Y/1//CODE/N/1//", "1.2 2.2"},
+        {"(6)F2,A M ([6]F1,A = \"Y\")", "CODE/Y//CODE/N//", "1"},
         {"(6)F2 M (([5]@) & ([5]F1 = \"A\") / ([1]@))", "DATE/B//CODE/X//", ""},
         {"(6)F2 M (([5]@) & ([5]F1 = \"A\") / ([1]@))", "MSGID/A//DATE/B//CODE/X//", "3"},
         {"(6)F2 M (([1]@) / ([5]@) & ([5]F1 = \"A\"))", "MSGID/A//CODE/X//", "2"},
@@ -140,6 +143,7 @@ TEST_F(SnEvaluation, ChoosesAmongFieldsThatRepeat) {
 TEST_F(SnEvaluation, PairsOccurrences) {
     Check({
         {"(6),AF1 = [8],AF1", "CODE/A//CODE/B//RMKS/A//RMKS/C//", "2.1"},
+        {"(6),AF1 = [8],AF1", "CODE/A//CODE/B//RMKS/A//", ""},
         {"(6),AF1 < [6],PF1", "CODE/1//CODE/0//CODE/3//", "3.1"},
         {"(6)F1 < [6],PF1", "CODE/1//CODE/0//CODE/3//", ""},
         {"(6)F1 = [8],NF1", "CODE/A//CODE/C//RMKS/A//RMKS/B//", "2.1"},
@@ -190,6 +194,24 @@ TEST_F(SnEvaluation, KnowsFieldsWithoutDataInSomeClasses) {
     EXPECT_EQ(Judge("(6)F1 M", "CODE/-//", 4), "");
     EXPECT_EQ(Judge("(6)F1 P", "CODE/-//", 4), "");
     EXPECT_EQ(Judge("(6)F1 QP ([1]@)", "CODE/-//", 4), "");
+}
+
+TEST_F(SnEvaluation, FindsItsWayOutOfSegmentsThatOpenWithSegments) {
+    const char* sets = "MSGID/O {{POS/O/O NAR/O/O}+ TOTAL/O}+ RMKS/O";
+    const char* message = "MSGID/A//{{POS/1//NAR/1//}{POS/2//NAR/1/2//}TOTAL/2//}{{POS/3//NAR/3//}}RMKS/X//";
+    const struct {
+        const char* rule;
+        const char* broken;
+    } cases[] = {
+        {"(3)F2 M", "3 8"},
+        {"(3)F2 M ([4]@)", "3"},
+        {"(4)M ([3]@)", "s7"},
+        {"(2S)P ([5]@)", "s2 s7"},
+        {"(3)F2 M ([5]F1 = \"X\")", "3 8"},
+        {"(3)F1 = [5]F1", "3.1 5.1 8.1"},
+        {"(2S)(3)F2 P", "5.2"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Judge(c.rule, message, 1, sets), c.broken) << c.rule;
 }
 
 /// None of these keeps the host waiting.
