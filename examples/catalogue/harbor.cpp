@@ -269,6 +269,13 @@ constexpr char kArrivalRules[] = R"(% Whoever brings containers lists them, and 
 (6S)P ([6S]@> 6)
 % Who needs water and fuel also gives his waste away.
 (12)M (([10]@) & ([11]@))
+% Holds are numbered from 1, and no letter stands for two references in a row.
+(6)F1 = [6S],T
+(3),AF1 != [3],PF1
+)";
+
+constexpr char kTideTableRules[] = R"(% After high water comes low water.
+(3)FG,AF4 != [3]FG,PF4
 )";
 
 constexpr char kBerthOrderRules[] = R"(% There is a berth, or the ship has to wait.
@@ -331,6 +338,7 @@ std::vector<Message> Messages() {
          .defaults = {{.setNumber = 6, .fieldNumber = 1, .operatorCode = '!', .value = "ARRIVAL"},
                       {.setNumber = 7, .fieldNumber = 1, .operatorCode = '!', .value = "DEPARTURE"}}},
         {.id = "TIDE TABLE",
+         .rules = kTideTableRules,
          .name = "HIGH AND LOW WATER OF A MONTH",
          .prepare = 'Y',
          .startDate = kYear2000,

@@ -85,4 +85,15 @@ TEST_F(LegacyRules, AreSaidInEnglishForEachPlaceThatBreaksThem) {
     EXPECT_EQ(JudgeText(), JudgeTree());
 }
 
+TEST_F(LegacyRules, CompareOccurrences) {
+    Replace("REF/B/", "REF/A/");
+    Replace("HOLD/2//", "HOLD/3//");
+    EXPECT_THAT(JudgeText(),
+                ElementsAre("10.1: A condition is violated in the Hold section: field 1 in section Hold must "
+                            "equal this occurrence of section group Hold",
+                            "3.1: A condition is violated in the Ref section: field 1 in section Ref must "
+                            "not equal field 1 in the previous occurrence of section Ref"));
+    EXPECT_EQ(JudgeText(), JudgeTree());
+}
+
 }  // namespace
