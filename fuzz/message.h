@@ -6,19 +6,41 @@
 #include "fuzz/require.h"
 #include "own_settings.h"
 
-/// What a host may ask about a text, and what must hold for each. The host knows the sample standard.
-inline void CheckMessage(std::string text) {
-    using namespace Dunex::Engine;
-    [[maybe_unused]] static const bool isReady = [] {
+/// What the host of a fuzz program has installed.
+struct FuzzedMessages {
+    void (*import)();
+    Dunex::Engine::MsgId unidentified;  ///< as which texts are read that nobody identifies
+};
+
+inline FuzzedMessages OfSampleStandard() {
+    return {ImportSampleStandard, {"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"}};
+}
+
+inline FuzzedMessages OfSampleCatalogue(const Dunex::Engine::MsgId& unidentified) {
+    const auto import = [] {
+        Dunex::Engine::ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/catalogue/mission/ZOLTDEF.ID",
+                                         true);
+    };
+    return {import, unidentified};
+}
+
+/// Once in a process.
+inline void Prepare(const FuzzedMessages& messages) {
+    [[maybe_unused]] static const bool isReady = [&] {
         LoadOwnSettings();
-        ImportSampleStandard();
+        messages.import();
         return true;
     }();
+}
+
+/// What a host may ask about a text, and what must hold for each.
+inline void CheckMessage(std::string text, const FuzzedMessages& messages) {
+    using namespace Dunex::Engine;
+    Prepare(messages);
 
     SchemaReference standard;
     const MessageIdListHandle candidates = IdentifyMsg(AsRaw(text), &standard);
-    const MsgId message =
-        candidates ? candidates->id : MsgId{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
+    const MsgId message = candidates ? candidates->id : messages.unidentified;
     for (const bool keepUnrecognised : {false, true}) {
         const std::string fault = MessageTrips(message, keepUnrecognised).FindFault(text);
         Require(fault.empty(), fault);

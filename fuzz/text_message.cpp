@@ -7,6 +7,6 @@
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     const std::string text(reinterpret_cast<const char*>(data), size);
     if (Zireru4::MayBeXml(text)) return -1;
-    CheckMessage(text);
+    CheckMessage(text, OfSampleStandard());
     return 0;
 }

@@ -8,7 +8,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const std::string text(reinterpret_cast<const char*>(data), size);
     if (!Zireru4::MayBeXml(text)) return -1;
     try {
-        CheckMessage(text);
+        CheckMessage(text, OfSampleStandard());
     } catch (const ZOLT::Exception&) {
         // A namespace of no known form.
     }
