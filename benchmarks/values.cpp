@@ -4,9 +4,9 @@
 #include <vector>
 
 #include <benchmark/benchmark.h>
-#include <boost/regex.hpp>
 
 #include "compare.h"
+#include "runtime/regex.h"
 #include "zireru4/store/definition/field_builder.h"
 
 using namespace Zireru4::Definition;

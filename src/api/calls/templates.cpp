@@ -1,8 +1,11 @@
 #include <dunex/functions.h>
 
+#include "api/back_end/status.h"
 #include "api/calls/check.h"
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/host_text.h"
+#include "api/tree/owned_tree.h"
+#include "api/tree/tree_depth.h"
 
 namespace Dunex::Engine {
 
@@ -31,6 +34,8 @@ void SaveBookEntry(const TemplateId& id, const char* name, const char* descripti
 }
 
 void SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) {
+    const OwnedTree tree(content ? content->GetTree() : nullptr);
+    Check(IsTooDeep(tree.get()), 40027, "SaveMtfTemplate", Status::kTreeTooDeep);
     const int status = Delegator::Call()->BackEndOf(id).SaveMtfTemplate(id, content, name);
     Check(status < 0, 40027, "SaveMtfTemplate", status);
 }

@@ -107,7 +107,7 @@ std::string MtfFormatter::Format(const MtfNode* tree) {
 void MtfFormatter::VisitSet(const MtfNode* set) {
     const SetFormatPosition* const place = messageFormat_.FindComponentSetFormatPosition(set->GetProd());
     if (!place) return;
-    set_ = place->setFormat.get();
+    const SetFormat* const outerSet = std::exchange(set_, place->setFormat.get());
 
     if (IsUnrecognised(*set)) {
         writer_.WriteText(set->GetText());
@@ -120,6 +120,7 @@ void MtfFormatter::VisitSet(const MtfNode* set) {
         WriteFields(set);
     }
     writer_.EndSet();
+    set_ = outerSet;
 }
 
 void MtfFormatter::WriteFields(const MtfNode* set) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "api/tree/tree_text.h"
 #include "zireru4/message/hut_report.h"
 
 using namespace Zireru4;
@@ -67,6 +68,16 @@ TEST(MtfFormatter, KeepsTheValuesOfATableInTheirColumns) {
               "/NAILS             /   1.5/KG  \n"
               "/A VERY LONG NAME FOR SOMETHING THAT A HUT NEEDS/     -/PCS /   1.00\n"
               "//");
+}
+
+TEST(MtfFormatter, GoesOnWithATableBehindASetInside) {
+    using namespace Dunex::Engine;
+    const HutReport report;
+    const auto row = [](const char* name) {
+        return With(CreateFieldGroupNode(7, 1), {Field(7, 1, name), Field(7, 2, "41"), Field(7, 3, "ANY")});
+    };
+    const OwnedTree walkers = Own(With(CreateSetNode(7), {row("IDA"), CreateSetNode(2), row("JON")}));
+    EXPECT_TRUE(Write(report, walkers.get()).ends_with("\n/JON                 / 41/ANY//"));
 }
 
 TEST(MtfFormatter, WritesAValueThatTheHostGaveToAFieldWithoutOne) {

@@ -276,7 +276,7 @@ const KnownSet* MessageGrammar::SetOf(int row) const {
 }
 
 const std::vector<ForcedValue>& MessageGrammar::ForcedAt(int row) const {
-    static const std::vector<ForcedValue> none;
+    static const auto& none = *new std::vector<ForcedValue>;
     return row >= 1 && row <= RowCount() ? forced_[static_cast<std::size_t>(row - 1)] : none;
 }
 
