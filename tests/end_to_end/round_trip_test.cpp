@@ -18,12 +18,7 @@ constexpr int kBrokenRule = 35;
 
 class RoundTrip : public HostFolder {
 protected:
-    template <class Work> static void RunHost(Work work) {
-        HostFolder::RunHost([&] {
-            ImportSampleStandard();
-            work();
-        });
-    }
+    RoundTrip() { ImportSampleStandard(); }
 
     /// The one message that the text is.
     static MsgId Identify(std::string text) {
@@ -65,47 +60,40 @@ protected:
 };
 
 TEST_F(RoundTrip, ARightMessageComesBackFromTreeAndXmlByteForByte) {
-    RunHost([&] {
-        const LibXml::Schema schema =
-            LibXml::Compile(DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd");
-        for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
-            const std::string text = MessageGenerator(seed).Message();
-            SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text);
-            ExpectToComeBack(text, schema, kBrokenRule);
-        }
-    });
+    const LibXml::Schema schema = LibXml::Compile(DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd");
+    for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
+        const std::string text = MessageGenerator(seed).Message();
+        SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text);
+        ExpectToComeBack(text, schema, kBrokenRule);
+    }
 }
 
 TEST_F(RoundTrip, SoDoMessagesOfOtherStandards) {
-    RunHost([&] {
-        constexpr int kNone = 0;
-        for (unsigned seed = 1; seed <= 4 && !HasFailure(); ++seed) {
-            LargeStandard standard(seed, {.fields = 200, .sets = 80, .messages = 15, .longestMessage = 60});
-            ImportMissionFile(nullptr, standard.File().c_str(), true);
-            const LibXml::Schema schema = LibXml::Compile(standard.File());
-            for (std::size_t length = 300; length <= 2000 && !HasFailure(); length += 50) {
-                const std::string text = standard.Message(length);
-                SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text);
-                ExpectToComeBack(text, schema, kNone);
-            }
+    constexpr int kNone = 0;
+    for (unsigned seed = 1; seed <= 4 && !HasFailure(); ++seed) {
+        LargeStandard standard(seed, {.fields = 200, .sets = 80, .messages = 15, .longestMessage = 60});
+        ImportMissionFile(nullptr, standard.File().c_str(), true);
+        const LibXml::Schema schema = LibXml::Compile(standard.File());
+        for (std::size_t length = 300; length <= 2000 && !HasFailure(); length += 50) {
+            const std::string text = standard.Message(length);
+            SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text);
+            ExpectToComeBack(text, schema, kNone);
         }
-    });
+    }
 }
 
 TEST_F(RoundTrip, ADamagedMessageHasErrorsOrATreeThatCanBeWrittenAndReadAgain) {
-    RunHost([&] {
-        for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
-            MessageGenerator generator(seed);
-            const std::string text = generator.Message();
-            const MsgId message = Identify(text);
-            const std::string damaged = generator.Damage(text);
-            for (const bool keepUnrecognised : {false, true}) {
-                EXPECT_EQ(MessageTrips(message, keepUnrecognised).FindFault(damaged), "")
-                    << "seed " << seed << (keepUnrecognised ? ", keeping unrecognised sets" : "") << "\n"
-                    << damaged;
-            }
+    for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
+        MessageGenerator generator(seed);
+        const std::string text = generator.Message();
+        const MsgId message = Identify(text);
+        const std::string damaged = generator.Damage(text);
+        for (const bool keepUnrecognised : {false, true}) {
+            EXPECT_EQ(MessageTrips(message, keepUnrecognised).FindFault(damaged), "")
+                << "seed " << seed << (keepUnrecognised ? ", keeping unrecognised sets" : "") << "\n"
+                << damaged;
         }
-    });
+    }
 }
 
 }  // namespace

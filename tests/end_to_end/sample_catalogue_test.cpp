@@ -119,21 +119,19 @@ protected:
 };
 
 TEST_F(SampleCatalogueTest, GivesTheSameAnswersFromBothFormsAndAllVersions) {
-    RunHost([&] {
-        const Mission::File sample = SampleCatalogue();
-        for (int version = 1; version <= Mission::kNewestVersion; ++version) {
-            SCOPED_TRACE("version " + std::to_string(version));
-            Import(ReducedTo(version, sample), Mission::Form::Text, Mission::kNewestVersion);
-            const auto expected = AnswersAbout(sample);
-            for (const Mission::Form form : {Mission::Form::Text, Mission::Form::Binary}) {
-                Import(sample, form, version);
-                const auto answers = AnswersAbout(sample);
-                ASSERT_EQ(answers.size(), expected.size());
-                for (const auto& [question, answer] : answers)
-                    EXPECT_EQ(answer, expected.at(question)) << question;
-            }
+    const Mission::File sample = SampleCatalogue();
+    for (int version = 1; version <= Mission::kNewestVersion; ++version) {
+        SCOPED_TRACE("version " + std::to_string(version));
+        Import(ReducedTo(version, sample), Mission::Form::Text, Mission::kNewestVersion);
+        const auto expected = AnswersAbout(sample);
+        for (const Mission::Form form : {Mission::Form::Text, Mission::Form::Binary}) {
+            Import(sample, form, version);
+            const auto answers = AnswersAbout(sample);
+            ASSERT_EQ(answers.size(), expected.size());
+            for (const auto& [question, answer] : answers)
+                EXPECT_EQ(answer, expected.at(question)) << question;
         }
-    });
+    }
 }
 
 TEST_F(SampleCatalogueTest, MessagesAreKnownRightAndTheSameInEachForm) {

@@ -40,119 +40,100 @@ Verdict Judge(std::string text) {
 
 class SampleMessages : public HostFolder {
 protected:
-    template <class Work> static void RunHost(Work work) {
-        HostFolder::RunHost([&] {
-            ImportSampleStandard();
-            work();
-        });
-    }
+    SampleMessages() { ImportSampleStandard(); }
 };
 
 TEST_F(SampleMessages, AreKnownRightAndComeBackFromXml) {
-    RunHost([&] {
-        int count = 0;
-        for (const fs::directory_entry& entry : fs::directory_iterator(kStandard / "messages")) {
-            if (entry.path().extension() != ".txt") continue;
-            SCOPED_TRACE(entry.path().filename());
-            ++count;
-            std::string text = ReadFileContents(entry.path());
-            for (std::string each :
-                 {text, ReadFileContents(fs::path(entry.path()).replace_extension(".xml"))}) {
-                SchemaReference standard;
-                const MessageIdListHandle candidates = IdentifyMsg(AsRaw(each), &standard);
-                ASSERT_TRUE(candidates);
-                EXPECT_FALSE(candidates->next);
-                EXPECT_EQ(candidates->id.mtfId, text.substr(6, text.find('/', 6) - 6));
-                const Verdict verdict = Judge(each);
-                EXPECT_EQ(verdict.status, 0);
-                EXPECT_THAT(verdict.errors, ElementsAre());
-            }
-
+    int count = 0;
+    for (const fs::directory_entry& entry : fs::directory_iterator(kStandard / "messages")) {
+        if (entry.path().extension() != ".txt") continue;
+        SCOPED_TRACE(entry.path().filename());
+        ++count;
+        std::string text = ReadFileContents(entry.path());
+        for (std::string each : {text, ReadFileContents(fs::path(entry.path()).replace_extension(".xml"))}) {
             SchemaReference standard;
-            const MessageTrips trips(IdentifyMsg(AsRaw(text), &standard)->id);
-            const std::string xml = trips.Write(trips.Read(text).tree, 'x');
-            std::string back = trips.Write(trips.Read(xml).tree, 't') + "\n";
-            const auto withoutLineEnds = [](std::string lines) {  // a set may go on in a second line
-                std::erase(lines, '\n');
-                return lines;
-            };
-            EXPECT_EQ(withoutLineEnds(back), withoutLineEnds(text));
+            const MessageIdListHandle candidates = IdentifyMsg(AsRaw(each), &standard);
+            ASSERT_TRUE(candidates);
+            EXPECT_FALSE(candidates->next);
+            EXPECT_EQ(candidates->id.mtfId, text.substr(6, text.find('/', 6) - 6));
+            const Verdict verdict = Judge(each);
+            EXPECT_EQ(verdict.status, 0);
+            EXPECT_THAT(verdict.errors, ElementsAre());
         }
-        EXPECT_EQ(count, 4);
-    });
+
+        SchemaReference standard;
+        const MessageTrips trips(IdentifyMsg(AsRaw(text), &standard)->id);
+        const std::string xml = trips.Write(trips.Read(text).tree, 'x');
+        std::string back = trips.Write(trips.Read(xml).tree, 't') + "\n";
+        const auto withoutLineEnds = [](std::string lines) {  // a set may go on in a second line
+            std::erase(lines, '\n');
+            return lines;
+        };
+        EXPECT_EQ(withoutLineEnds(back), withoutLineEnds(text));
+    }
+    EXPECT_EQ(count, 4);
 }
 
 const std::string kFrost = "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/EAGLE HUT/B 9/-//\n"
                            "WEATHER/0730/-11/SNOW/-//\nCLOSED/SEASON/15JUN//\n";
 
 TEST_F(SampleMessages, HaveErrorsWhereTheyStandInTheTextOfTheHost) {
-    RunHost([] {
-        // A set goes on in a line without a field marker.
-        const std::string text = "\nMSGID/HUT REPORT/RARUVUZO/1.0//\n\nHUT/EAGLE\nTOP/B 9/-//\n"
-                                 "WEATHER/0730/-11/HAIL/-//\nCLOSED/SEASON/-//\n";
-        const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, nullptr, nullptr, false);
-        ASSERT_TRUE(answer.get<1>());
-        EXPECT_EQ(answer.get<1>()->code, 62);
-        EXPECT_EQ(answer.get<1>()->line, 6);
-        EXPECT_EQ(answer.get<1>()->column, 18);
-    });
+    // A set goes on in a line without a field marker.
+    const std::string text = "\nMSGID/HUT REPORT/RARUVUZO/1.0//\n\nHUT/EAGLE\nTOP/B 9/-//\n"
+                             "WEATHER/0730/-11/HAIL/-//\nCLOSED/SEASON/-//\n";
+    const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, nullptr, nullptr, false);
+    ASSERT_TRUE(answer.get<1>());
+    EXPECT_EQ(answer.get<1>()->code, 62);
+    EXPECT_EQ(answer.get<1>()->line, 6);
+    EXPECT_EQ(answer.get<1>()->column, 18);
 }
 
 TEST_F(SampleMessages, SayInEnglishWhichRulesAreBroken) {
-    RunHost([&] {
-        EXPECT_THAT(
-            Judge(kFrost).errors,
-            ElementsAre(
-                "35 WEATHER 4 field 4 in corresponding [A] section 3 (Weather) is required if field 2 in "
-                "corresponding [A] section 3 (Weather) is less than 0.",
-                "35  0 section 13 (Gentext) is required if section 7 (Closed) occurs or field 2 in "
-                "occurrence 1 of section 8 (Trail) equals /CLOSED/."));
+    EXPECT_THAT(
+        Judge(kFrost).errors,
+        ElementsAre("35 WEATHER 4 field 4 in corresponding [A] section 3 (Weather) is required if field 2 in "
+                    "corresponding [A] section 3 (Weather) is less than 0.",
+                    "35  0 section 13 (Gentext) is required if section 7 (Closed) occurs or field 2 in "
+                    "occurrence 1 of section 8 (Trail) equals /CLOSED/."));
 
-        SetErrorString(21602, " when ");
-        SetErrorString(21605, " must be there");
-        EXPECT_THAT(Judge(kFrost).errors, Each(HasSubstr(") must be there when ")));
-    });
+    SetErrorString(21602, " when ");
+    SetErrorString(21605, " must be there");
+    EXPECT_THAT(Judge(kFrost).errors, Each(HasSubstr(") must be there when ")));
 }
 
 TEST_F(SampleMessages, HaveTheirErrorsPutIntoSentences) {
-    RunHost([&] {
-        const auto describe = [](std::string text) {
-            std::vector<std::string> sentences;
-            SchemaReference standard;
-            const auto answer =
-                IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, nullptr, false);
-            const MessageDefinitionHandle definition = GetMsgDef(*answer.get<0>());
-            for (MSG_ERRORCODE_LIST_T* error = answer.get<1>().get(); error; error = error->next)
-                sentences.push_back(GenerateErrorDesc({answer.get<0>()->zoroId}, error, definition.get(), 0,
-                                                      0, 1, 0, nullptr));
-            return sentences;
-        };
-        const std::string wrong = "MSGID/HUT REPORT/RARUVUZO/1.0//\nWEATHER/0730/-11/HAIL/-//\n";
-        EXPECT_THAT(describe(wrong),
-                    ElementsAre("A required Hut section in the form is not filled in",
-                                "The value of field 3 in Weather must match a value in the list",
-                                "A required Closed section or sibling alternative is not filled in"));
-        EXPECT_THAT(describe(kFrost)[0],
-                    HasSubstr("A condition is violated in the Weather section: field 4 in"));
-        SetErrorString(29, "%2$s, please!");
-        EXPECT_EQ(describe(wrong)[0], "Hut, please!");
-    });
+    const auto describe = [](std::string text) {
+        std::vector<std::string> sentences;
+        SchemaReference standard;
+        const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, nullptr, false);
+        const MessageDefinitionHandle definition = GetMsgDef(*answer.get<0>());
+        for (MSG_ERRORCODE_LIST_T* error = answer.get<1>().get(); error; error = error->next)
+            sentences.push_back(
+                GenerateErrorDesc({answer.get<0>()->zoroId}, error, definition.get(), 0, 0, 1, 0, nullptr));
+        return sentences;
+    };
+    const std::string wrong = "MSGID/HUT REPORT/RARUVUZO/1.0//\nWEATHER/0730/-11/HAIL/-//\n";
+    EXPECT_THAT(describe(wrong),
+                ElementsAre("A required Hut section in the form is not filled in",
+                            "The value of field 3 in Weather must match a value in the list",
+                            "A required Closed section or sibling alternative is not filled in"));
+    EXPECT_THAT(describe(kFrost)[0], HasSubstr("A condition is violated in the Weather section: field 4 in"));
+    SetErrorString(29, "%2$s, please!");
+    EXPECT_EQ(describe(wrong)[0], "Hut, please!");
 }
 
 TEST_F(SampleMessages, GetTheSameVerdictAsTextAndAsXml) {
-    RunHost([&] {
-        const std::string wrong =
-            "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/EAGLE HUT/Z 9/-//\nWEATHER/0799/-11/HAIL/-//\n"
-            "BEDS/500//\nPARTY/TOM HILL/99/14SEP/-//\n";
-        const MessageTrips trips({"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"});
-        for (const std::string& text : {kFrost, wrong}) {
-            const Verdict asText = Judge(text);
-            const Verdict asXml = Judge(trips.Write(trips.Read(text).tree, 'x'));
-            EXPECT_FALSE(asText.errors.empty());
-            EXPECT_EQ(asText.errors, asXml.errors);
-            EXPECT_EQ(asText.status, asXml.status);
-        }
-    });
+    const std::string wrong =
+        "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/EAGLE HUT/Z 9/-//\nWEATHER/0799/-11/HAIL/-//\n"
+        "BEDS/500//\nPARTY/TOM HILL/99/14SEP/-//\n";
+    const MessageTrips trips({"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"});
+    for (const std::string& text : {kFrost, wrong}) {
+        const Verdict asText = Judge(text);
+        const Verdict asXml = Judge(trips.Write(trips.Read(text).tree, 'x'));
+        EXPECT_FALSE(asText.errors.empty());
+        EXPECT_EQ(asText.errors, asXml.errors);
+        EXPECT_EQ(asText.status, asXml.status);
+    }
 }
 
 }  // namespace
