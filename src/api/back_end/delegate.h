@@ -13,6 +13,7 @@
 
 #include "api/back_end/answers.h"
 #include "shared/error_texts/error_texts.h"
+#include "shared/message_view/message_view.h"
 
 namespace Dunex::Engine {
 
@@ -77,7 +78,6 @@ public:
     virtual Answer<OptionalText> ReformatMsg(const MsgId* message, std::string_view text, char form) {
         return {-1};
     }
-    virtual Answer<OptionalText> BuildLongVers(const MsgId* message, std::string_view text) { return {}; }
     virtual Answer<Owned<GHOST_ITEM_T>> MsgGhost(const MsgId& message, const MtfNode* tree) { return {}; }
     /// The rule that an error record names, in English. Those of message standards are already.
     virtual std::string DescribeRule(const std::string& rule, const Shared::RuleWording& wording) {
@@ -111,6 +111,9 @@ public:
     virtual Answer<std::string> GetHelpPath(const MsgId* message, const SetId* set, const FieldId* field) {
         return {-1};
     }
+
+    /// What shared code needs to know of a message: templates and long versions ask nothing else.
+    virtual Shared::MessageView ViewOf(const MsgId& message) { return {}; }
 
     // ---- Catalogues
 
@@ -154,9 +157,6 @@ public:
     virtual int SaveBookEntry(const TemplateId& id, const char* name, const char* description) {
         return Status::kNothingFound;
     }
-    /// One element of a template file.
-    virtual Answer<std::string> FormatTemplate(const MtfTemplateFile& entry) { return {}; }
-    virtual Answer<std::unique_ptr<MtfTemplateFile>> ParseTemplate(std::string_view text) { return {}; }
 
 protected:
     ~Delegate() = default;  // owned through a shared_ptr to the concrete type

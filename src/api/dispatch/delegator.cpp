@@ -42,10 +42,6 @@ Delegate& Delegator::BackEndOf(const MsgId* message, std::string_view text) {
     return IdentifyText(text, standard) ? Standards() : Legacy();
 }
 
-Answer<OptionalText> Delegator::BuildLongVers(const MsgId* message, std::string_view text) {
-    return BackEndOf(message, text).BuildLongVers(message, text);
-}
-
 OptionalText Delegator::GenerateErrorDesc(const std::string& catalogueId, MSG_ERRORCODE_LIST_T* error,
                                           const MESSAGE_DEFINITION_T* definition,
                                           const Shared::SentenceOptions& options) {

@@ -72,6 +72,7 @@ public:
     /// Finds a message in a longer text; 22 when there is no text.
     Answer<MessageParts> ExtractBuffer(std::string_view text, const MsgId* message, bool binary);
 
+    /// The message in plain words. Without a message the text must say which it is.
     Answer<OptionalText> BuildLongVers(const MsgId* message, std::string_view text);
     /// Nothing when the error has no text.
     OptionalText GenerateErrorDesc(const std::string& catalogueId, MSG_ERRORCODE_LIST_T* error,

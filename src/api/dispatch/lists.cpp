@@ -72,26 +72,6 @@ Delegator::GetMtfTemplateList(char kind, const MessageIdList* messages, int opti
     return all;
 }
 
-Answer<std::string> Delegator::FormatTemplate(const MtfTemplateFile* templates) {
-    Answer<std::string> file{0, "<?xml version=\"1.0\"?>\n"
-                                "<mtf_template_file_list "
-                                "xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">\n"};
-    for (const MtfTemplateFile* entry = templates; entry && file.status == 0; entry = entry->next.get()) {
-        const Answer<std::string> element = BackEndOf(entry->content.GetMessage()).FormatTemplate(*entry);
-        file.status = element.status;
-        file.result += element.result;
-    }
-    file.result += "</mtf_template_file_list>";
-    return file;
-}
-
-Answer<std::unique_ptr<MtfTemplateFile>> Delegator::ParseTemplate(std::string_view text) {
-    std::unique_ptr<MtfTemplateFile> entries;
-    for (Delegate* const backEnd : inOrder_) MoveBehind(entries, backEnd->ParseTemplate(text).result);
-    const int status = entries ? 0 : Status::kNothingFound;
-    return {status, std::move(entries)};
-}
-
 Answer<CatalogueList> Delegator::GetAllZoroList() {
     Answer<CatalogueList> all{0};
     for (Delegate* const backEnd : inOrder_) {

@@ -3,6 +3,7 @@
 #include "legacy/delegate/legacy_delegate.h"
 #include "legacy/delegate/with_message.h"
 #include "legacy/message/check/empty_parts.h"
+#include "legacy/message/xml/document.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 
@@ -59,6 +60,15 @@ Answer<OptionalText> LegacyDelegate::ReformatMsg(const MsgId* message, std::stri
     if (written.status < 0) return {written.status};
     const bool isComplete = parsed.status == Status::kNotRead || written.status == 0;
     return {isComplete ? parsed.status : written.status, std::move(written.result.text)};
+}
+
+Shared::MessageView LegacyDelegate::ViewOf(const MsgId& message) {
+    Shared::MessageView view;
+    WithMessage("ViewOf", message, [&](const Legacy::OpenMessage& open) {
+        view = Legacy::ViewOf(open.catalogue, open.stored);
+        return 0;
+    });
+    return view;
 }
 
 Answer<Owned<GHOST_ITEM_T>> LegacyDelegate::MsgGhost(const MsgId& message, const MtfNode* tree) {

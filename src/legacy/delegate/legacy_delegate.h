@@ -29,6 +29,7 @@ public:
                                      char form, bool trimFields) override;
     Answer<OptionalText> ReformatMsg(const MsgId* message, std::string_view text, char form) override;
     Answer<Owned<GHOST_ITEM_T>> MsgGhost(const MsgId& message, const MtfNode* tree) override;
+    Shared::MessageView ViewOf(const MsgId& message) override;
 
     Answer<Errors> ValidateField(const MsgId* message, const MtfNode* field, bool checkEmpty) override;
     Answer<Errors> ValidateElmField(const MsgId* message, const FieldId* component, int setNumber,

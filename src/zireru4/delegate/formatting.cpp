@@ -81,21 +81,6 @@ Answer<Owned<GHOST_ITEM_T>> Zireru4Delegate::MsgGhost(const MsgId& message, cons
     return {0, Owned<GHOST_ITEM_T>(ListGhosts(*format, tree))};
 }
 
-Answer<OptionalText> Zireru4Delegate::BuildLongVers(const MsgId* message, std::string_view text) {
-    std::vector<MsgId> candidates;
-    if (!message) {
-        IdentifyMessage(text, schemaManagers_, candidates);
-        if (candidates.size() != 1) {
-            errors_.Error(Here(), "Cant identify message uniquely.");
-            return {};
-        }
-        message = &candidates.front();
-    }
-    if (!LocateMessageFormat(message)) return {};
-    errors_.Error(Here(), "The long version of messages of standards is not built yet.");
-    return {};
-}
-
 void Zireru4Delegate::SetErrorString(unsigned code, const char* text) {
     if (code >= kFirstPhrase) phrases_[static_cast<int>(code)] = TextOf(text);
 }

@@ -81,7 +81,6 @@ public:
                                      char form, bool trimFields) override;
     Answer<OptionalText> ReformatMsg(const MsgId* message, std::string_view text, char form) override;
     Answer<Owned<GHOST_ITEM_T>> MsgGhost(const MsgId& message, const MtfNode* tree) override;
-    Answer<OptionalText> BuildLongVers(const MsgId* message, std::string_view text) override;
     void SetErrorString(unsigned code, const char* text) override;
 
     // ---- Single fields (fields.cpp)

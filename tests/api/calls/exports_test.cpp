@@ -63,7 +63,6 @@ public:
     Answer<Owned<MTFSS_SPLITFIELD_A_T>> SplitField(const FieldId*, const char*) override { return Reply(); }
     Answer<LegalValues> GetLegalFieldValues(const FieldId&) override { return Reply(); }
     Answer<LegalValues> GetRangeSpec(const FieldId&) override { return Reply(); }
-    Answer<OptionalText> BuildLongVers(const MsgId*, std::string_view) override { return Reply(); }
     int DeleteZoro(const std::string&) override { return Status(); }
     Answer<DeepDefinition> GetDeepMsgDef(const MsgId&) override { return Reply(); }
     Answer<Owned<MESSAGE_DEFINITION_T>> GetMsgDef(const MsgId&) override { return Reply(); }
@@ -89,12 +88,6 @@ public:
         Answer<Errors> errors = Reply();
         return {errors.status, std::make_unique<MsgId>(MsgId{"2005010101", "", ""}),
                 std::move(errors.result)};
-    }
-    Answer<std::string> FormatTemplate(const MtfTemplateFile&) override { return Reply(); }
-    Answer<std::unique_ptr<MtfTemplateFile>> ParseTemplate(std::string_view) override {
-        const int status = Status();
-        if (!script.withResult) return {status};
-        return {status, std::make_unique<MtfTemplateFile>("", "", MtfTemplate())};
     }
     Answer<MessageParts> ExtractBuffer(std::string_view, const MsgId*, bool) override {
         return {Status(), {{}, "text", {}}};
@@ -196,16 +189,10 @@ const Export kExports[] = {
     {"GetRangeSpec", 40011, [](Ids& on) { GetRangeSpec(on.field); }},
     {"MsgGhost", 40013, [](Ids& on) { MsgGhost(on.message, nullptr); }},
     {"FormatMsg", 40015, [](Ids& on) { FormatMsg(&on.message, nullptr, 0, false, 't', nullptr); }},
-    {"BuildLongVers", 40016, [](Ids& on) { BuildLongVers(&on.message, text); }},
     {"SplitField", 40017, [](Ids& on) { SplitField(&on.field, "value"); }},
     {"LegalChars", 40022, [](Ids& on) { LegalChars(nullptr, &on.field, 1, 0); }, AlsoNoResult},
     {"GetMtfTemplate", 40023, [](Ids& on) { GetMtfTemplate(on.entry); }, AlsoNoResult},
     {"GetMtfTemplateList", 40024, [](Ids&) { GetMtfTemplateList('S', nullptr, 0); }, NegativeStatus, "AB"},
-    {"FormatTemplate", 40025,
-     [](Ids& on) {
-         const MtfTemplateFile file("", "", on.content);
-         FormatTemplate(&file);
-     }},
     {"SaveMtfTemplate", 40027, [](Ids& on) { SaveMtfTemplate(on.entry, &on.content, "name"); }},
     {"DeleteMtfTemplate", 40028, [](Ids& on) { DeleteMtfTemplate(on.entry); }},
     {"CreateBookEntry", 40029, [](Ids& on) { CreateBookEntry(on.message, "", ""); }, AlsoPositiveStatus},
@@ -254,7 +241,6 @@ const Export kExports[] = {
          IdentifyMsg(text, &standard);
      },
      Nothing, "AB"},
-    {"ParseTemplate", 0, [](Ids&) { ParseTemplate(text); }, Nothing, "AB"},
 };
 
 class Exports : public testing::Test {
@@ -298,12 +284,11 @@ TEST_F(Exports, ThrowTheirCodeWhenTheBackEndFails) {
 
 TEST_F(Exports, ThrowForAMissingResultWhereOneMustExist) {
     for (const Export& tested : kExports) {
-        if (tested.name == "ParseTemplate" || tested.name == "CreateBookEntry") continue;
+        if (tested.name == "CreateBookEntry") continue;
         EXPECT_EQ(Call(tested, 0, false),
                   tested.fails == AlsoNoResult ? Failure(tested.code, tested.name, 0) : "")
             << tested.name;
     }
-    EXPECT_EQ(Call(Find("ParseTemplate"), 0, false), "40026 ParseTemplate 1");
     EXPECT_EQ(Call(Find("CreateBookEntry"), 0, false), "40029 CreateBookEntry 0");
 }
 
@@ -314,7 +299,6 @@ TEST_F(Exports, HaveCodesOfTheirOwnForBinaryMessagesAndForeignNodes) {
         std::string failure;
     } cases[] = {
         {"FormatMsg", -20022, "40056 FormatMsg -20022"},
-        {"BuildLongVers", -20022, "40055 BuildLogVers -20022"},
         {"ReformatMsg", -20022, "40055 ReformatMsg -20022"},
         {"ParseMsg", -20022, "40055 ParseMsg -20022"},
         {"ValidateMsg", 32, "40054 ValidateMsg 32"},
@@ -323,6 +307,20 @@ TEST_F(Exports, HaveCodesOfTheirOwnForBinaryMessagesAndForeignNodes) {
         {"ValidateElmField", 32, "40053 ValidateElmField 32"},
     };
     for (const auto& c : cases) EXPECT_EQ(Call(Find(c.name), c.status), c.failure);
+}
+
+TEST_F(Exports, ThrowTheirCodeForWhatIsAnsweredOnceForBothBackEnds) {
+    const Export cases[] = {
+        {"40055 BuildLogVers -20022", -20022, [](Ids& on) { BuildLongVers(&on.message, text); }},
+        {"40016 BuildLongVers -4", -1, [](Ids& on) { BuildLongVers(&on.message, text); }},
+        {"40025 FormatTemplate -1", 0,
+         [](Ids& on) {
+             const MtfTemplateFile file("", "", on.content);
+             FormatTemplate(&file);
+         }},
+        {"40026 ParseTemplate 1", 0, [](Ids&) { ParseTemplate(text); }},
+    };
+    for (const Export& tested : cases) EXPECT_EQ(Call(tested, tested.code), tested.name);
 }
 
 TEST_F(Exports, ReachTheBackEndOfTheCatalogue) {

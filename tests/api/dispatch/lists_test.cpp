@@ -41,9 +41,6 @@ public:
         for (const auto& catalogue : catalogues) asked += catalogue->name;
         return status;
     }
-    Answer<std::string> FormatTemplate(const MtfTemplateFile& entry) override {
-        return {status, "<" + name_ + entry.name + "/>"};
-    }
 
 private:
     const std::string name_;
@@ -108,26 +105,6 @@ TEST_F(Lists, EndWithTheFirstBackEndThatFails) {
     EXPECT_EQ(delegator.SaveAllZoroList(catalogues), -1);
     catalogues[0]->zoroId = "1";
     EXPECT_EQ(delegator.SaveAllZoroList(catalogues), -2);
-}
-
-TEST_F(Lists, WriteATemplateFileAlsoWhenABackEndFails) {
-    const std::string head =
-        "<?xml version=\"1.0\"?>\n"
-        "<mtf_template_file_list xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">\n";
-    MtfTemplate content;
-    content.SetMessage({"urn:x", "", ""});
-    MtfTemplateFile file("1", "", content);
-    content.SetMessage({"2005010101", "", ""});
-    file.next = std::make_unique<MtfTemplateFile>("2", "", content);
-
-    const auto format = [&](int status) {
-        const Answer<std::string> text = delegator.FormatTemplate(&file);
-        EXPECT_EQ(text.status, status);
-        return text.result;
-    };
-    EXPECT_EQ(format(0), head + "<B1/><A2/></mtf_template_file_list>");
-    standards->status = -1;
-    EXPECT_EQ(format(-1), head + "<B1/></mtf_template_file_list>");
 }
 
 }  // namespace

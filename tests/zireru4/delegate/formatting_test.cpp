@@ -74,10 +74,8 @@ TEST_F(Formatting, AnUnknownMessageHasNoForm) {
     EXPECT_EQ(backEnd.FormatMsg(&unknown, nullptr, 0, false, 't', false).status, -1);
     EXPECT_EQ(backEnd.MsgGhost(unknown, nullptr).status, 1);
     const Answer<OptionalText> reformatted = backEnd.ReformatMsg(&unknown, kRequest, 'x');
-    const Answer<OptionalText> longVersion = backEnd.BuildLongVers(&unknown, kRequest);
     EXPECT_EQ(reformatted.status, -1);
-    EXPECT_EQ(longVersion.status, 1);
-    EXPECT_FALSE(reformatted.result || longVersion.result);
+    EXPECT_FALSE(reformatted.result);
 }
 
 }  // namespace

@@ -249,16 +249,33 @@ struct SavedMessage : Stored {
     MessageSettings settings;
 };
 
+/// A template of a message, whole but for its content.
+struct Template : Stored {
+    using Stored::Stored;
+
+    std::uint32_t number = 0;
+    std::uint32_t lastUsed = 0;  ///< seconds since 1970; 0 for never
+    std::uint32_t useCount = 0;
+    char type = 'I';  ///< 'M' default of a message, 'I' a user's own, 'D' deleted: in no list
+    Text name{InHeap()},
+        description{InHeap()};  ///< empty for a default: id and name of its message stand for them
+    ShortText<20> messageId;    ///< blank until the first saving
+    ShortText<10> className;
+    Text file{InHeap()};  ///< "templates/ack.fmt" in the catalogue's folder; empty until then
+};
+
 /// The root of "settings.store": what hosts change.
 struct Settings : Stored {
     static constexpr char kStoredAs[] = "Settings";
-    static constexpr std::uint32_t kLayout = 1;
+    static constexpr std::uint32_t kLayout = 2;
 
     using Stored::Stored;
 
     std::uint64_t importId = 0;  ///< of the catalogue that the rest was saved for
     Text version{InHeap()}, name{InHeap()}, description{InHeap()};
     Table<SavedMessage> messages{InHeap()};  ///< also such as the catalogue does not have
+    std::uint32_t nextTemplate = 1;
+    List<Template> templates{InHeap()};
 };
 
 // Stops whoever forgets the layout number. Other machines have other sizes, and stores of their own.
@@ -267,7 +284,7 @@ static_assert(
         kTotalSize<Catalogue, Code, FieldCode, Component, FieldFormat, FieldElement, Field, FieldEncoding,
                    Alternative, FieldDefault, Position, Set, Row, Default, Class, Message, Function> == 4776,
     "A struct has changed that lies with Catalogue: raise kLayout, then put the new sum here.");
-static_assert(sizeof(void*) != 8 || kTotalSize<Settings, SavedMessage> == 248,
+static_assert(sizeof(void*) != 8 || kTotalSize<Settings, SavedMessage, Template> == 440,
               "A struct has changed that lies with Settings: raise kLayout, then put the new sum here.");
 
 // ---- Small questions about them

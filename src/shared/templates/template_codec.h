@@ -1,0 +1,36 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include <dunex/results.h>
+
+#include "shared/message_view/message_view.h"
+
+/// Templates and the text of their files, for both back-ends.
+namespace Shared {
+
+using FindView = std::function<MessageView(const Dunex::Engine::MsgId&)>;
+
+/// One <mtf_template_file> element with a line feed behind it. None: the message is unknown or its tree does
+/// not fit.
+std::optional<std::string> FormatTemplateEntry(const Dunex::Engine::MtfTemplateFile& entry,
+                                               const MessageView& view);
+
+/// A template file with these elements: declaration and root element around them.
+std::string TemplateFileText(std::string_view elements);
+
+/// The templates in a text, in its order, old binary ones too. A broken one costs only itself and a log line.
+std::unique_ptr<Dunex::Engine::MtfTemplateFile> ParseTemplates(std::string_view text, const FindView& find);
+
+/// What a template file says of its first template, but for settings and content.
+struct TemplateHead {
+    Dunex::Engine::MsgId message;
+    std::string name, description;
+};
+std::optional<TemplateHead> ReadTemplateHead(std::string_view text);
+
+}  // namespace Shared
