@@ -92,9 +92,12 @@ private:
             position.set = &set;
     }
 
-    /// The first row inside a segment opens it, whatever it is marked as.
+    /// The first row inside a segment opens it, whatever it is marked as, and so do those that may stand before
+    /// that.
     bool OpensSegment(const Shared::IndexedSet& set, const Level& level) const {
-        return set.initial || set.position == level.segment + 1;
+        const int first = level.segment + 1;
+        return set.initial || set.position == first ||
+               message_.grammar.AreInFreeOrder(set.position, first);
     }
 
     bool IsInOrder(const MtfNode& node, const Shared::IndexedSet& set, const Position& position) const {

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <algorithm>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "shared/message_view/definition_index.h"
+
+/// Makes up definitions for ShortMessage, and messages that are legal by them.
+class RandomDefinition {
+public:
+    explicit RandomDefinition(unsigned seed) : chance_(seed) {}
+
+    /// Members of free-order groups do not repeat: it would not show whether the next segment has begun.
+    std::string Text(int depth = 2, int mostMark = 4) {
+        std::string text;
+        for (int count = Number(1, 4); count > 0; --count) {
+            const int kind = Number(0, depth > 0 ? 9 : 5);
+            const std::string marks[] = {"", "?", "?", "*", "+"};
+            if (kind < 6)
+                text += std::string(1, static_cast<char>('A' + Number(0, 3))) + marks[Number(0, mostMark)];
+            if (kind == 6 || kind == 7) {
+                const std::string opening = Number(0, 3) ? "" : "A?|B?|C? ";
+                text += "(" + opening + Text(depth - 1) + ")" + marks[Number(0, 4)];
+            }
+            if (kind > 7) text += "{" + Text(0, 2) + "}";
+            text += ' ';
+        }
+        return text;
+    }
+
+    int Number(int from, int to) { return std::uniform_int_distribution(from, to)(chance_); }
+
+    /// Sets of a legal message: the rows of a level in order, some of them again.
+    void Message(const Shared::DefinitionIndex& index, int level, std::string& sets) {
+        std::vector<std::vector<int>> units;
+        int group = 0;
+        for (int row = 1; row <= index.RowCount(); ++row) {
+            const Shared::IndexedSet& set = *index.FindSet(row);
+            if (set.segmentEnd || set.parentSegment != level) continue;
+            const bool joins = set.sequenceGroupStart > 0 && set.sequenceGroupStart == group;
+            if (!joins) units.emplace_back();
+            units.back().push_back(row);
+            group = set.sequenceGroupStart;
+        }
+        const auto isAlternative = [&](const auto& unit) { return index.FindSet(unit.front())->initial; };
+        if (const auto end = std::ranges::find_if_not(units, isAlternative); end != units.begin()) {
+            const int chosen = Number(0, static_cast<int>(end - units.begin()) - 1);
+            units.erase(units.begin() + chosen + 1, end);
+            units.erase(units.begin(), units.begin() + chosen);
+        }
+        bool isFirst = level > 0;
+        for (std::vector<int>& unit : units) {
+            std::ranges::shuffle(unit, chance_);
+            bool mustCome = isFirst;
+            for (const int row : unit) {
+                const Shared::IndexedSet& set = *index.FindSet(row);
+                int times = set.occurrence == 'M' || mustCome ? 1 : Number(0, 1);
+                if (times && (set.repeatable || set.segmentStart)) times = Number(1, 2);
+                for (; times > 0; --times) {
+                    if (set.segmentStart) {
+                        Message(index, row, sets);
+                    } else {
+                        sets += std::string(set.sfi) + ' ';
+                    }
+                }
+                mustCome = false;
+            }
+            isFirst = false;
+        }
+    }
+
+private:
+    std::mt19937 chance_;
+};
