@@ -7,6 +7,7 @@
 #include <dunex/engine.h>
 
 #include "end_to_end/message_trips.h"
+#include "runtime/files.h"
 #include "zireru4/standard_copy.h"
 
 // The engine works until the process ends: destructors of the host, and threads that are still running, may
@@ -74,6 +75,15 @@ TEST_F(ProcessEnd, LeavesEveryFamilyOfOperationsAtWork) {
             const boost::filesystem::path page = GetHelpPath(&message_, nullptr, nullptr);
             GenerateHelp(page.parent_path().string(), message_, HelpPages(), "en");
             EXPECT_TRUE(boost::filesystem::is_regular_file(page));
+        },
+        [&] {
+            ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/catalogue/mission/ZOLTDEF.ID", true);
+            const std::string arrival =
+                ReadFileContents(DUNEX_SOURCE_DIR "/examples/catalogue/messages/arrival.txt");
+            int status = -1;
+            IdentifyAndValidateMsg(AsRaw(arrival), kReportAllErrors, nullptr, &status, false);
+            EXPECT_EQ(status, 0);
+            EXPECT_TRUE(MessageTrips({"2024061501", "HARBOR", "ARRIVAL"}).Read(arrival).tree);
         },
         [&] {
             EXPECT_THROW(GetMsgDef(MsgId{"urn:nobody", "", "X"}), Exception);

@@ -20,7 +20,7 @@ constexpr char kVersionFile[] = "lmcver.txt";
 constexpr int kVersion = 17;
 
 Path& Root() {
-    static Path root;
+    static Path& root = *new Path;
     return root;
 }
 
