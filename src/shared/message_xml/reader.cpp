@@ -123,7 +123,8 @@ private:
                 ReadSet(level, *special, *element);
                 continue;
             }
-            const int row = FindRow(element->name, segment, from);
+            int row = FindRow(element->name, segment, from);
+            if (!row && options_.isDraft) row = FindRowAnywhere(element->name, segment);
             const IndexedSet* const set = row ? index_.FindSet(row) : FindSpecialSet(element->name);
             if (!set) {
                 DoesNotFit("Failed to parse XML. Cannot find segment or set corresponding to the tag '%.*s'",
@@ -147,9 +148,17 @@ private:
         return 0;
     }
 
+    /// The first one in the open segment, else the first one of the message.
+    int FindRowAnywhere(std::string_view name, int segment) const {
+        if (const int row = FindRow(name, segment, 1)) return row;
+        const std::vector<int>& rows = names_.RowsOf(name);
+        return rows.empty() ? 0 : rows.front();
+    }
+
     /// Lines of no set, and amplification that has no set before it.
     const IndexedSet* FindSpecialSet(std::string_view name) const {
-        for (int number = kFirstSpecialSet; number < kFirstSpecialSet + 3; ++number) {
+        const int count = options_.isDraft ? kSpecialSets : kSpecialSets - 1;
+        for (int number = kFirstSpecialSet; number < kFirstSpecialSet + count; ++number) {
             const IndexedSet* const set = index_.FindSet(number);
             if (set && IsCalled(*set, name)) return set;
         }
@@ -315,7 +324,8 @@ private:
         const FieldAlternative& field = Alternative(fields.set, number);
         std::string text;
         if (!document_.Enter(element)) return AddField(fields, number, text, element.isNil);
-        std::optional<Element> part = document_.NextElement(field.kind == 'C' ? nullptr : &text);
+        std::optional<Element> part =
+            document_.NextElement(field.kind == 'C' && !options_.isDraft ? nullptr : &text);
         if (field.kind != 'C') {
             if (part) DoesNotFit("xml_parse failed, field inclosed in another field <%.*s>", part->name);
             return AddField(fields, number, text, element.isNil);
@@ -363,13 +373,16 @@ private:
         const MtfNodeKind kind =
             field.kind == 'C' ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
         if (value.empty())
-            tree_.Append(fields, kind, fields.production, number);
+            tree_.Append(fields, kind, fields.production, number)->SetAbsent(options_.isDraft);
         else
             tree_.AppendValue(fields, kind, fields.production, number, value);
     }
 
     void AddComposite(FieldLevel& fields, int number, const std::vector<std::string_view>& values) {
         Level components{tree_.Append(fields, MtfNodeKind::CompositeField, fields.production, number)};
+        const bool hasValue =
+            std::ranges::any_of(values, [](std::string_view value) { return !value.empty(); });
+        if (options_.isDraft && !hasValue) components.parent->SetAbsent(true);
         const std::size_t count = Alternative(fields.set, number).components.size();
         for (std::size_t i = 0; i < count; ++i) {
             const std::string_view value = i < values.size() ? values[i] : std::string_view();

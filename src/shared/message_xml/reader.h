@@ -11,6 +11,9 @@ namespace Shared {
 struct XmlReadOptions {
     /// Composite fields become nodes with components. The view then needs its function that cuts values.
     bool buildComponents = false;
+    /// For templates: sets may stand in any order, a composite field may have its value in one piece, and a
+    /// field without value is absent.
+    bool isDraft = false;
 };
 
 /// Reads a document whose root element holds what WriteXmlBody writes. Answers 0 with the tree, 27 for a

@@ -178,7 +178,7 @@ private:
         const bool isNoData = !value.empty() && value == field.noData;
         if (hasComponents ? !HasComponentWithData(node, field) : value.empty() || isNoData) {
             if (hasComponents)
-                WriteEmptyComposite(field, node.GetFirstChild(), true);
+                WriteEmptyComposite(field, node.GetFirstChild(), isNoData || !options_.keepAlternatives);
             else if (isCut)
                 WriteEmptyComposite(field, isNoData && definition->occurrence == 'M', isNoData);
             else
@@ -222,7 +222,7 @@ private:
     void WriteEmptyValue(const Field& field, bool isNoData) {
         if (!isNoData && !options_.allFields) return;
         const bool isNil = isNoData && field.definition->occurrence == 'M';
-        if (WriteEmptyAlternative(field, isNil)) return;
+        if (WriteEmptyAlternative(field, isNoData)) return;
         const std::string_view position = names_.OfPosition(*field.set, field.definition->position);
         if (isNoData && !isNil)
             xml_.append("<!--xsi:nil(").append(position).append(")-->");

@@ -1,23 +1,381 @@
 #include "shared/templates/template_codec.h"
 
+#include <concepts>
+#include <cstdlib>
+#include <type_traits>
+
+#include <boost/algorithm/string/replace.hpp>
+#include <unicode/utf8.h>
+
+#include "api/plain/ownership.h"
+#include "api/tree/owned_tree.h"
+#include "runtime/ascii.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+#include "runtime/xml_reader.h"
+#include "shared/message_xml/reader.h"
+#include "shared/message_xml/writer.h"
+#include "shared/templates/elements.h"
+#include "shared/templates/old_template.h"
+#include "shared/templates/template_settings.h"
+
 namespace Shared {
 
-std::optional<std::string> FormatTemplateEntry(const Dunex::Engine::MtfTemplateFile&, const MessageView&) {
-    return std::nullopt;
+using Dunex::Engine::MsgId;
+using Dunex::Engine::MtfTemplate;
+using Dunex::Engine::MtfTemplateFile;
+using Dunex::Engine::OwnedTree;
+
+namespace {
+
+constexpr std::string_view kDeclaration = "<?xml version=\"1.0\"?>\n";
+constexpr std::string_view kListStart =
+    "<mtf_template_file_list xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">";
+constexpr std::string_view kListEnd = "</mtf_template_file_list>";
+constexpr std::string_view kEntryStart = "<mtf_template_file>";
+constexpr std::string_view kEntryEnd = "</mtf_template_file>";
+constexpr std::string_view kContentsStart = "<msg_contents>";
+constexpr std::string_view kContentsEnd = "</msg_contents>";
+
+// ---- Texts with references
+
+/// The character that a reference such as "&lt;" or "&#10;" names; 0 when it is none.
+UChar32 CharacterOf(std::string_view reference) {
+    constexpr std::pair<std::string_view, char> kNames[] = {
+        {"amp", '&'}, {"lt", '<'}, {"gt", '>'}, {"quot", '"'}, {"apos", '\''}};
+    for (const auto& [name, character] : kNames) {
+        if (reference == name) return character;
+    }
+    if (!reference.starts_with('#')) return 0;
+    reference.remove_prefix(1);
+    const bool isHexadecimal = reference.starts_with('x');
+    if (isHexadecimal) reference.remove_prefix(1);
+    const std::string digits(reference);
+    if (digits.empty() || !std::isxdigit(static_cast<unsigned char>(digits.front()))) return 0;
+    char* end = nullptr;
+    const unsigned long number = std::strtoul(digits.c_str(), &end, isHexadecimal ? 16 : 10);
+    return *end == '\0' && number <= 0x10FFFF ? static_cast<UChar32>(number) : 0;
+}
+
+std::string ResolveReferences(std::string_view text) {
+    std::string resolved;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const std::size_t end = text[i] == '&' ? text.find(';', i) : std::string_view::npos;
+        const UChar32 character =
+            end == std::string_view::npos || end - i > 10 ? 0 : CharacterOf(text.substr(i + 1, end - i - 1));
+        if (character == 0) {
+            resolved += text[i];
+            continue;
+        }
+        char bytes[U8_MAX_LENGTH];
+        std::int32_t length = 0;
+        UBool failed = false;
+        U8_APPEND(reinterpret_cast<std::uint8_t*>(bytes), length, U8_MAX_LENGTH, character, failed);
+        if (!failed) resolved.append(bytes, static_cast<std::size_t>(length));
+        i = end;
+    }
+    return resolved;
+}
+
+// ---- Writing
+
+void WriteElement(std::string_view name, std::string_view content, std::string& xml) {
+    if (content.empty())
+        xml.append("<").append(name).append("/>");
+    else
+        xml.append("<").append(name).append(">").append(content).append("</").append(name).append(">");
+}
+
+template <class Record> void WriteMembers(const Record& record, std::string& xml);
+
+template <class Record, class T>
+void WriteMember(const Element<Record, T>& element, const Record& record, std::string& xml) {
+    const T& value = record.*element.member;
+    if (element.written != When::Always && !value) return;
+    std::string content;
+    if constexpr (std::integral<T>) {
+        content = std::to_string(value);
+    } else if constexpr (std::is_same_v<T, char*>) {
+        content = EscapeXml(element.hasReferences ? ResolveReferences(TextOf(value)) : TextOf(value));
+    } else {
+        for (auto entry = value; entry; entry = entry->next) {
+            std::string members;
+            if constexpr (std::is_same_v<T, NUMBERED_TEXT_T*>) {
+                WriteElement("index", std::to_string(entry->index), members);
+                WriteElement(element.text, EscapeXml(TextOf(entry->text)), members);
+            } else {
+                WriteMembers(*entry, members);
+            }
+            WriteElement(element.entry, members, content);
+        }
+    }
+    WriteElement(element.name, content, xml);
+}
+
+template <class Record> void WriteMembers(const Record& record, std::string& xml) {
+    std::apply([&](const auto&... element) { (WriteMember(element, record, xml), ...); }, elements<Record>);
+}
+
+std::string SettingsText(const MTF_TEMPLATE_SETTINGS_T* settings) {
+    std::string xml;
+    for (; settings; settings = settings->next) {
+        std::string members;
+        WriteMembers(*settings, members);
+        WriteElement("element", members, xml);
+    }
+    return xml;
+}
+
+// ---- Reading
+
+/// Calls visit() at each element inside the one at which the reader stands. What is not read there is passed
+/// over.
+template <class Visit> void ForEachElement(XmlReader& reader, Visit visit) {
+    if (reader.IsEmptyElement()) return;
+    const int depth = reader.GetDepth();
+    while (reader.Read() && reader.GetDepth() > depth) {
+        if (reader.IsStartElement() && reader.GetDepth() == depth + 1) visit();
+    }
+}
+
+std::string ReadText(XmlReader& reader) {
+    std::string text;
+    if (reader.IsEmptyElement()) return text;
+    const int depth = reader.GetDepth();
+    while (reader.Read() && reader.GetDepth() > depth) {
+        const bool isText = !reader.IsStartElement() && !reader.IsEndElement() && !reader.IsComment() &&
+                            !reader.IsProcessingInstruction();
+        if (isText && reader.GetDepth() == depth + 1) text += reader.ValueView();
+    }
+    return text;
+}
+
+std::uint32_t ReadNumber(XmlReader& reader) {
+    return static_cast<std::uint32_t>(std::strtoul(ReadText(reader).c_str(), nullptr, 10));
+}
+
+template <class Record> void ReadMembers(XmlReader& reader, Record& record);
+
+void ReadNumberedText(XmlReader& reader, std::string_view textName, NUMBERED_TEXT_T& entry) {
+    ForEachElement(reader, [&] {
+        if (reader.NameView() == "index") {
+            entry.index = ReadNumber(reader);
+        } else if (reader.NameView() == textName) {
+            ReleaseAll(entry.text);
+            entry.text = nullptr;
+            entry.text = NewTextOrNull(ReadText(reader));
+        }
+    });
+}
+
+template <class Record, class T>
+void ReadMember(const Element<Record, T>& element, XmlReader& reader, Record& record) {
+    T& value = record.*element.member;
+    if constexpr (std::integral<T>) {
+        value = ReadNumber(reader);
+    } else {
+        ReleaseAll(std::exchange(value, nullptr));  // whoever repeats an element means the last one
+        if constexpr (std::is_same_v<T, char*>) {
+            value = NewTextOrNull(ReadText(reader));
+        } else {
+            ListBuilder<std::remove_pointer_t<T>> entries;
+            ForEachElement(reader, [&] {
+                if (reader.NameView() != element.entry) return;
+                auto& entry = entries.Append();
+                if constexpr (std::is_same_v<T, NUMBERED_TEXT_T*>)
+                    ReadNumberedText(reader, element.text, entry);
+                else
+                    ReadMembers(reader, entry);
+            });
+            value = entries.Take();
+        }
+    }
+}
+
+template <class Record> void ReadMembers(XmlReader& reader, Record& record) {
+    ForEachElement(reader, [&] {
+        const std::string name(reader.NameView());
+        std::apply(
+            [&](const auto&... element) {
+                (void)((element.name == name && (ReadMember(element, reader, record), true)) || ...);
+            },
+            elements<Record>);
+    });
+}
+
+MsgId ReadMessageId(XmlReader& reader) {
+    MsgId id;
+    ForEachElement(reader, [&] {
+        if (reader.NameView() == "zoro_id")
+            id.zoroId = ReadText(reader);
+        else if (reader.NameView() == "class_name")
+            id.className = ReadText(reader);
+        else if (reader.NameView() == "mtf_id")
+            id.mtfId = ReadText(reader);
+    });
+    return id;
+}
+
+void ReadTemplate(XmlReader& reader, MtfTemplate& content) {
+    ForEachElement(reader, [&] {
+        if (reader.NameView() == "msgid") {
+            content.SetMessage(ReadMessageId(reader));
+        } else if (reader.NameView() == "flags") {
+            content.SetFlags(ReadNumber(reader));
+        } else if (reader.NameView() == "custom_file") {
+            content.SetCustomFile(ReadText(reader));
+        } else if (reader.NameView() == "settings") {
+            ListBuilder<MTF_TEMPLATE_SETTINGS_T> settings;
+            ForEachElement(reader, [&] {
+                if (reader.NameView() == "element") ReadMembers(reader, settings.Append());
+            });
+            AddInOrder(content, settings.Take());
+        }
+    });
+}
+
+/// An element of a template file. The message inside it is a document of its own.
+struct EntryText {
+    std::string entry;
+    std::string_view contents;  ///< with its tags; empty when there are none
+};
+
+std::optional<EntryText> CutContents(std::string_view text) {
+    const std::size_t begin = text.find(kContentsStart);
+    if (begin == std::string_view::npos) return EntryText{std::string(text), {}};
+    std::size_t end = text.find(kContentsEnd, begin);
+    if (end == std::string_view::npos) return std::nullopt;
+    end += kContentsEnd.size();
+    return EntryText{std::string(text.substr(0, begin)).append(text.substr(end)),
+                     text.substr(begin, end - begin)};
+}
+
+/// An entry without its message. Null, with a line in the log, when the text is no template.
+std::unique_ptr<MtfTemplateFile> ReadEntry(const std::string& text) {
+    std::string name, description;
+    MtfTemplate content;
+    XmlReader reader(text, XmlNodes::Everything);
+    if (reader.Read() && reader.IsStartElementNamed("mtf_template_file")) {
+        ForEachElement(reader, [&] {
+            if (reader.NameView() == "name")
+                name = ReadText(reader);
+            else if (reader.NameView() == "description")
+                description = ReadText(reader);
+            else if (reader.NameView() == "mtf_template")
+                ReadTemplate(reader, content);
+        });
+        while (reader.Read()) {
+        }
+        if (reader.IsOpen()) return std::make_unique<MtfTemplateFile>(name, description, content);
+    }
+    Log_WriteAt(Here(), "Zoro_ParseTemplate failed, could not parse XML template");
+    return nullptr;
+}
+
+bool ReadContents(std::string_view contents, const FindView& find, MtfTemplate& content) {
+    const MessageView view = find(content.GetMessage());
+    int status = -1;
+    if (view.index && view.names) {
+        std::string document = "<msg_contents xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">";
+        document += contents.substr(kContentsStart.size());
+        OwnedTree tree;
+        status = ReadXmlMessage(view, document, {.buildComponents = bool(view.split), .isDraft = true}, tree);
+        content.SetTree(tree.get());
+    }
+    if (status != 0) Log_WriteAt(Here(), "Zoro_ParseTemplate failed, could not parse parsetree: %d", status);
+    return status == 0;
+}
+
+std::string_view WithoutByteOrderMark(std::string_view text) {
+    constexpr std::string_view kMark = "\xEF\xBB\xBF";
+    return text.starts_with(kMark) ? text.substr(kMark.size()) : text;
+}
+
+bool IsXml(std::string_view text) {
+    return Ascii::TrimLeft(text).starts_with('<');
+}
+
+/// Takes the next <mtf_template_file> element out of the text; empty when there is none.
+std::string_view NextEntry(std::string_view& text) {
+    const std::size_t begin = text.find(kEntryStart);
+    const std::size_t end = begin == std::string_view::npos ? begin : text.find(kEntryEnd, begin);
+    if (end == std::string_view::npos) return {};
+    const std::string_view entry = text.substr(begin, end + kEntryEnd.size() - begin);
+    text.remove_prefix(end + kEntryEnd.size());
+    return entry;
+}
+
+}  // namespace
+
+std::optional<std::string> FormatTemplateEntry(const MtfTemplateFile& entry, const MessageView& view) {
+    if (!view.index || !view.names) return std::nullopt;
+    const MtfTemplate& content = entry.content;
+
+    std::string contents;
+    const OwnedTree tree(content.GetTree());
+    const XmlWriteOptions options{.allFields = true, .keepAlternatives = true, .compositesAsValue = true};
+    if (tree && WriteXmlBody(view, tree.get(), nullptr, options, contents) != 0) return std::nullopt;
+
+    std::string id;
+    WriteElement("zoro_id", EscapeXml(view.index->catalogueId), id);
+    WriteElement("class_name", EscapeXml(view.index->className), id);
+    WriteElement("mtf_id", EscapeXml(content.GetMessage().mtfId), id);
+
+    std::string inside;
+    WriteElement("msgid", id, inside);
+    WriteElement("flags", std::to_string(content.GetFlags()), inside);
+    WriteElement("settings", SettingsText(content.GetSettings()), inside);
+    WriteElement("custom_file", EscapeXml(content.GetCustomFile()), inside);
+    if (!contents.empty()) WriteElement("msg_contents", contents, inside);
+
+    std::string text(kEntryStart);
+    if (!entry.name.empty()) WriteElement("name", EscapeXml(entry.name), text);
+    if (!entry.description.empty()) WriteElement("description", EscapeXml(entry.description), text);
+    WriteElement("mtf_template", inside, text);
+    text.append(kEntryEnd).append("\n");
+    boost::replace_all(text, "\r", "&#13;");  // readers of XML take it for a line feed
+    return text;
 }
 
 std::string TemplateFileText(std::string_view elements) {
-    std::string text = "<?xml version=\"1.0\"?>\n"
-                       "<mtf_template_file_list xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">\n";
-    return text.append(elements).append("</mtf_template_file_list>");
+    std::string text(kDeclaration);
+    return text.append(kListStart).append("\n").append(elements).append(kListEnd);
 }
 
-std::unique_ptr<Dunex::Engine::MtfTemplateFile> ParseTemplates(std::string_view, const FindView&) {
-    return {};
+std::unique_ptr<MtfTemplateFile> ParseTemplates(std::string_view text, const FindView& find) {
+    text = WithoutByteOrderMark(text);
+    if (Ascii::Trim(text).empty()) return nullptr;
+    if (!IsXml(text)) return ReadOldTemplates(text);
+
+    std::unique_ptr<MtfTemplateFile> entries;
+    std::unique_ptr<MtfTemplateFile>* end = &entries;
+    text = text.substr(0, text.find(kListEnd));
+    for (std::string_view next = NextEntry(text); !next.empty(); next = NextEntry(text)) {
+        const std::optional<EntryText> cut = CutContents(next);
+        if (!cut) {
+            Log_WriteAt(Here(), "Zoro_ParseTemplate failed, the message in a template has no end");
+            continue;
+        }
+        std::unique_ptr<MtfTemplateFile> entry = ReadEntry(cut->entry);
+        if (!entry || (!cut->contents.empty() && !ReadContents(cut->contents, find, entry->content)))
+            continue;
+        *end = std::move(entry);
+        end = &(*end)->next;
+    }
+    return entries;
 }
 
-std::optional<TemplateHead> ReadTemplateHead(std::string_view) {
-    return std::nullopt;
+std::optional<TemplateHead> ReadTemplateHead(std::string_view text) {
+    text = WithoutByteOrderMark(text);
+    std::unique_ptr<MtfTemplateFile> entry;
+    if (IsXml(text)) {
+        const std::optional<EntryText> cut = CutContents(NextEntry(text));
+        if (cut && !cut->entry.empty()) entry = ReadEntry(cut->entry);
+    } else if (!text.empty()) {
+        entry = ReadOldTemplates(text);
+    }
+    if (!entry) return std::nullopt;
+    return TemplateHead{entry->content.GetMessage(), entry->name, entry->description};
 }
 
 }  // namespace Shared

@@ -110,12 +110,4 @@ int Zireru4Delegate::DeleteMtfTemplate(const TemplateId& id) {
     return 0;
 }
 
-/// Templates have no content yet: each is as empty as one that was never saved.
-Answer<std::unique_ptr<MtfTemplate>> Zireru4Delegate::GetMtfTemplate(const TemplateId& id) {
-    const std::optional<TemplatePlace> place = FindTemplate(id);
-    auto content = std::make_unique<MtfTemplate>();
-    content->SetMessage({"", id.className, place ? std::string(place->message->name) : id.mtfId});
-    return {0, std::move(content)};
-}
-
 }  // namespace Dunex::Engine

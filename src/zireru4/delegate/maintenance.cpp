@@ -28,9 +28,11 @@ void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
 }  // namespace
 
 SchemaFolderUpdate Zireru4Delegate::FolderUpdate(MtfProgress* progress) {
-    return {schemaManagers_, schemaFolder_, homeFolder_, [this, progress](auto& store, auto& schemaFiles) {
+    return {schemaManagers_, schemaFolder_, homeFolder_,
+            [this, progress](auto& store, auto& schemaFiles) {
                 return importSchemas(progress, errors_, store, schemaFiles, schemaFolder_, true);
-            }};
+            },
+            [this](SchemaManager& baseline, const Path& file) { return RestoreTemplate(baseline, file); }};
 }
 
 void Zireru4Delegate::OpenStoresIfNone() {

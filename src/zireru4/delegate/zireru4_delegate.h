@@ -41,7 +41,13 @@ public:
     int SaveBookEntry(const TemplateId& id, const char* name, const char* description) override;
     int DeleteMtfTemplate(const TemplateId& id) override;
     int UpdateMtfTemplateUsage(const TemplateId& id) override;
+
+    // ---- What they hold (templates.cpp)
+
+    Shared::MessageView ViewOf(const MsgId& message) override;
     Answer<std::unique_ptr<MtfTemplate>> GetMtfTemplate(const TemplateId& id) override;
+    int SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) override;
+    Answer<Path> GetTemplatePath(const TemplateId& id) override;
 
     // ---- Care of baselines (maintenance.cpp)
 
@@ -147,6 +153,12 @@ private:
     Zireru4::SchemaManager* FindBaseline(const std::string& catalogueId) const;
     /// By catalogue id and number; the message in the id does not count.
     std::optional<TemplatePlace> FindTemplate(const TemplateId& id) const;
+    /// Of several with the name the one with the number of the id, else the last.
+    std::optional<TemplatePlace> FindTemplateNamed(const TemplateId& id, const std::string& messageId,
+                                                   std::string_view name) const;
+    /// Makes a book entry of a template file, for a baseline that was imported again. False when the file is
+    /// no template of its messages.
+    bool RestoreTemplate(Zireru4::SchemaManager& baseline, const Path& file);
     std::vector<Zireru4::ListedTemplate> TemplatesOf(const MessageIdList& messages) const;
     /// Stores what `change` does to the template; false when there is none.
     bool ChangeTemplate(const TemplateId& id, const std::function<void(const TemplatePlace&)>& change);

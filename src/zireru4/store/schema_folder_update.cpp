@@ -84,9 +84,9 @@ void RemoveBaseline(const fs::path& folder) {
 }  // namespace
 
 SchemaFolderUpdate::SchemaFolderUpdate(OpenStores& stores, fs::path schemaFolder, fs::path homeFolder,
-                                       SchemaImport import)
+                                       SchemaImport import, TemplateRestore restoreTemplate)
     : stores_(stores), schemaFolder_(AbsoluteFolder(schemaFolder)), homeFolder_(std::move(homeFolder)),
-      import_(std::move(import)) {}
+      import_(std::move(import)), restoreTemplate_(std::move(restoreTemplate)) {}
 
 bool SchemaFolderUpdate::Run(bool removeLeftovers) {
     if (!fs::exists(schemaFolder_)) return true;
@@ -162,15 +162,28 @@ void SchemaFolderUpdate::Reimport(const fs::path& folder) {
 
     std::unique_ptr<SchemaManager> store;
     ImportBackups(folder, store);
+    if (store) RestoreTemplates(*store);  // who is killed here starts over
     RemoveWithRetry(OutdatedStoreIn(folder), errors, "Retrying to remove the outdated schema manager file");
-
-    for (const fs::path& owner : {homeFolder_, folder}) {
-        for (const fs::path& file : FilesBelow(owner / "templates", ".fmt")) {
-            const bool isNew = std::count(templateFiles_.begin(), templateFiles_.end(), file) == 0;
-            if (isNew) templateFiles_.push_back(file);
-        }
-    }
     if (store) List(std::move(store));
+}
+
+/// Records of another version cannot be read, but the files can. Those of the baseline go before those of the
+/// home folder.
+void SchemaFolderUpdate::RestoreTemplates(SchemaManager& store) {
+    const fs::path own = store.BaselineFolder() / "templates";
+    std::vector<fs::path> files = FilesBelow(own, ".fmt");
+    for (const fs::path& file : FilesBelow(homeFolder_ / "templates", ".fmt")) {
+        if (!fs::exists(own / file.filename())) files.push_back(file);
+    }
+    if (files.empty() || !restoreTemplate_) return;
+
+    SchemaManager::WriteScope scope(store);
+    for (const fs::path& file : files) {
+        if (!restoreTemplate_(store, file) || fs::exists(own / file.filename())) continue;
+        fs::create_directories(own);
+        fs::copy_file(file, own / file.filename());
+    }
+    scope.Commit();
 }
 
 /// A standard whose schemas are damaged or refused has no definition afterwards. Its schemas stay.

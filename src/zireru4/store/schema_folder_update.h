@@ -15,6 +15,9 @@ namespace Zireru4 {
 using SchemaImport =
     std::function<bool(std::unique_ptr<SchemaManager>& store, const boost::filesystem::path& schemaFiles)>;
 
+/// Makes a template of a file that outlived its record; false when the baseline has no such message.
+using TemplateRestore = std::function<bool(SchemaManager& baseline, const boost::filesystem::path& file)>;
+
 /// The walk over the schema folder: fills the list of open stores and imports outdated baselines again.
 ///
 /// "schemadata.bin" in a baseline folder asks for such an import. It stays until the import is through, so
@@ -22,28 +25,28 @@ using SchemaImport =
 class SchemaFolderUpdate {
 public:
     SchemaFolderUpdate(OpenStores& stores, boost::filesystem::path schemaFolder,
-                       boost::filesystem::path homeFolder, SchemaImport import);
+                       boost::filesystem::path homeFolder, SchemaImport import,
+                       TemplateRestore restoreTemplate);
 
     /// False when a standard has no definition because its import has failed. The others work; a failure that
     /// ends a re-import is thrown when all baselines have had their turn.
     bool Run(bool removeLeftovers);
     /// The same for one baseline.
     bool Update(const boost::filesystem::path& baselineFolder, bool removeLeftovers);
-    /// Templates of users, to be attached to the baselines that were imported again.
-    const std::vector<boost::filesystem::path>& TemplateFiles() const { return templateFiles_; }
 
 private:
     void OpenOrReimport(const boost::filesystem::path& baselineFolder);
     SchemaManager* FindListed(const boost::filesystem::path& baselineFolder) const;
     void List(std::unique_ptr<SchemaManager> store);
     void Reimport(const boost::filesystem::path& baselineFolder);
+    void RestoreTemplates(SchemaManager& store);
     void ImportBackups(const boost::filesystem::path& baselineFolder, std::unique_ptr<SchemaManager>& store);
 
     OpenStores& stores_;
     boost::filesystem::path schemaFolder_;
     boost::filesystem::path homeFolder_;
     SchemaImport import_;
-    std::vector<boost::filesystem::path> templateFiles_;
+    TemplateRestore restoreTemplate_;
 };
 
 /// Whether a walk would import a baseline again. Only looks.

@@ -45,3 +45,10 @@ inline std::string TreeText(const Dunex::Engine::MtfNode* first,
     }
     return text;
 }
+
+/// The same without '!' and '?'.
+inline std::string TreeTextWithoutMarks(const Dunex::Engine::MtfNode* first) {
+    std::string text = TreeText(first);
+    std::erase_if(text, [](char c) { return c == '!' || c == '?'; });
+    return text;
+}

@@ -88,7 +88,7 @@ TEST_F(ImportBin2Test, WhatIsThereAlreadyStays) {
     EXPECT_THROW(importBin2(&progress_, errors_, store_, prepared_, schemas_), fs::filesystem_error);
     EXPECT_THROW(importBin2(&progress_, errors_, store_, prepared_, schemas_), fs::filesystem_error);
     OpenStores stores;
-    EXPECT_TRUE(SchemaFolderUpdate(stores, schemas_, "", nullptr).Run(true));
+    EXPECT_TRUE(SchemaFolderUpdate(stores, schemas_, "", nullptr, nullptr).Run(true));
     EXPECT_THAT(ListFolder(schemas_ / "prepared"), ElementsAre("something else"));
 
     fs::create_directories(schemas_ / "huts_1.0_RARUVUZO");

@@ -217,9 +217,10 @@ TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
     older->Publish(file);
 
     OpenStores stores;
-    SchemaFolderUpdate update(stores, schemas_, "", [&](Store& built, const fs::path& schemaFiles) {
+    const auto import = [&](Store& built, const fs::path& schemaFiles) {
         return importSchemas(nullptr, errors_, built, schemaFiles, schemas_, true);
-    });
+    };
+    SchemaFolderUpdate update(stores, schemas_, "", import, nullptr);
     ASSERT_TRUE(update.Run(false));
     ASSERT_EQ(stores.size(), 1u);
     EXPECT_EQ(Messages(stores[0]), messages);

@@ -43,15 +43,19 @@ protected:
     std::vector<std::string> Update(bool removeLeftovers = false, bool succeeds = true) {
         stores_.clear();
         SchemaFolderUpdate update(
-            stores_, schemas_, folder_.GetPath() / "home", [&](auto& store, auto& files) {
+            stores_, schemas_, folder_.GetPath() / "home",
+            [&](auto& store, auto& files) {
                 const fs::path standard = files.parent_path();
                 if (standard.parent_path().filename() == refuse_) return false;
                 store = ImportMessage(standard.parent_path(), standard.filename().string(),
                                       ReadFileContents(files / "messages.xsd") + " again");
                 return true;
+            },
+            [&](SchemaManager&, const fs::path& file) {
+                templateFiles_.push_back(file);
+                return true;
             });
         EXPECT_EQ(update.Run(removeLeftovers), succeeds);
-        templateFiles_ = update.TemplateFiles();
         std::vector<std::string> names;
         for (const auto& store : stores_) names.push_back(store->BaselineFolder().filename().string());
         return names;
@@ -169,7 +173,7 @@ TEST_F(SchemaFolderUpdateTest, ImportsOutdatedBaselinesAgain) {
     EXPECT_EQ(ReadFileContents(baseline_ / "SITREP" / "standard.bin2"), "old sitrep again");
     EXPECT_FALSE(fs::exists(backup / "2019"));
     EXPECT_FALSE(fs::exists(baseline_ / "schemadata.bin"));
-    EXPECT_THAT(templateFiles_, ElementsAre(home / "a.fmt", baseline_ / "templates" / "c.fmt"));
+    EXPECT_THAT(templateFiles_, ElementsAre(baseline_ / "templates" / "c.fmt", home / "a.fmt"));
     EXPECT_TRUE(fs::exists(home / "b.json"));
     EXPECT_FALSE(fs::exists(baseline_ / "templates" / "c.json"));
     EXPECT_THAT(Log(), HasSubstr("Reimport of schemas required. Schema version: \"ZOLT Dunex Version 5.6\". "
@@ -287,7 +291,7 @@ TEST_F(SchemaFolderUpdateTest, AListedBaselineIsOnlyRefreshed) {
     Update();
     Accept(baseline_, "SITREP", "text");
     SchemaManager* listed = stores_[0].get();
-    SchemaFolderUpdate update(stores_, schemas_ / "", folder_.GetPath(), nullptr);
+    SchemaFolderUpdate update(stores_, schemas_ / "", folder_.GetPath(), nullptr, nullptr);
     EXPECT_TRUE(update.Run(true));
     ASSERT_EQ(stores_.size(), 1u);
     EXPECT_EQ(stores_[0].get(), listed);
