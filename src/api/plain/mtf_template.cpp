@@ -11,11 +11,11 @@ MtfTemplate::MtfTemplate(const MtfTemplate& other)
 }
 
 MtfNode* MtfTemplate::GetTree() const {
-    return CopyTree(tree_.get());
+    return CopyTree(tree_.get(), CopyLines::Yes);
 }
 
 void MtfTemplate::SetTree(const MtfNode* tree) {
-    tree_.reset(CopyTree(tree));
+    tree_.reset(CopyTree(tree, CopyLines::Yes));
 }
 
 const MTF_TEMPLATE_SETTINGS_T* MtfTemplate::GetSettings() const {

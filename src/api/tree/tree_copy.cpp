@@ -9,13 +9,14 @@
 using Dunex::Engine::GrowingTree;
 using Dunex::Engine::MtfNode;
 
-MtfNode* CopyTree(const MtfNode* source) {
+MtfNode* CopyTree(const MtfNode* source, CopyLines lines) {
     GrowingTree copy;
     GrowingTree::Level level;
     std::vector<std::pair<const MtfNode*, GrowingTree::Level>>
         open;  // not on the stack: trees may be very deep
     for (const MtfNode* node = source; node;) {
         MtfNode* const last = copy.AppendCopy(level, *node);
+        if (lines == CopyLines::Yes && node->text) last->SetText(node->GetText());
         if (const MtfNode* child = node->GetFirstChild()) {
             open.emplace_back(node, std::exchange(level, {last}));
             node = child;

@@ -127,7 +127,8 @@ private:
     void WriteUnrecognised(const MtfNode& node) {
         std::string text = node.GetText();
         const MtfNode* const field = node.GetFirstChild();
-        if (field) text += '/' + GetMtfNodeValue(field);
+        const bool hasValue = field && (!options_.keepAlternatives || field->GetValue());
+        if (hasValue) text += '/' + GetMtfNodeValue(field);
         path_.push_back(0);
         WriteElement(names_.OfPosition(*set_, 1), {kPreserve}, text, true);
         path_.pop_back();

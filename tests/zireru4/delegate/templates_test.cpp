@@ -13,6 +13,16 @@ namespace fs = boost::filesystem;
 
 const fs::path kMessages = fs::path(DUNEX_SOURCE_DIR) / "examples" / "standard" / "messages";
 
+/// The lines of sets that nobody knows.
+std::string UnknownLines(const MtfNode* first) {
+    std::string lines;
+    for (const MtfNode* node = first; node; node = node->next) {
+        if (node->GetKind() == MtfNodeKind::Set) lines += node->GetText() + '|';
+        if (node->GetKind() == MtfNodeKind::Segment) lines += UnknownLines(node->GetFirstChild());
+    }
+    return lines;
+}
+
 /// The text, and what a user may have made of it so far.
 std::vector<std::string> DraftsOf(const std::string& text) {
     std::vector<std::string> lines;
@@ -53,6 +63,7 @@ TEST(StandardTemplates, ComeBackWithAllThatADraftOfAMessageSays) {
             EXPECT_TRUE(stored->IsCustom());
             const OwnedTree tree(stored->GetTree());
             EXPECT_EQ(TreeTextWithoutMarks(tree.get()), TreeTextWithoutMarks(parsed.tree.get())) << draft;
+            EXPECT_EQ(UnknownLines(tree.get()), UnknownLines(parsed.tree.get())) << draft;
         }
     }
 }
