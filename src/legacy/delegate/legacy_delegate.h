@@ -62,6 +62,18 @@ public:
     int DeleteZoro(const std::string& catalogueId) override;
     Answer<CatalogueList> ImportFile(MtfProgress* progress, const Path& file, bool commit) override;
 
+    // ---- Templates
+
+    Answer<std::unique_ptr<MtfTemplateList>> GetMtfTemplateList(char kind, const MessageIdList* messages,
+                                                                int options) override;
+    Answer<int> CreateBookEntry(const MsgId& message, const char* name, const char* description) override;
+    int SaveBookEntry(const TemplateId& id, const char* name, const char* description) override;
+    int UpdateMtfTemplateUsage(const TemplateId& id) override;
+    int DeleteMtfTemplate(const TemplateId& id) override;
+    Answer<std::unique_ptr<MtfTemplate>> GetMtfTemplate(const TemplateId& id) override;
+    int SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) override;
+    Answer<Path> GetTemplatePath(const TemplateId& id) override;
+
     std::string DescribeRule(const std::string& rule, const Shared::RuleWording& wording) override;
 };
 

@@ -4,6 +4,7 @@
 
 #include <boost/filesystem/operations.hpp>
 
+#include "legacy/templates/renewal.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 #include "store/store_change.h"
@@ -83,6 +84,8 @@ void RenewSettings(const Catalogue& catalogue, Model::Settings& settings) {
     settings.name = root.name;
     settings.description = root.description;
     settings.messages.Clear();
+    if (settings.nextTemplate == 1) RestoreTemplates(catalogue.Folder(), settings);
+    AddDefaultTemplates(root, settings);
 }
 
 }  // namespace Legacy

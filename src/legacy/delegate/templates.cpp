@@ -1,0 +1,248 @@
+#include "shared/templates/template_codec.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include <boost/filesystem/operations.hpp>
+#include <dunex/functions.h>
+
+#include "legacy/catalogue/answers/lists.h"
+#include "legacy/delegate/legacy_delegate.h"
+#include "legacy/delegate/with_message.h"
+#include "legacy/message/xml/document.h"
+#include "legacy/templates/renewal.h"
+#include "runtime/files.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+
+// Templates of legacy catalogues. All but their content lies in the settings of the catalogue, and each has a
+// file of its own.
+
+namespace Dunex::Engine {
+
+namespace Model = Legacy::Model;
+
+namespace {
+
+/// Null when there is none; deleted ones are found, too.
+template <class Settings> auto* FindTemplate(Settings& settings, int number) {
+    const auto found = std::ranges::find_if(settings.templates, [number](const Model::Template& entry) {
+        return static_cast<int>(entry.number) == number;
+    });
+    return found == settings.templates.end() ? nullptr : &*found;
+}
+
+/// Lets `change` change a template. No such template is no failure, but answered.
+template <class Change> int ChangeTemplate(const char* operation, const TemplateId& id, Change change) {
+    const int status = Legacy::ChangeSettings(
+        operation, id.zoroId, [&](const Legacy::Catalogue& catalogue, Model::Settings& settings) {
+            Model::Template* const entry = FindTemplate(settings, id.number);
+            if (entry) return change(catalogue, settings, *entry);
+            Log_WriteAt(Here(), "%s(): Unable to find record %d", operation, id.number);
+            return Status::kNothingFound;
+        });
+    return status == Status::kNothingFound ? status : AsFailure(status);
+}
+
+bool IsWanted(const MessageIdList* wanted, const std::string& catalogueId, const Model::Template& entry) {
+    if (!wanted || wanted->id.mtfId.empty()) return true;
+    for (; wanted; wanted = wanted->next.get()) {
+        const MsgId& id = wanted->id;
+        if (entry.messageId == id.mtfId && (id.zoroId.empty() || id.zoroId == catalogueId) &&
+            (id.className.empty() || entry.className == id.className))
+            return true;
+    }
+    return false;
+}
+
+bool IsListed(const Model::MessageSettings& message, int options) {
+    constexpr char kSetAside = 2;
+    const bool isOffered =
+        Model::IsValidNow(message) || (!(options & kOnlyActiveMessages) && message.state == kSetAside);
+    return isOffered && (!(options & kOnlyEnabledMessages) || message.prepare == 'Y');
+}
+
+/// Null for a template that the question leaves out, or whose message the catalogue does not have just now.
+std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, const Model::Template& entry,
+                                          const MessageIdList* wanted, int options) {
+    const std::string catalogueId(catalogue.Root().id.View());
+    if (!IsWanted(wanted, catalogueId, entry)) return nullptr;
+    auto listed = std::make_unique<MtfTemplateList>();
+    listed->name = entry.name.View();
+    listed->description = entry.description.View();
+    listed->enabled = listed->state = 1;  // of one that was never saved
+    if (!entry.messageId.empty()) {
+        const Model::Message* const message =
+            catalogue.Root().messages.Find(entry.messageId, entry.className);
+        if (!message) return nullptr;
+        const Model::MessageSettings& settings = catalogue.SettingsOf(*message);
+        if (!IsListed(settings, options)) return nullptr;
+        listed->enabled = settings.prepare == 'Y';
+        listed->state = settings.state;
+        if (entry.type == 'M') {
+            listed->name = message->id.View();
+            listed->description = message->name.View();
+        }
+    }
+    listed->catalogueName = catalogue.Root().name.View();
+    listed->custom = entry.type != 'M';
+    listed->type = entry.type;
+    listed->lastUsed = entry.lastUsed;
+    listed->useCount = static_cast<int>(entry.useCount);
+    listed->id = {{catalogueId, std::string(entry.className.View()), std::string(entry.messageId.View())},
+                  static_cast<int>(entry.number)};
+    return listed;
+}
+
+}  // namespace
+
+Answer<std::unique_ptr<MtfTemplateList>>
+LegacyDelegate::GetMtfTemplateList(char, const MessageIdList* messages, int options) {
+    std::unique_ptr<MtfTemplateList> first;
+    std::unique_ptr<MtfTemplateList>* end = &first;
+    const Owned<TEXT_LIST_T> ids = Legacy::ListAvailableCatalogues();
+    for (const TEXT_LIST_T* id = ids.get(); id; id = id->next) {
+        Legacy::WithCatalogue("mtfss_GetMtfTemplateList", id->text, [&](const Legacy::Catalogue& catalogue) {
+            const Model::Settings* const settings = catalogue.Settings();
+            for (const bool isDefault : {true, false}) {
+                if (!settings) break;
+                for (const Model::Template& entry : settings->templates) {
+                    if (entry.type == 'D' || (entry.type == 'M') != isDefault) continue;
+                    *end = Describe(catalogue, entry, messages, options);
+                    if (*end) end = &(*end)->next;
+                }
+            }
+            return 0;
+        });
+    }
+    return {0, std::move(first)};
+}
+
+Answer<int> LegacyDelegate::CreateBookEntry(const MsgId& message, const char* name, const char* description) {
+    int number = -1;
+    const int status = AsFailure(Legacy::ChangeSettings(
+        "mtfss_CreateBookEntry", message.zoroId, [&](const Legacy::Catalogue&, Model::Settings& settings) {
+            Model::Template& entry = Legacy::AddTemplate(settings, 'I');
+            entry.name = TextOf(name);
+            entry.description = TextOf(description);
+            number = static_cast<int>(entry.number);
+            return 0;
+        }));
+    return {status, status == 0 ? number : -1};
+}
+
+int LegacyDelegate::SaveBookEntry(const TemplateId& id, const char* name, const char* description) {
+    return ChangeTemplate("mtfss_SaveBookEntry", id, [&](const auto&, auto&, Model::Template& entry) {
+        entry.name = TextOf(name);
+        entry.description = TextOf(description);
+        return 0;
+    });
+}
+
+int LegacyDelegate::UpdateMtfTemplateUsage(const TemplateId& id) {
+    return ChangeTemplate("mtfss_UpdateMtfTemplateUsage", id,
+                          [&](const auto&, auto&, Model::Template& entry) {
+                              entry.lastUsed = static_cast<std::uint32_t>(std::time(nullptr));
+                              ++entry.useCount;
+                              return 0;
+                          });
+}
+
+/// Defaults stay. What is deleted can still be loaded by its number.
+int LegacyDelegate::DeleteMtfTemplate(const TemplateId& id) {
+    Path file;
+    const int status =
+        ChangeTemplate("mtfss_DeleteMtfTemplate", id,
+                       [&](const Legacy::Catalogue& catalogue, Model::Settings&, Model::Template& entry) {
+                           if (entry.type != 'I') return Status::kNothingFound;
+                           entry.type = 'D';
+                           if (entry.file.empty()) return 0;
+                           file = catalogue.Folder() / std::string(entry.file);
+                           entry.file = std::string(entry.file) + std::string(Legacy::kDeletedTemplate);
+                           return 0;
+                       });
+    boost::system::error_code ignored;  // the file may be gone
+    if (status == 0 && !file.empty())
+        rename(file, file.string() + std::string(Legacy::kDeletedTemplate), ignored);
+    return status;
+}
+
+Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const TemplateId& id) {
+    Answer<std::unique_ptr<MtfTemplate>> answer;
+    const int status =
+        Legacy::WithCatalogue("mtfss_GetMtfTemplate", id.zoroId, [&](const Legacy::Catalogue& catalogue) {
+            const Model::Settings* const settings = catalogue.Settings();
+            const Model::Template* const entry = settings ? FindTemplate(*settings, id.number) : nullptr;
+            if (!entry) return Status::kNothingFound;
+            const Path file = catalogue.Folder() / std::string(entry->file);
+            auto content = std::make_unique<MtfTemplate>();
+            if (!entry->file.empty() && exists(file)) {
+                const Model::Message* const message =
+                    catalogue.Root().messages.Find(entry->messageId, entry->className);
+                // The record says which message it is, whatever the file says.
+                const auto stored = Shared::ParseTemplates(ReadFileContents(file), [&](const MsgId&) {
+                    return message ? Legacy::ViewOf(catalogue, *message) : Shared::MessageView();
+                });
+                if (!stored) return Status::kNothingFound;
+                content = std::make_unique<MtfTemplate>(stored->content);
+            } else if (entry->type != 'M') {
+                return Status::kNothingFound;
+            }
+            content->SetMessage(
+                {id.zoroId, std::string(entry->className.View()), std::string(entry->messageId.View())});
+            content->SetCustom(entry->type != 'M');
+            answer.result = std::move(content);
+            return 0;
+        });
+    answer.status = status == Status::kNothingFound ? status : AsFailure(status);
+    return answer;
+}
+
+int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) {
+    if (!content) return -1;
+    Path file;
+    std::string text;
+    const int status = ChangeTemplate(
+        "mtfss_SaveMtfTemplate", id,
+        [&](const Legacy::Catalogue& catalogue, Model::Settings& settings, Model::Template& entry) {
+            const MsgId& named = content->GetMessage();
+            const Model::Message* const message =
+                catalogue.Root().messages.Find(named.mtfId, named.className);
+            if (!message) return kUnknownMessage;
+            const MtfTemplateFile stored(std::string(TextOf(name)), std::string(entry.description), *content);
+            const auto element = Shared::FormatTemplateEntry(stored, Legacy::ViewOf(catalogue, *message));
+            if (!element) return -1;
+            text = Shared::TemplateFileText(*element);
+            if (entry.file.empty())
+                entry.file = Legacy::NewTemplateFile(catalogue.Folder(), settings, entry.type, named.mtfId);
+            entry.messageId = message->id;
+            entry.className = message->className;
+            entry.lastUsed = entry.useCount = 0;
+            file = catalogue.Folder() / std::string(entry.file);
+            return 0;
+        });
+    if (status != 0) return status > 0 ? -1 : status;
+    try {
+        create_directories(file.parent_path());
+        WriteWholeFile(file, text);
+        return 0;
+    } catch (const std::exception& failure) {
+        Log_WriteAt(Here(), "mtfss_SaveMtfTemplate(): Unable to save template file: %s", failure.what());
+        return -1;
+    }
+}
+
+Answer<Delegate::Path> LegacyDelegate::GetTemplatePath(const TemplateId& id) {
+    Answer<Path> answer;
+    answer.status = AsFailure(
+        Legacy::WithCatalogue("mtfss_GetMtfTemplateName", id.zoroId, [&](const Legacy::Catalogue& catalogue) {
+            const Model::Settings* const settings = catalogue.Settings();
+            const Model::Template* const entry = settings ? FindTemplate(*settings, id.number) : nullptr;
+            if (!entry) return Status::kNothingFound;
+            if (!entry->file.empty()) answer.result = catalogue.Folder() / std::string(entry->file);
+            return 0;
+        }));
+    return answer;
+}
+
+}  // namespace Dunex::Engine
