@@ -100,4 +100,40 @@ TEST_F(Templates, AndMessagesHaveALongVersion) {
     EXPECT_THAT(LongVersionOf(samples_[1]), HasSubstr("\n        TAKE SPIKES ALONG TOMORROW.\n"));
 }
 
+class LostStores : public HostFolder {};
+
+TEST_F(LostStores, GetTheirTemplatesBackFromTheFiles) {
+    const MsgId messages[] = {{"2024061501", "HARBOR", "ARRIVAL"},
+                              {"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"}};
+    RunHost([&] {
+        ImportSampleStandard();
+        ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/catalogue/mission/ZOLTDEF.ID", true);
+        for (const MsgId& message : messages) {
+            MtfTemplate content;
+            content.SetMessage(message);
+            content.SetFlags(5);
+            SaveMtfTemplate({message, CreateBookEntry(message, "Mine", "About it")}, &content, "Mine");
+        }
+    });
+    int damaged = 0;
+    for (const auto& entry : boost::filesystem::recursive_directory_iterator(folder_)) {
+        const std::string name = entry.path().filename().string();
+        if (name != "settings.store" && name != "schemadata.bin2") continue;
+        WriteWholeFile(entry.path(), "damaged");
+        ++damaged;
+    }
+    EXPECT_EQ(damaged, 2);
+    RunHost([&] {
+        UpdateSchemasIfNeeded(nullptr);
+        for (const MsgId& message : messages) {
+            MessageIdList wanted;
+            wanted.id = message;
+            const TemplateListHandle list = GetMtfTemplateList('A', &wanted, 0);
+            ASSERT_TRUE(list) << message.mtfId;
+            EXPECT_EQ(list->name + list->description, "MineAbout it");
+            EXPECT_EQ(GetMtfTemplate(list->id)->GetFlags(), 5U);
+        }
+    });
+}
+
 }  // namespace
