@@ -54,11 +54,15 @@ std::vector<fs::path> FilesBelow(const fs::path& folder, const char* extension) 
 }
 
 /// Whatever the version of its store.
-bool IsDeleted(const fs::path& baselineFolder) {
-    const auto store = MappedStore::Open<SchemaData>(StoreIn(baselineFolder), MappedStore::Access::Read);
+bool IsDeleted(const fs::path& baselineFolder, MappedStore* store) {
     const auto* baseline = store ? store->FindRoot<SchemaData>() : nullptr;
     if (!baseline) return fs::exists(DeletionMark(baselineFolder));
     return !baseline->committed && baseline->kind == RecordState::Deleted;
+}
+
+bool IsDeleted(const fs::path& baselineFolder) {
+    const auto store = MappedStore::Open<SchemaData>(StoreIn(baselineFolder), MappedStore::Access::Read);
+    return IsDeleted(baselineFolder, store.get());
 }
 
 /// The log names every standard that is there and cannot be used.
@@ -121,10 +125,10 @@ bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
 }
 
 void SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
-    if (IsDeleted(folder)) return RemoveBaselineFolderIfUnlocked(folder);
+    const auto store = MappedStore::Open<SchemaData>(StoreIn(folder), MappedStore::Access::Read);
+    if (IsDeleted(folder, store.get())) return RemoveBaselineFolderIfUnlocked(folder);
     if (fs::exists(OutdatedStoreIn(folder))) return Reimport(folder);
 
-    const auto store = MappedStore::Open<SchemaData>(StoreIn(folder), MappedStore::Access::Read);
     const SchemaData* baseline = FindBaseline(store.get());
     if (!baseline) {
         const std::string version = store ? store->DataVersion() : "";
