@@ -116,7 +116,7 @@ TEST_F(BookEntries, TakeTheSavedContentOfTheMessageWithThem) {
     EXPECT_FALSE(exists(file));
 }
 
-TEST_F(BookEntries, HaveNoContentYet) {
+TEST_F(BookEntries, HaveNoContentBeforeTheyAreSaved) {
     for (const int number : {2, 99}) {
         const auto content =
             standard_.BackEnd().GetMtfTemplate({{message_.zoroId, "Class", "X"}, number}).result;
