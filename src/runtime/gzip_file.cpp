@@ -1,9 +1,7 @@
 #include "runtime/gzip_file.h"
 
-#include <array>
 #include <cerrno>
-#include <memory>
-#include <optional>
+#include <fstream>
 
 #include <boost/filesystem/operations.hpp>
 #include <zlib.h>
@@ -28,28 +26,30 @@ OpenGzip Open(const fs::path& file, const char* mode) {
     return opened;
 }
 
-/// What was written is complete, and what was read had an end, only when closing succeeds.
-bool Close(OpenGzip file) {
-    return gzclose(file.release()) == Z_OK;
-}
-
-/// Nothing when the file is damaged.
-std::optional<std::string> ReadGzip(const fs::path& source) {
-    OpenGzip file = Open(source, "rb");
-    std::string content;
-    std::array<char, 1 << 16> part;
-    int length;
-    while ((length = gzread(file.get(), part.data(), part.size())) > 0)
-        content.append(part.data(), static_cast<std::size_t>(length));
-    int error = Z_OK;
-    gzerror(file.get(), &error);
-    if (error == Z_ERRNO) ThrowSystemError(Here(), "Cannot read '" + source.string() + "'", errno);
-    const bool isPlain = gzdirect(file.get());  // Such a file is passed through as it is.
-    if (!Close(std::move(file)) || length < 0 || isPlain) return std::nullopt;
-    return content;
-}
-
 }  // namespace
+
+GzipReader::GzipReader(const fs::path& source) : source_(source), file_(Open(source, "rb").release()) {}
+
+void GzipReader::Close::operator()(gzFile_s* file) const {
+    gzclose(file);
+}
+
+std::string_view GzipReader::Next() {
+    if (file_) {
+        const int length = gzread(file_.get(), piece_.data(), static_cast<unsigned>(piece_.size()));
+        int error = Z_OK;
+        gzerror(file_.get(), &error);
+        if (error == Z_ERRNO) ThrowSystemError(Here(), "Cannot read '" + source_.string() + "'", errno);
+        const bool isPlain = gzdirect(file_.get());  // Such a file is passed through as it is.
+        if (length > 0 && !isPlain) return {piece_.data(), static_cast<std::size_t>(length)};
+        // A file that was cut shows when it is closed.
+        isSound_ = gzclose(file_.release()) == Z_OK && length == 0 && !isPlain;
+    }
+    if (!isSound_) {
+        throw DamagedGzipFile(Here(), "'" + source_.string() + "' is no gzip file or a damaged one");
+    }
+    return {};
+}
 
 void GzipFile(const fs::path& source, const fs::path& target) {
     const FileMapping content(source, FileMapping::Access::Read);
@@ -59,17 +59,26 @@ void GzipFile(const fs::path& source, const fs::path& target) {
         content.ReadFrom(0, [&](std::string_view piece) {
             written = written && gzfwrite(piece.data(), 1, piece.size(), file.get()) == piece.size();
         });
-        if (!Close(std::move(file)) || !written)
+        if (gzclose(file.release()) != Z_OK || !written)
             throw ZOLT::Exception(Here(), "Cannot write '" + target.string() + "'");
     });
 }
 
 void GunzipFile(const fs::path& source, const fs::path& target) {
-    const std::optional<std::string> content = ReadGzip(source);
-    if (!content) throw ZOLT::Exception(Here(), "'" + source.string() + "' is no gzip file or a damaged one");
-    WriteWholeFile(target, *content);
+    GzipReader reader(source);
+    WriteSafely(target, [&](const fs::path& beside) {
+        std::ofstream file(beside.string(), std::ios::binary);
+        for (std::string_view piece = reader.Next(); !piece.empty(); piece = reader.Next()) file << piece;
+        if (!file.flush()) throw ZOLT::Exception(Here(), "Cannot write '" + target.string() + "'");
+    });
 }
 
-bool IsSoundGzipFile(const fs::path& file) {
-    return fs::exists(file) && ReadGzip(file);
+bool IsSoundGzipFile(const fs::path& file) try {
+    if (!fs::exists(file)) return false;
+    GzipReader reader(file);
+    while (!reader.Next().empty()) {
+    }
+    return true;
+} catch (const DamagedGzipFile&) {
+    return false;
 }

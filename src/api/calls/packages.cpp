@@ -1,13 +1,17 @@
 #include <utility>
 
+#include <boost/filesystem/operations.hpp>
+
 #include <dunex/functions.h>
 
 #include "api/back_end/status.h"
 #include "api/calls/check.h"
 #include "api/dispatch/delegator.h"
-#include "runtime/log.h"
+#include "api/packages/auto_import.h"
+#include "api/packages/export.h"
+#include "api/packages/import.h"
 
-// Installing definitions. Configuration packages are not built yet: there is nothing to import or to export.
+// Installing definitions, and handing them on.
 
 namespace Dunex::Engine {
 
@@ -34,24 +38,24 @@ bool UpdateSchemas(MtfProgress* progress) {
 
 boost::tuple<CatalogueListHandle, bool> ImportMissionFile(MtfProgress* progress, const char* path,
                                                           bool commit) {
-    auto answer = Delegator::Call()->ImportFile(progress, path ? path : "", commit);
+    auto answer = ImportFile(progress, path ? path : "", commit);
     const bool exists = answer.status == Status::kCatalogueExists;
     return {Accept<CatalogueListHandle>(std::move(answer), 40041, "ImportMissionFile"), exists};
 }
 
-void AutoImportConfigurationPackages(MtfProgress*) {}
-
-bool IsAutoImportInProgress() {
-    return false;
+void AutoImportConfigurationPackages(MtfProgress* progress) {
+    ImportWaitingPackages(progress);
 }
 
-std::vector<std::string> ExportConfigurationPackage(const std::string& fileName, const std::string&,
-                                                    const std::vector<std::string>&, MtfProgress*,
-                                                    bool& proceed) {
-    Delegator::Call();  // starts the log
-    proceed = false;
-    Log_Write("Configuration package '%s' is not written: packages are not supported yet", fileName.c_str());
-    return {};
+bool IsAutoImportInProgress() {
+    return IsPackageImportRunning();
+}
+
+std::vector<std::string> ExportConfigurationPackage(const std::string& fileName, const std::string& folder,
+                                                    const std::vector<std::string>& messages,
+                                                    MtfProgress* progress, bool& proceed) {
+    const boost::filesystem::path package = boost::filesystem::path(folder) / fileName;
+    return ExportPackage(boost::filesystem::absolute(package), messages, progress, proceed);
 }
 
 }  // namespace Dunex::Engine

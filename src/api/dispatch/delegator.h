@@ -88,6 +88,11 @@ public:
     int DeleteZoro(const std::string& catalogueId);
     Answer<bool> UpdateSchemas(MtfProgress* progress);
 
+    /// What a package needs of both back-ends, of the one after the other until the host stops it. The
+    /// parameters are those of the back-ends.
+    Delegate::Texts ExportToFolder(const Path& folder, const Delegate::Texts& items,
+                                   Delegate::Texts& exportedCatalogues, MtfProgress* progress, bool& proceed);
+
     /// Imports a file, or all importable files of a folder: 1 not importable, 20008 stopped by the host.
     Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool commit);
 

@@ -83,6 +83,19 @@ Answer<CatalogueList> Delegator::GetAllZoroList() {
     return all;
 }
 
+Delegate::Texts Delegator::ExportToFolder(const Path& folder, const Delegate::Texts& items,
+                                          Delegate::Texts& exportedCatalogues, MtfProgress* progress,
+                                          bool& proceed) {
+    Delegate::Texts missing;
+    for (Delegate* const backEnd : inOrder_) {
+        const Delegate::Texts own =
+            backEnd->ExportToFolder(folder, items, exportedCatalogues, progress, proceed);
+        missing.insert(missing.end(), own.begin(), own.end());
+        if (!proceed) break;
+    }
+    return missing;
+}
+
 int Delegator::SaveAllZoroList(const CatalogueList& catalogues) {
     const DefinitionChange change(*this);
     for (Delegate* const backEnd : inOrder_) {

@@ -61,6 +61,8 @@ public:
     int SaveAllZoroList(const CatalogueList& catalogues) override;
     int DeleteZoro(const std::string& catalogueId) override;
     Answer<CatalogueList> ImportFile(MtfProgress* progress, const Path& file, bool commit) override;
+    Texts ExportToFolder(const Path& folder, const Texts& items, Texts& exportedCatalogues,
+                         MtfProgress* progress, bool& proceed) override;
 
     // ---- Templates
 

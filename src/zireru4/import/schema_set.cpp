@@ -2,8 +2,8 @@
 
 #include <boost/filesystem/operations.hpp>
 
+#include "runtime/default_variables.h"
 #include "zireru4/import/builders.h"
-#include "zireru4/import/default_variables.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/schema_files.h"
 #include "zireru4/store/store_files.h"
@@ -25,7 +25,7 @@ void ReadSchemaSet(const boost::filesystem::path& folder, StandardManager& store
     ImportMessages(files.messages, store, errors);
 
     const boost::filesystem::path variables = folder.parent_path() / kDefaultVariablesFile;
-    if (exists(variables)) ImportDefaultVariables(variables, errors);
+    if (exists(variables)) Dunex::ImportDefaultVariables(variables, errors);
 }
 
 }  // namespace Zireru4::Storage

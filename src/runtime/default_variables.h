@@ -7,7 +7,11 @@
 
 #include "runtime/error_handler.h"
 
-namespace Zireru4::Storage {
+// The default variables of the settings, as a file hands them from one site to another:
+//
+//     <DefaultVariables><Name value="text"/>...</DefaultVariables>
+
+namespace Dunex {
 
 std::map<std::string, std::string> ReadDefaultVariables(const boost::filesystem::path& file,
                                                         ErrorHandler::IErrorHandler& errors);
@@ -15,4 +19,7 @@ std::map<std::string, std::string> ReadDefaultVariables(const boost::filesystem:
 /// Copies the variables of a file into the settings; one that is set keeps its value.
 void ImportDefaultVariables(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errors);
 
-}  // namespace Zireru4::Storage
+/// Writes all that the settings have. One whose name XML cannot hold is left out, with a line in the log.
+void ExportDefaultVariables(const boost::filesystem::path& file);
+
+}  // namespace Dunex

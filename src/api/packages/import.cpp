@@ -1,0 +1,47 @@
+#include "api/packages/import.h"
+
+#include <boost/filesystem/operations.hpp>
+
+#include "api/dispatch/delegator.h"
+#include "api/packages/message_marks.h"
+#include "api/packages/own_templates.h"
+#include "api/packages/package_file.h"
+#include "runtime/ascii.h"
+#include "runtime/default_variables.h"
+#include "runtime/temporary_directory.h"
+
+namespace fs = boost::filesystem;
+
+namespace Dunex::Engine {
+
+namespace {
+
+/// Each question to the dispatcher is a call of its own, so that a long import sees what others change.
+Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& package) {
+    Delegator::Call();  // starts the log
+    const TemporaryDirectory folder;
+    const fs::path& content = folder.GetPath();
+    UnpackPackage(package, content);
+    const KnownMessages known = MessagesWithTemplates();  // before anything changes
+    Answer<CatalogueList> answer = Delegator::Call()->ImportFile(progress, content.string(), true);
+    if (answer.status != 0) return answer;
+
+    ImportOwnTemplates(content / "custom templates");
+    ImportMessageMarks(content / "unused templates.xml", answer.result, known);
+    if (const fs::path variables = content / "Zolt-Default-Variables.xml"; exists(variables)) {
+        ErrorHandler::DefaultErrorHandler errors;
+        ImportDefaultVariables(variables, errors);
+    }
+    return answer;
+}
+
+}  // namespace
+
+Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool commit) {
+    const bool isPackage =
+        Ascii::ToLower(fs::path(path).extension().string()) == ".icp" && !fs::is_directory(path);
+    return isPackage ? ImportPackage(progress, fs::absolute(path))
+                     : Delegator::Call()->ImportFile(progress, path, commit);
+}
+
+}  // namespace Dunex::Engine

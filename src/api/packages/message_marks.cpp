@@ -1,0 +1,137 @@
+#include "api/packages/message_marks.h"
+
+#include <algorithm>
+#include <map>
+#include <string_view>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "api/dispatch/delegator.h"
+#include "runtime/ascii.h"
+#include "runtime/files.h"
+#include "runtime/log.h"
+#include "runtime/xml_reader.h"
+#include "shared/message_xml/writer.h"
+
+namespace Dunex::Engine {
+
+namespace {
+
+constexpr char kList[] = "mtf_templates_unusable_for_creation_list";
+constexpr char kUsable[] = "usable_template";
+constexpr char kUnusable[] = "unusable_template";
+constexpr char kDeleted[] = "deleted_template";
+
+constexpr int kActiveState = 1;
+constexpr int kDeletedState = 3;
+
+/// How the file names a message; nothing stands between the texts.
+std::string MarkKey(const MtfMfmLmcList& catalogue, const MtfMfmMessageTree& message) {
+    return catalogue.zoroId + message.mtfId + message.className;
+}
+
+std::string Mark(const std::string& name, const std::string& key) {
+    return "<" + name + ">" + Shared::EscapeXml(key) + "</" + name + ">";
+}
+
+std::string MarksOf(const MtfMfmMessageTree& message, const std::string& key) {
+    std::string marks = Mark(message.enabled == 'N' ? kUnusable : kUsable, key);
+    if (message.state == kDeletedState) marks += Mark(kDeleted, key);
+    return marks;
+}
+
+/// The keys of each mark.
+using Marks = std::map<std::string, std::set<std::string>, std::less<>>;
+
+Marks ReadMarks(const boost::filesystem::path& file) {
+    Marks marks;
+    XmlReader reader(file);
+    if (!reader.Read() || !reader.IsStartElementNamed(kList)) return marks;
+    std::string text;
+    while (reader.Read()) {
+        if (reader.IsStartElement()) {
+            text.clear();
+        } else if (reader.IsText()) {
+            text += reader.ValueView();
+        } else if (reader.IsEndElement()) {
+            marks[std::string(reader.NameView())].insert(text);
+        }
+    }
+    return marks;
+}
+
+/// True when that changes the message.
+bool Apply(const Marks& marks, const std::string& key, bool isKnown, MtfMfmMessageTree& message) {
+    const auto has = [&](const char* mark) {
+        const auto found = marks.find(mark);
+        return found != marks.end() && found->second.contains(key);
+    };
+    const auto before = std::pair(message.enabled, message.state);
+    if (has(kUnusable)) message.enabled = 'N';
+    if (has(kUsable)) message.enabled = 'Y';
+    if (has(kDeleted) && !isKnown) message.state = kDeletedState;
+    return before != std::pair(message.enabled, message.state);
+}
+
+}  // namespace
+
+KnownMessages MessagesWithTemplates() {
+    KnownMessages known;
+    const auto templates = Delegator::Call()->GetMtfTemplateList('U', nullptr, 0);
+    for (const MtfTemplateList* entry = templates.result.get(); entry; entry = entry->next.get()) {
+        known.emplace(entry->id.className, entry->id.mtfId);
+    }
+    return known;
+}
+
+void ExportMessageMarks(const boost::filesystem::path& file, const std::vector<std::string>& messages,
+                        const std::vector<std::string>& exportedCatalogues) {
+    const auto catalogues = Delegator::Call()->GetAllZoroList();
+    if (catalogues.status != 0) return;
+
+    std::string text = std::string("<?xml version=\"1.0\"?>\n<") + kList +
+                       " xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">\n";
+    for (const auto& catalogue : catalogues.result) {
+        const std::string& id = catalogue->zoroId;
+        const bool isLegacy = !id.empty() && Ascii::IsDigit(id.front());
+        const bool isExported = isLegacy && std::ranges::count(exportedCatalogues, id) > 0;
+        for (const auto& message : catalogue->messages) {
+            const std::string key = MarkKey(*catalogue, *message);
+            const bool isSelected = std::ranges::count(messages, id + ":" + key.substr(id.size())) > 0;
+            if (messages.empty() || (isSelected && (isExported || !isLegacy))) {
+                text += MarksOf(*message, key);
+            } else if (isExported) {
+                text += message->state == kActiveState ? Mark(kDeleted, key) : MarksOf(*message, key);
+            }
+        }
+    }
+    WriteWholeFile(file, text + "</" + kList + ">");
+}
+
+/// Changes the lists as they are now: other hosts may have changed them since the import.
+void ImportMessageMarks(const boost::filesystem::path& file, const CatalogueList& imported,
+                        const KnownMessages& known) {
+    if (!exists(file)) return;
+    const Marks marks = ReadMarks(file);
+    if (marks.empty()) return;
+
+    const auto present = Delegator::Call()->GetAllZoroList();
+    CatalogueList changed;
+    for (const auto& catalogue : present.result) {
+        const bool isImported = std::ranges::any_of(
+            imported, [&](const auto& entry) { return entry && entry->zoroId == catalogue->zoroId; });
+        if (!isImported) continue;
+        bool differs = false;
+        for (const auto& message : catalogue->messages) {
+            const bool isKnown = known.contains({message->className, message->mtfId});
+            differs |= Apply(marks, MarkKey(*catalogue, *message), isKnown, *message);
+        }
+        if (differs) changed.push_back(catalogue);
+    }
+    if (changed.empty()) return;
+    if (const int status = Delegator::Call()->SaveAllZoroList(changed); status != 0) {
+        Log_Write("The marks of imported messages could not all be saved (%d)", status);
+    }
+}
+
+}  // namespace Dunex::Engine

@@ -1,0 +1,220 @@
+#include "api/packages/own_templates.h"
+
+#include <algorithm>
+#include <memory>
+#include <set>
+#include <string_view>
+#include <tuple>
+#include <utility>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "api/dispatch/delegator.h"
+#include "runtime/configuration.h"
+#include "runtime/files.h"
+#include "runtime/log.h"
+#include "runtime/platform/folders.h"
+
+namespace fs = boost::filesystem;
+
+namespace Dunex::Engine {
+
+namespace {
+
+constexpr char kModeFolder[] = "custom mode";
+
+using MessageKey = std::tuple<std::string, std::string, std::string>;
+
+MessageKey KeyOf(const MsgId& message) {
+    return {message.zoroId, message.className, message.mtfId};
+}
+
+std::unique_ptr<MtfTemplateList> ListTemplates() {
+    return std::move(Delegator::Call()->GetMtfTemplateList('U', nullptr, 0).result);
+}
+
+// ---- Mode files: what the user's editor needs for a template, in a folder of their own
+
+/// Files that are there already stay. `target` may lie inside `source`.
+void CopyFolderTree(const fs::path& source, const fs::path& target) {
+    const std::vector<std::string> names = ListFolder(source);
+    fs::create_directories(target);
+    for (const std::string& name : names) {
+        const fs::path from = source / name, to = target / name;
+        boost::system::error_code error;  // of a link that leads nowhere, which is left out
+        if (fs::symlink_status(from, error).type() == fs::directory_file) {
+            if (!fs::equivalent(from, target, error)) CopyFolderTree(from, to);
+        } else if (fs::is_regular_file(from, error) && !fs::exists(to)) {
+            CopyNew(from, to);
+            MakeWritable(to);
+        }
+    }
+}
+
+fs::path EditorFolder() {
+    return GetConfigPath(GetConfiguration(), ConfigKeys::kEditorFolder, "");
+}
+
+/// Templates also come from installations that separate folders by "\".
+std::string WithSlashes(std::string path) {
+    std::replace(path.begin(), path.end(), '\\', '/');
+    return path;
+}
+
+void ExportModeFiles(const std::string& customFile, const fs::path& target) {
+    fs::path file = WithSlashes(customFile);
+    if (file.is_relative()) {
+        const fs::path editor = EditorFolder();
+        if (editor.empty()) {
+            Log_Write("Mode files of '%s' are not exported: the setting %s is empty", customFile.c_str(),
+                      ConfigKeys::kEditorFolder.Path().c_str());
+            return;
+        }
+        file = editor / file;
+    }
+    if (fs::is_directory(file.parent_path())) CopyFolderTree(file.parent_path(), target);
+}
+
+void ImportModeFiles(const fs::path& source, const std::string& name) {
+    const fs::path editor = EditorFolder();
+    if (editor.empty()) {
+        Log_Write("Mode files of '%s' are not imported: the setting %s is empty", name.c_str(),
+                  ConfigKeys::kEditorFolder.Path().c_str());
+        return;
+    }
+    CopyFolderTree(source, editor / name);
+}
+
+// ---- Export
+
+/// Packages also travel to systems that allow fewer characters.
+std::string SafeFileName(std::string text) {
+    for (char& c : text) {
+        const bool isForbidden = std::string_view("\\/:?\"<>|").find(c) != std::string_view::npos;
+        if (isForbidden || static_cast<unsigned char>(c) < ' ' || c == '\x7F') c = '_';
+    }
+    return text;
+}
+
+/// Names the folders of messages. Safe names of two messages may be alike.
+class FolderNames {
+public:
+    std::string NameFor(const MsgId& message) {
+        std::string name = SafeFileName(message.zoroId + message.mtfId);
+        if (!taken_.insert(name).second) {
+            name += SafeFileName(message.className);
+            while (!taken_.insert(name).second) name += '_';
+        }
+        return name;
+    }
+
+private:
+    std::set<std::string> taken_;
+};
+
+/// Null when it cannot be read.
+std::unique_ptr<MtfTemplate> ReadTemplate(const TemplateId& id) {
+    auto stored = Delegator::Call()->BackEndOf(id).GetMtfTemplate(id);
+    if (stored.status != 0 || !stored.result) return nullptr;
+    stored.result->SetMessage({id.zoroId, id.className, stored.result->GetMessage().mtfId});
+    return std::move(stored.result);
+}
+
+/// The text of a template file with the template; empty when it cannot be written.
+std::string TemplateText(const MtfTemplateList& entry, const MtfTemplate& content) {
+    const MtfTemplateFile file(entry.name, entry.description, content);
+    auto text = Delegator::Call()->FormatTemplate(&file);
+    if (text.status == 0) return std::move(text.result);
+    Log_Write("Template '%s' of %s is not exported: its content cannot be written (%d)", entry.name.c_str(),
+              entry.id.mtfId.c_str(), text.status);
+    return {};
+}
+
+// ---- Import
+
+/// All below the folder of a message, but for the files of the user's editor.
+void FindTemplateFiles(const fs::path& folder, std::vector<fs::path>& files) {
+    for (const std::string& name : ListFolder(folder)) {
+        const fs::path entry = folder / name;
+        if (fs::is_directory(entry)) {
+            if (name != kModeFolder) FindTemplateFiles(entry, files);
+        } else if (entry.extension() == ".eft") {
+            files.push_back(entry);
+        }
+    }
+}
+
+void StoreTemplate(const MtfTemplateFile& entry) {
+    const MsgId& message = entry.content.GetMessage();
+    const auto engine = Delegator::Call();
+    Delegate& backEnd = engine->BackEndOf(message);
+    const auto [status, number] =
+        backEnd.CreateBookEntry(message, entry.name.c_str(), entry.description.c_str());
+    if (status == 0 && number != -1) {
+        const TemplateId id{message, number};
+        if (backEnd.SaveMtfTemplate(id, &entry.content, entry.name.c_str()) >= 0) return;
+        backEnd.DeleteMtfTemplate(id);
+    }
+    Log_Write("Template '%s' of %s %s is not imported: it cannot be stored", entry.name.c_str(),
+              message.zoroId.c_str(), message.mtfId.c_str());
+}
+
+}  // namespace
+
+void ExportOwnTemplates(const fs::path& folder, const std::vector<std::string>& messages) {
+    const fs::path target = folder / "custom templates";
+    fs::create_directories(target);
+    FolderNames names;
+    std::set<MessageKey> exported;
+    const auto all = ListTemplates();
+    for (const MtfTemplateList* entry = all.get(); entry; entry = entry->next.get()) {
+        const MsgId& id = entry->id;
+        const bool isSelected =
+            messages.empty() || std::ranges::count(messages, id.zoroId + ":" + id.mtfId + id.className) > 0;
+        if (!entry->custom || !isSelected || exported.contains(KeyOf(id))) continue;
+
+        const auto content = ReadTemplate(entry->id);
+        const std::string text = content ? TemplateText(*entry, *content) : "";
+        if (text.empty()) continue;
+        exported.insert(KeyOf(id));
+        const fs::path own = target / names.NameFor(id);
+        fs::create_directory(own);
+        WriteWholeFile(own / (SafeFileName(id.mtfId) + ".eft"), text);
+        if (!content->GetCustomFile().empty()) ExportModeFiles(content->GetCustomFile(), own / kModeFolder);
+    }
+}
+
+void ImportOwnTemplates(const fs::path& folder) {
+    if (!fs::is_directory(folder)) return;
+    std::set<MessageKey> withOwn;
+    const auto all = ListTemplates();
+    for (const MtfTemplateList* entry = all.get(); entry; entry = entry->next.get()) {
+        if (entry->custom) withOwn.insert(KeyOf(entry->id));
+    }
+
+    for (const std::string& name : ListFolder(folder)) {
+        std::vector<fs::path> files;
+        if (fs::is_directory(folder / name)) FindTemplateFiles(folder / name, files);
+        if (files.empty()) continue;
+        const fs::path modeFiles = folder / name / kModeFolder;
+        const bool hasModeFiles = fs::is_directory(modeFiles);
+        if (hasModeFiles) ImportModeFiles(modeFiles, name);
+
+        for (const fs::path& file : files) {
+            const auto templates = Delegator::Call()->ParseTemplate(ReadFileContents(file));
+            for (MtfTemplateFile* entry = templates.result.get(); entry; entry = entry->next.get()) {
+                if (withOwn.contains(KeyOf(entry->content.GetMessage()))) continue;
+                const std::string modeFile =
+                    fs::path(WithSlashes(entry->content.GetCustomFile())).filename().string();
+                if (!IsPlainFileName(modeFile)) {
+                    entry->content.SetCustomFile("");
+                } else {
+                    entry->content.SetCustomFile(hasModeFiles ? name + "/" + modeFile : modeFile);
+                }
+                StoreTemplate(*entry);
+            }
+        }
+    }
+}
+
+}  // namespace Dunex::Engine

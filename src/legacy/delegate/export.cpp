@@ -1,0 +1,73 @@
+#include <algorithm>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "legacy/catalogue/files/frame.h"
+#include "legacy/catalogue/files/root_folder.h"
+#include "legacy/delegate/legacy_delegate.h"
+#include "runtime/files.h"
+#include "runtime/platform/folders.h"
+
+// Hands out the mission files that imports have kept, for another installation.
+
+namespace Dunex::Engine {
+
+namespace {
+
+/// How many messages of the catalogue a host has selected, each named as zoroId + ":" + mtfId + className, of
+/// those that it sees in lists of templates. No name selects them all.
+int CountSelected(const Legacy::Catalogue& catalogue, const Delegate::Texts& items) {
+    const std::string prefix = std::string(catalogue.Root().id.View()) + ":";
+    int selected = 0;
+    for (const auto& message : catalogue.Root().messages.all) {
+        const Legacy::Model::MessageSettings& settings = catalogue.SettingsOf(*message);
+        const bool isSetAside = settings.state == 2;
+        if (!isSetAside && !Legacy::Model::IsValidNow(settings)) continue;
+        const std::string key =
+            prefix + std::string(message->id.View()) + std::string(message->className.View());
+        if (items.empty() || std::ranges::count(items, key) > 0) ++selected;
+    }
+    return selected;
+}
+
+void CopyFiles(const Delegate::Path& source, const Delegate::Path& target) {
+    create_directories(target);
+    for (const std::string& name : ListFolder(source)) {
+        if (!is_regular_file(source / name)) continue;
+        CopyNew(source / name, target / name);
+        MakeWritable(target / name);
+    }
+}
+
+}  // namespace
+
+/// Answers the catalogues whose mission files are missing.
+Delegate::Texts LegacyDelegate::ExportToFolder(const Path& folder, const Texts& items,
+                                               Texts& exportedCatalogues, MtfProgress* progress,
+                                               bool& proceed) {
+    Texts missing;
+    for (const auto& [id, state] : Legacy::ListCatalogues()) {
+        if (state != Legacy::CatalogueState::Available) continue;
+        int selected = 0;
+        Path missionFile;
+        Legacy::WithCatalogue("ExportToFolder", id, [&](const Legacy::Catalogue& catalogue) {
+            selected = CountSelected(catalogue, items);
+            missionFile = catalogue.Folder() / "backup";
+            return 0;
+        });
+        if (selected == 0) continue;
+
+        exportedCatalogues.push_back(id);
+        if (is_directory(missionFile)) {
+            CopyFiles(missionFile, folder / "mission_files" / id);
+        } else {
+            missing.push_back(id);
+        }
+        for (; progress && selected > 0; --selected) {
+            if (!(proceed = progress->Report(5, nullptr))) return {};
+        }
+    }
+    return missing;
+}
+
+}  // namespace Dunex::Engine

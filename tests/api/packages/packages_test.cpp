@@ -1,0 +1,177 @@
+#include <cstdlib>
+#include <functional>
+
+#include <gmock/gmock.h>
+
+#include "api/packages/export.h"
+#include "api/packages/import.h"
+#include "api/packages/message_marks.h"
+#include "api/packages/site.h"
+#include "own_settings.h"
+#include "runtime/platform/folders.h"
+
+namespace fs = boost::filesystem;
+
+namespace Dunex::Engine {
+
+BackEnds CreateBackEnds() {
+    LoadOwnSettings();
+    return {Site::Instance().legacy, Site::Instance().standards};
+}
+
+namespace {
+
+using testing::ElementsAre;
+
+class Progress : public MtfProgress {
+public:
+    bool Report(int step, const char*) override {
+        steps.push_back(step);
+        return step != stopsAt;
+    }
+
+    std::vector<int> steps;
+    int stopsAt = -1;
+};
+
+MtfMfmLmcList Catalogue(const std::string& id, const std::vector<MtfMfmMessageTree>& messages) {
+    MtfMfmLmcList catalogue;
+    catalogue.zoroId = id;
+    for (const auto& message : messages) {
+        catalogue.messages.push_back(boost::make_shared<MtfMfmMessageTree>(message));
+    }
+    return catalogue;
+}
+
+MtfMfmMessageTree Message(const std::string& className, const std::string& id, int state, char enabled) {
+    MtfMfmMessageTree message;
+    message.className = className;
+    message.mtfId = id;
+    message.state = state;
+    message.enabled = enabled;
+    return message;
+}
+
+class Packages : public testing::Test {
+protected:
+    Packages() {
+        LoadOwnSettings();
+        fs::create_directory(temporary_);
+        setenv("TMPDIR", temporary_.c_str(), 1);
+    }
+    /// Whatever happened, no temporary file remains.
+    ~Packages() override {
+        EXPECT_THAT(ListFolder(temporary_), ElementsAre());
+        unsetenv("TMPDIR");
+    }
+
+    SiteBackEnd& legacy_ = *Site::Instance().legacy;
+    SiteBackEnd& standards_ = *Site::Instance().standards;
+    const TemporaryDirectory folder_;
+    const fs::path temporary_ = folder_.GetPath() / "tmp";
+    const fs::path package_ = folder_.GetPath() / "site.icp";
+};
+
+TEST_F(Packages, AreNotWrittenWhenTheHostStopsOrTheyCannotBe) {
+    legacy_.exports = "mission_files/1/ZOLTDEF.ID";
+    standards_.exports = "schemas/a/b/fields.xsd";
+    const struct {
+        const char* what;
+        std::function<void(Progress&)> prepare;
+        fs::path package;
+        std::vector<int> steps;
+        bool proceed;
+        int standardsAsked;
+    } cases[] = {
+        {"written", [](Progress&) {}, package_, {4, 6}, true, 1},
+        {"stopped behind the package", [](Progress& host) { host.stopsAt = 6; }, package_, {4, 6}, false, 1},
+        {"stopped before it", [](Progress& host) { host.stopsAt = 4; }, package_, {4}, false, 1},
+        {"no place", [](Progress&) {}, folder_.GetPath() / "missing/site.icp", {4}, false, 1},
+        {"stopped in a back-end", [&](Progress&) { legacy_.stopsExport = true; }, package_, {}, false, 0},
+        {"nothing selected",
+         [&](Progress&) {
+             legacy_.stopsExport = false;
+             legacy_.exports = standards_.exports = "";
+         },
+         package_,
+         {},
+         true,
+         1},
+    };
+    for (const auto& test : cases) {
+        Progress host;
+        test.prepare(host);
+        standards_.exportsAsked = 0;
+        bool proceed = true;
+        ExportPackage(test.package, {}, &host, proceed);
+        EXPECT_EQ(host.steps, test.steps) << test.what;
+        EXPECT_EQ(proceed, test.proceed) << test.what;
+        EXPECT_EQ(standards_.exportsAsked, test.standardsAsked) << test.what;
+        EXPECT_EQ(fs::remove(test.package), test.steps.size() == 2) << test.what;
+    }
+}
+
+TEST_F(Packages, SayWhichMessagesASiteUses) {
+    legacy_.catalogues = {
+        Catalogue("2024", {Message("C", "A", 1, 'Y'), Message("C", "B", 1, 'N'), Message("C", "D", 3, 'Y')}),
+        Catalogue("2025", {Message("C", "A", 1, 'Y')}),
+    };
+    standards_.catalogues = {Catalogue("X", {Message("T", "A&B", 1, 'N'), Message("T", "E", 1, 'Y')})};
+    const fs::path file = folder_.GetPath() / "unused templates.xml";
+    const auto marks = [&](const std::vector<std::string>& messages) {
+        ExportMessageMarks(file, messages, {"2024"});
+        std::string text = ReadFileContents(file);
+        const std::string head = "<?xml version=\"1.0\"?>\n<mtf_templates_unusable_for_creation_list "
+                                 "xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">\n";
+        const std::string end = "</mtf_templates_unusable_for_creation_list>";
+        EXPECT_TRUE(text.starts_with(head) && text.ends_with(end)) << text;
+        return text.substr(head.size(), text.size() - head.size() - end.size());
+    };
+    EXPECT_EQ(marks({"2024:AC", "2025:AC", "X:A&BT"}),
+              "<usable_template>2024AC</usable_template>"
+              "<deleted_template>2024BC</deleted_template>"
+              "<usable_template>2024DC</usable_template><deleted_template>2024DC</deleted_template>"
+              "<unusable_template>XA&amp;BT</unusable_template>");
+    EXPECT_EQ(marks({}),
+              "<usable_template>2024AC</usable_template>"
+              "<unusable_template>2024BC</unusable_template>"
+              "<usable_template>2024DC</usable_template><deleted_template>2024DC</deleted_template>"
+              "<usable_template>2025AC</usable_template>"
+              "<unusable_template>XA&amp;BT</unusable_template>"
+              "<usable_template>XET</usable_template>");
+}
+
+TEST_F(Packages, ChangeOnlyWhatTheirMarksName) {
+    const fs::path file = folder_.GetPath() / "unused templates.xml";
+    WriteWholeFile(file, "<mtf_templates_unusable_for_creation_list><unusable_template/>"
+                         "<unusable_template>2024AC</unusable_template><unusable_template>2024BC"
+                         "</unusable_template><usable_template>2024BC</usable_template>"
+                         "<deleted_template>2024DC</deleted_template><deleted_template>2024EC"
+                         "</deleted_template><unusable_template>XA&amp;BT</unusable_template>"
+                         "<unusable_template>YAT</unusable_template><other>2024FC</other>"
+                         "</mtf_templates_unusable_for_creation_list>");
+    legacy_.catalogues = {
+        Catalogue("2024", {Message("C", "A", 1, 'Y'), Message("C", "B", 1, 'N'), Message("C", "D", 1, 'Y'),
+                           Message("C", "E", 1, 'Y'), Message("C", "F", 1, 'Y')}),
+    };
+    standards_.catalogues = {Catalogue("X", {Message("T", "A&B", 1, 'Y')}),
+                             Catalogue("Y", {Message("T", "A", 1, 'Y')}),
+                             Catalogue("Z", {Message("T", "A", 1, 'Y')})};
+    CatalogueList imported = legacy_.GetAllZoroList().result;
+    for (const char* id : {"X", "Z"})
+        imported.push_back(boost::make_shared<MtfMfmLmcList>(Catalogue(id, {})));
+    legacy_.catalogues[0].name = "changed since by another host";
+    ImportMessageMarks(file, imported, {{"C", "E"}});
+
+    std::string states;
+    for (const auto& message : legacy_.catalogues[0].messages) {
+        states += message->mtfId + static_cast<char>(message->enabled) + std::to_string(message->state) + " ";
+    }
+    EXPECT_EQ(states, "AN1 BY1 DY3 EY1 FY1 ");
+    EXPECT_EQ(legacy_.catalogues[0].name, "changed since by another host");
+    EXPECT_EQ(standards_.catalogues[0].messages[0]->enabled, 'N');
+    EXPECT_THAT(standards_.saved, ElementsAre("X"));
+}
+
+}  // namespace
+}  // namespace Dunex::Engine

@@ -1,0 +1,176 @@
+#include <algorithm>
+#include <fstream>
+#include <map>
+#include <string>
+#include <vector>
+
+#include <dunex/engine.h>
+#include <gmock/gmock.h>
+
+#include "end_to_end/own_host.h"
+#include "process.h"
+#include "runtime/files.h"
+
+// Two sites, each with settings of its own, and hosts that the test starts there.
+
+namespace {
+
+using namespace Dunex::Engine;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace fs = boost::filesystem;
+
+/// Leaves a file for each catalogue whose import begins.
+class CountingProgress : public MtfProgress {
+public:
+    explicit CountingProgress(fs::path folder) : folder_(std::move(folder)) {}
+
+    bool Report(int, const char* name) override {
+        if (name) std::ofstream((folder_ / fs::unique_path()).string()) << name;
+        return true;
+    }
+
+private:
+    const fs::path folder_;
+};
+
+class PackagesOfASite : public testing::Test {
+protected:
+    PackagesOfASite() { fs::create_directories(import_); }
+
+    template <class Work> static Process Start(const OwnHost& site, Work work) {
+        return Process([&] {
+            fs::current_path(site.folder);
+            work();
+        });
+    }
+    template <class Work> static void RunHost(const OwnHost& site, Work work) {
+        EXPECT_TRUE(Start(site, work).Succeeds());
+    }
+
+    /// What a site knows of its messages.
+    static std::string Messages() {
+        std::string all;
+        const CatalogueListHandle catalogues = GetAllZoroList();
+        for (const auto& catalogue : *catalogues) {
+            all += catalogue->name + "\n";
+            for (const auto& message : catalogue->messages) {
+                all += "  " + message->mtfId + " " + (message->enabled == 'N' ? "N" : "Y") +
+                       std::to_string(message->state) + "\n";
+            }
+        }
+        return all;
+    }
+
+    /// Writes the package of a site with the sample standard and the sample catalogue, of which one message
+    /// each may not be used. Answers what the site knows.
+    std::string WritePackage(const std::string& name, const std::string& messages = "") {
+        RunHost(source_, [&] {
+            if (GetAllZoroList()->empty()) {
+                for (const char* path :
+                     {"/examples/standard/schema", "/examples/catalogue/mission/ZOLTDEF.ID"})
+                    ImportMissionFile(nullptr, (DUNEX_SOURCE_DIR + std::string(path)).c_str(), true);
+                const CatalogueListHandle catalogues = GetAllZoroList();
+                for (const auto& catalogue : *catalogues) catalogue->messages.front()->enabled = 'N';
+                SaveAllZoroList(catalogues.get());
+            }
+            bool proceed = true;
+            const std::vector<std::string> selected(messages.empty() ? 0 : 1, messages);
+            EXPECT_THAT(ExportConfigurationPackage(name, import_.string(), selected, nullptr, proceed),
+                        ElementsAre());
+            EXPECT_TRUE(proceed);
+            WriteWholeFile(folder_ / "messages", Messages());
+        });
+        return ReadFileContents(folder_ / "messages");
+    }
+
+    std::vector<std::string> ImportFolder() const {
+        std::vector<std::string> names;
+        for (const fs::path& file : fs::directory_iterator(import_))
+            names.push_back(file.filename().string());
+        return names;
+    }
+
+    const OwnHost source_, target_;
+    const fs::path& folder_ = source_.folder;
+    const fs::path import_ = target_.folder / "settings/data/import";
+};
+
+TEST_F(PackagesOfASite, GiveAnotherOneAllThatItHas) {
+    const std::string messages = WritePackage("site.ICP");
+    EXPECT_NE(messages.find(" N1\n"), std::string::npos) << messages;
+    RunHost(target_, [&] {
+        UpdateSchemasIfNeeded(nullptr);
+        EXPECT_EQ(Messages(), messages);
+    });
+    EXPECT_THAT(ImportFolder(), ElementsAre("site.ICP.done"));
+    const auto settings = [](const OwnHost& site) {
+        std::string variables;
+        for (const fs::path& file : fs::directory_iterator(site.folder / "settings")) {
+            if (!fs::is_regular_file(file)) continue;
+            std::ifstream lines(file.string());
+            for (std::string line; std::getline(lines, line);) {
+                if (line.find("DefaultValues") != line.npos) variables += line + "\n";
+            }
+        }
+        return variables;
+    };
+    EXPECT_NE(settings(source_).find("LARCH HUT"), std::string::npos);
+    EXPECT_EQ(settings(target_), settings(source_));
+}
+
+TEST_F(PackagesOfASite, BringOnlyTheCatalogueOfASelectedMessage) {
+    WritePackage("harbor.icp", "2024061501:BERTH ORDERHARBOR");
+    RunHost(target_, [] {
+        const auto [catalogues, exists] = [] {
+            const auto answer = ImportMissionFile(nullptr, "settings/data/import/harbor.icp", true);
+            return std::pair(answer.get<0>(), answer.get<1>());
+        }();
+        ASSERT_EQ(catalogues->size(), 1u);
+        EXPECT_EQ(catalogues->front()->zoroId, "2024061501");
+        int deleted = 0;
+        const CatalogueListHandle known = GetAllZoroList();
+        for (const auto& message : known->front()->messages) deleted += message->state == 3;
+        EXPECT_EQ(deleted, static_cast<int>(known->front()->messages.size()) - 1);
+    });
+}
+
+TEST_F(PackagesOfASite, AreImportedOnceHoweverManyHostsStart) {
+    WritePackage("b.icp");
+    for (const char* name : {"a.icp", "c.icp"}) fs::copy_file(import_ / "b.icp", import_ / name);
+    const fs::path counted = folder_ / "counted";
+    fs::create_directory(counted);
+    std::vector<Process> hosts;
+    for (int i = 0; i < 4; ++i) {
+        hosts.push_back(Start(target_, [&] {
+            CountingProgress progress(counted);
+            UpdateSchemasIfNeeded(&progress);
+        }));
+    }
+    for (Process& host : hosts) EXPECT_TRUE(host.Succeeds());
+    EXPECT_THAT(ImportFolder(), UnorderedElementsAre("a.icp.done", "b.icp.done", "c.icp.done"));
+    std::map<std::string, int> imports;
+    for (const fs::path& file : fs::directory_iterator(counted)) ++imports[ReadFileContents(file)];
+    for (const auto& [catalogue, count] : imports) EXPECT_EQ(count, 3) << catalogue;
+    EXPECT_FALSE(imports.empty());
+}
+
+TEST_F(PackagesOfASite, WaitWhenTheyAreDamagedAndLocksOfTheDeadGo) {
+    WritePackage("c.icp");
+    WriteWholeFile(import_ / "b.icp", "no package");
+    WriteWholeFile(import_ / "notes.txt", "");
+    fs::create_directory(import_ / "a.icp");
+    for (const char* lock : {"b.icp.lock", "gone.icp.lock"}) WriteWholeFile(import_ / lock, "");
+    RunHost(target_, [] {
+        EXPECT_TRUE(IsAutoImportInProgress());
+        AutoImportConfigurationPackages(nullptr);
+        EXPECT_FALSE(IsAutoImportInProgress());
+    });
+    EXPECT_THAT(ImportFolder(), UnorderedElementsAre("a.icp", "b.icp", "c.icp", "notes.txt"));
+    fs::remove(import_ / "b.icp");
+    RunHost(target_, [] { AutoImportConfigurationPackages(nullptr); });
+    EXPECT_THAT(ImportFolder(), UnorderedElementsAre("a.icp", "c.icp.done", "notes.txt"));
+}
+
+}  // namespace
