@@ -10,6 +10,7 @@
 #include <dunex/engine.h>
 
 #include "api/back_end/back_ends.h"
+#include "own_settings.h"
 #include "runtime/c_memory.h"
 #include "runtime/log.h"
 
@@ -438,6 +439,7 @@ TEST_F(Exports, PutErrorsIntoWordsThatBeginWithACapital) {
 }
 
 TEST_F(Exports, UpdateTheSchemasOnceEvenWhenThatFails) {
+    LoadOwnSettings();  // they say where packages wait
     script = {-1, true, "", ""};
     EXPECT_THROW(UpdateSchemasIfNeeded(nullptr), Exception);
     script = {-1, true, "", ""};
