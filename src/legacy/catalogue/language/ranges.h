@@ -47,7 +47,7 @@ enum class RangeFinding {
     NotANumber = 10,
     NumberOutOfRange = 11,
     IllegalDecimalPlaces = 12,
-    SyntaxError = 13,  ///< of the specification, not of the value
+    SyntaxError = 13,  ///< of the range, not of the value
 };
 
 struct RangeResult {
