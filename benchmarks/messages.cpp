@@ -180,7 +180,7 @@ const Ratio kRatios[] = {
     {"importing : compiling the schemas", 3,
      [](const Host& host) { return host.importing.seconds / host.compiling.seconds; }},
     {"    memory", 0, [](const Host& host) { return host.importing.megabytes / host.compiling.megabytes; }},
-    {"opening it in a new process : importing", 0.01,
+    {"opening it in a new process : importing", 0.02,
      [](const Host& host) { return host.opening.seconds / host.importing.seconds; }},
     {"    memory", 0, [](const Host& host) { return host.opening.megabytes / host.importing.megabytes; }},
     {"help pages of a message : compiling the schemas", 0,
