@@ -151,7 +151,7 @@ Marks ReadMarks(std::string_view text, const SchemaData& baseline) {
     tokenizer.Step();
     while (!tokenizer.AtEnd()) {
         std::erase_if(errors, IsHarmless);
-        if (const IdentifyingFields* fields = baseline.FindIntLists(tokenizer.TokenText())) {
+        if (const IdentifyingFields* fields = baseline.FindIdentifyingFields(tokenizer.TokenText())) {
             if (!ReadFields(tokenizer, errors, *fields, marks)) break;
         } else {
             tokenizer.SetScanMode(ScanMode::AnySet);

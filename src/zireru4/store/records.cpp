@@ -89,7 +89,7 @@ void SchemaData::RemoveMessage(const MessageData& message) {
     Destroy(HeapOf(messages), removed);
 }
 
-const IdentifyingFields* SchemaData::FindIntLists(std::string_view setIdentifier) const {
+const IdentifyingFields* SchemaData::FindIdentifyingFields(std::string_view setIdentifier) const {
     const auto fields = identifyingFields.find(setIdentifier);
     return fields == identifyingFields.end() ? nullptr : &fields->second;
 }

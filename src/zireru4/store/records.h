@@ -57,7 +57,7 @@ struct SchemaData {
     explicit SchemaData(Heap* heap);
 
     MessageData* FindMessage(std::string_view name) const;  ///< ignores case; null when none
-    const IdentifyingFields* FindIntLists(std::string_view setIdentifier) const;
+    const IdentifyingFields* FindIdentifyingFields(std::string_view setIdentifier) const;
     void RemoveMessage(const MessageData& message);  ///< ends the record and its templates
 
     RecordState kind{};  ///< 0 until an import has filled the record

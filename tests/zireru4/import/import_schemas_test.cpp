@@ -78,7 +78,7 @@ TEST_F(ImportSchemasTest, ADefinitionIsUsedWhenItIsAccepted) {
     EXPECT_EQ(baseline.zoroId, "urn:huts:mtf:RARUVUZO:1.0");
     EXPECT_EQ(baseline.title, "RARUVUZO 1.0");
     EXPECT_EQ(baseline.xmlLang, "en");
-    const IdentifyingFields* fields = baseline.FindIntLists("MSGID");
+    const IdentifyingFields* fields = baseline.FindIdentifyingFields("MSGID");
     ASSERT_TRUE(fields);
     EXPECT_THAT(fields->messageName, ElementsAre(1));
     EXPECT_THAT(fields->standardName, ElementsAre(2));

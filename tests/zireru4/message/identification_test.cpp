@@ -147,7 +147,7 @@ private:
             std::erase_if(errors_, [](const ValidationError& error) {
                 return error.code == ErrorCode::BlanksBehindSet || error.code == ErrorCode::EmptyLine;
             });
-            if (const auto* fields = baseline_.FindIntLists(tokenizer_.TokenText())) {
+            if (const auto* fields = baseline_.FindIdentifyingFields(tokenizer_.TokenText())) {
                 for (std::int32_t number = 0; !tokenizer_.AtEnd() && !tokenizer_.IsAtSetEnd();) {
                     if (tokenizer_.IsAtFieldStart() && Has(fields->freeText, number + 1)) {
                         tokenizer_.SetScanMode(ScanMode::FreeText);

@@ -41,9 +41,9 @@ TEST(Records, MessagesAreFoundWhateverTheirCaseAndIdentifyingFieldsByTheirExactK
 
     EXPECT_EQ(baseline->FindMessage("logplan"), baseline->messages[0].get());
     EXPECT_EQ(baseline->FindMessage("LOGPLAN "), nullptr);
-    ASSERT_NE(baseline->FindIntLists("MSGID"), nullptr);
-    EXPECT_EQ(baseline->FindIntLists("MSGID")->messageName.size(), 1u);
-    EXPECT_EQ(baseline->FindIntLists("msgid"), nullptr);
+    ASSERT_NE(baseline->FindIdentifyingFields("MSGID"), nullptr);
+    EXPECT_EQ(baseline->FindIdentifyingFields("MSGID")->messageName.size(), 1u);
+    EXPECT_EQ(baseline->FindIdentifyingFields("msgid"), nullptr);
 }
 
 TEST(Records, TemplatesOfUsersGoAndTheOthersKeepTheirOrder) {

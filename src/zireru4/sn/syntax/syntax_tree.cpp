@@ -48,48 +48,4 @@ void ResetInnermostSubscript(Path& path) {
     if (auto* subscript = InnermostSubscript(path)) *subscript = std::make_shared<Subscript>('Z');
 }
 
-void IterationVisitor::Visit(Rule& rule) {
-    inStatement = true;
-    rule.statement->Accept(*this);
-    inStatement = false;
-    if (rule.condition) rule.condition->Accept(*this);
-}
-
-void IterationVisitor::Visit(LogicExpression& expression) {
-    expression.left->Accept(*this);
-    if (expression.op != LogicOperators::Single) expression.right->Accept(*this);
-}
-
-void IterationVisitor::Visit(UnaryExpression& expression) {
-    expression.path->Accept(*this);
-}
-
-void IterationVisitor::Visit(AssignmentExpression& expression) {
-    expression.path->Accept(*this);
-}
-
-void IterationVisitor::Visit(CombinedExpression& expression) {
-    expression.path->Accept(*this);
-    for (const auto& operand : expression.rightOperands) operand->Accept(*this);
-}
-
-void IterationVisitor::Visit(RightOperand& operand) {
-    if (operand.path) operand.path->Accept(*this);
-}
-
-void IterationVisitor::Visit(Path& path) {
-    for (const auto& segment : path.segments) segment->Accept(*this);
-    if (path.set) path.set->Accept(*this);
-}
-
-void IterationVisitor::Visit(Segment& segment) {
-    if (segment.subscript) segment.subscript->Accept(*this);
-}
-
-void IterationVisitor::Visit(Set& set) {
-    if (set.subscript) set.subscript->Accept(*this);
-    if (set.fieldGroupSubscript) set.fieldGroupSubscript->Accept(*this);
-    if (set.field) set.field->Accept(*this);
-}
-
 }  // namespace Zireru4::SN

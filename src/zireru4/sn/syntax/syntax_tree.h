@@ -205,25 +205,4 @@ struct Rule final : AstNode {
     std::shared_ptr<Expression> condition;  ///< null when the statement always holds
 };
 
-/// Walks the whole tree, depth first and in the order of the rule's text. A Visit of a derived class replaces
-/// the walk below its node.
-class IterationVisitor : public ASTVisitor {
-public:
-    void Visit(AssignmentExpression& expression) override;
-    void Visit(LogicExpression& expression) override;
-    void Visit(CombinedExpression& expression) override;
-    void Visit(RightOperand& operand) override;
-    void Visit(Set& set) override;
-    void Visit(Segment& segment) override;
-    void Visit(Path& path) override;
-    void Visit(UnaryExpression& expression) override;
-    void Visit(Rule& rule) override;
-    using ASTVisitor::Visit;
-
-protected:
-    ~IterationVisitor() = default;
-
-    bool inStatement = false;  ///< false in the condition
-};
-
 }  // namespace Zireru4::SN

@@ -10,35 +10,6 @@
 namespace Zireru4::SN {
 namespace {
 
-/// Notes the subscripts, fields and right operands in the order of the walk; those of the condition after
-/// "if".
-class Walk final : public IterationVisitor {
-public:
-    void Visit(Subscript& subscript) override {
-        Note(subscript.letter ? std::string(1, subscript.letter) : std::to_string(subscript.number));
-    }
-    void Visit(Field& field) override { Note("F" + std::to_string(field.number)); }
-    void Visit(RightOperand& operand) override {
-        Note("operand");
-        IterationVisitor::Visit(operand);
-    }
-    using IterationVisitor::Visit;
-
-    std::string seen;
-
-private:
-    void Note(const std::string& text) { seen += (inStatement ? " " : " if ") + text; }
-};
-
-TEST(IterationVisitor, WalksTheTreeInTheOrderOfTheText) {
-    const auto rule =
-        RuleParser::Parse("[1S],A[2S],B[3],CFG,2F4=1|[5],DF6(([7],E@)&((([8]F9@)|([10S],K@))))");
-    ASSERT_TRUE(rule);
-    Walk walk;
-    rule->Accept(walk);
-    EXPECT_EQ(walk.seen, " A B C 2 F4 operand operand D F6 if E if F9 if K");
-}
-
 TEST(Path, KnowsTheSubscriptOfItsInnermostElement) {
     const struct {
         std::string rule;
