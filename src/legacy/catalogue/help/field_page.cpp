@@ -82,33 +82,35 @@ private:
     }
 
     void WriteBasicRules() {
-        page_.Write("Basic rules for field:");
-        page_.Break();
-        page_.Write("Field identifier . . . : " + std::string(field_.id) + "\n");
+        page_.WriteLine("Basic rules for field:");
+        WriteFact("Field identifier . . . : " + std::string(field_.id));
         const bool isFreeText = field_.kind == 'F' || field_.kind == 'f' || field_.kind == 'B';
         if (isFreeText)
-            page_.Write("Length . . . . . . . . : NO LIMITS\n");
+            WriteFact("Length . . . . . . . . : NO LIMITS");
         else
             WriteLength(field_.minimumLength, field_.maximumLength);
         WriteCharacters(field_.characterMask);
         page_.Break();
     }
 
+    void WriteFact(const std::string& text) {
+        page_.Write(text);
+        page_.WriteMarkup("<BR>\n");
+    }
+
     void WriteLength(std::uint32_t shortest, std::uint32_t longest) {
-        page_.Write("Length . . . . . . . . : " + std::to_string(shortest) + ".." + std::to_string(longest) +
-                    "\n");
+        WriteFact("Length . . . . . . . . : " + std::to_string(shortest) + ".." + std::to_string(longest));
     }
 
     void WriteCharacters(std::uint32_t mask) {
         const Model::Class* messageClass = catalogue_.Root().classes.Find(field_.className, {});
         const std::string letters =
             messageClass ? CharsOfMask(ClassDefinitionOf(*messageClass), mask) : std::string();
-        page_.Write("Characters classes . . : " + letters + "\n");
+        WriteFact("Characters classes . . : " + letters);
     }
 
     void WriteComponents() {
-        page_.Write("\nThe field consists of the following components:");
-        page_.Break();
+        page_.WriteLine("\nThe field consists of the following components:");
         for (const Model::Component& component : field_.format->components) {
             if (component.field) {
                 page_.WriteLink(About(*component.field), std::string(component.field->name) + " (class " +
@@ -127,7 +129,8 @@ private:
         int number = 0;
         for (const Model::FieldElement& element : field_.elements) {
             if (isNumbered) {
-                page_.Write("\nElement no. " + std::to_string(++number) + "\n");
+                WriteFact("");
+                WriteFact("Element no. " + std::to_string(++number));
                 WriteLength(element.minimumLength, element.maximumLength);
                 WriteCharacters(element.characterMask);
             }

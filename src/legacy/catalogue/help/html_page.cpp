@@ -67,8 +67,7 @@ void HtmlPage::WriteSection(std::string_view heading, std::string_view text) {
 void HtmlPage::WriteMarkupSection(std::string_view heading, std::string_view markup) {
     markup = TrimRight(markup);
     if (markup.empty()) return;
-    Write(heading);
-    Break();
+    WriteLine(heading);
     WriteMarkup(markup);
     Break();
     Break();

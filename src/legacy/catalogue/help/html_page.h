@@ -21,6 +21,10 @@ public:
     /// Goes in as it is.
     void WriteMarkup(std::string_view markup) { html_ += markup; }
     void Break() { html_ += "<BR>\n\n"; }
+    void WriteLine(std::string_view text) {
+        Write(text);
+        Break();
+    }
     /// A text below its heading; nothing when the text is blank.
     void WriteSection(std::string_view heading, std::string_view text);
     /// The same for a text that may hold markup.

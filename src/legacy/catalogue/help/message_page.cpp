@@ -75,6 +75,14 @@ void WriteSets(const Catalogue& catalogue, const Model::Class& messageClass, con
     page.WriteMarkup("<P>\n\n");
 }
 
+void WriteConditions(std::string_view ofClass, std::string_view ofMessage, HtmlPage& page) {
+    if (ofClass.empty() && ofMessage.empty()) return;
+    page.WriteLine("Structured Language Conditions:");
+    if (!ofClass.empty()) page.WriteLine(ofClass);
+    if (!ofMessage.empty()) page.WriteLine(ofMessage);
+    page.Break();
+}
+
 }  // namespace
 
 void WriteMessagePage(const Catalogue& catalogue, const Model::Class& messageClass,
@@ -83,14 +91,10 @@ void WriteMessagePage(const Catalogue& catalogue, const Model::Class& messageCla
     HtmlPage page(std::string(message.id) + " (class " + std::string(messageClass.name) + ") Message");
     page.WriteSection("Purpose:", message.purpose);
     page.WriteSection("General help:", message.help);
-    page.Write("The message consists of the following sets:");
-    page.Break();
+    page.WriteLine("The message consists of the following sets:");
     WriteSets(catalogue, messageClass, message, definition, page);
 
-    const std::string_view ofClass = TrimRight(messageClass.plainConditions);
-    page.WriteSection("Structured Language Conditions:", std::string(ofClass) +
-                                                             (ofClass.empty() ? "" : "\n") +
-                                                             std::string(message.plainConditions));
+    WriteConditions(TrimRight(messageClass.plainConditions), TrimRight(message.plainConditions), page);
     page.WriteSection("Remarks:", message.remarks);
     page.WriteSection("Notes:", message.notes);
     page.WriteSection("Sponsors:", message.sponsors);

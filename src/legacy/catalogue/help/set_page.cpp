@@ -129,14 +129,12 @@ void WriteSetPage(const Model::Set& set, PageStore& pages) {
     if (pages.Has(About(set))) return;
     HtmlPage page(TitleStartOf(set) + "Set");
     page.WriteSection("General help:", set.help);
-    page.Write("The set consists of the following fields:");
-    page.Break();
+    page.WriteLine("The set consists of the following fields:");
     FieldTable(set, page).Write({set.alternatives.data(), set.alternatives.size()}, RepeatedFieldsOf(set));
     page.WriteSection("Structured Language Conditions:", set.plainConditions);
     page.WriteSection("Remarks:", set.remarks);
     if (!TrimRight(set.example).empty()) {
-        page.Write("Example:");
-        page.Break();
+        page.WriteLine("Example:");
         page.WriteMarkup("<pre>");
         page.Write(TrimRight(set.example));
         page.WriteMarkup("</pre>");
@@ -153,8 +151,7 @@ void WriteRepetitionPage(const Model::Set& set, PageStore& pages) {
     const HelpTopic topic = AboutRepetition(set);
     if (pages.Has(topic)) return;
     HtmlPage page(TitleStartOf(set) + "Field " + std::to_string(topic.position) + " Repetition");
-    page.Write("The repetition consists of the following fields:");
-    page.Break();
+    page.WriteLine("The repetition consists of the following fields:");
     FieldTable(set, page).Write(repeated, {});
     pages.Add(topic, std::move(page).Finish());
 }

@@ -2,6 +2,7 @@
 
 #include "legacy/catalogue/load/rows.h"
 #include "legacy/catalogue/mission/mission_file_error.h"
+#include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
 
@@ -37,9 +38,9 @@ CLASS_CHARACTERS_T CharactersOf(const Mission::Class& source) {
     return characters;
 }
 
-/// A special set counts only with its class.
+/// A special set counts only with its class. Some mission files have blanks for one that is not there.
 void LoadSetName(const std::string& id, const std::string& className, Model::SetName& name) {
-    if (id.empty() || className.empty()) return;
+    if (Mtf_Strip_Trailing_Blanks(id).empty() || className.empty()) return;
     name.id = id;
     name.className = className;
 }

@@ -5,6 +5,7 @@
 #include "legacy/catalogue/load/rows.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/characters.h"
+#include "runtime/log.h"
 
 namespace Legacy {
 namespace {
@@ -49,6 +50,11 @@ std::int32_t RemarksPositionOf(const std::vector<Mission::Row>& rows, const Mode
 
 void LoadMessages(const std::vector<Mission::Message>& messages, Model::Catalogue& catalogue) {
     for (const Mission::Message& source : messages) {
+        if (!catalogue.classes.Find(source.className, {})) {  // nobody could work on it
+            Log_Write("Skipping message '%s' of the unknown class '%s'", source.id.c_str(),
+                      source.className.c_str());
+            continue;
+        }
         Model::Message& message = catalogue.messages.Add(source.id, source.className);
         message.settings = {1, source.prepare, source.startDate, source.expiryDate, 0};
         message.name = source.name;

@@ -33,7 +33,7 @@ std::string TakeLine(std::string& text) {
     return DecodeText(std::move(line));
 }
 
-/// Fills in the identity and returns the version of the records, from 1 to kNewestVersion.
+/// Fills in the identity and returns the version of the records.
 int ReadIdentity(const boost::filesystem::path& folder, File& file) {
     std::string text = ReadFile(folder, "ZOLTDEF.ID");
     file.version = TakeLine(text);
@@ -41,12 +41,7 @@ int ReadIdentity(const boost::filesystem::path& folder, File& file) {
     file.id = TakeLine(text);
     file.description = TakeLine(text);
     const std::string formatVersion = TakeLine(text);  // such as "V6"; the letter does not matter
-    const int version = formatVersion.empty() ? 0 : std::atoi(formatVersion.c_str() + 1);
-    if (version < 1 || version > kNewestVersion) {
-        throw MissionFileError("Conversion pipeline creation failed - Version " + std::to_string(version) +
-                               " not known");
-    }
-    return version;
+    return formatVersion.empty() ? 0 : std::atoi(formatVersion.c_str() + 1);
 }
 
 template <class Source, class Record>
@@ -94,6 +89,10 @@ File ReadMissionFile(const boost::filesystem::path& folder,
     File file;
     const int version = ReadIdentity(folder, file);
     if (tellName) tellName(file.name);
+    if (version < 1 || version > kNewestVersion) {
+        throw MissionFileError("Conversion pipeline creation failed - Version " + std::to_string(version) +
+                               " not known");
+    }
 
     const std::string messages = ReadFile(folder, "MSGDEF.FIL");
     const std::string classes = ReadFile(folder, "CLSDEF.FIL");

@@ -121,10 +121,11 @@ char TextSource::Escaped() {
     const char first = Next();
     if (const std::size_t place = kNames.find(first); place != kNames.npos) return kMeanings[place];
 
-    // An octal number of up to three places, which blanks may fill up.
+    // An octal number of up to three places, which blanks may fill up on either side.
     std::string_view digits = file_.substr(position_ - 1, 3);
     digits = digits.substr(0, digits.find_first_not_of("0123456789 ", 1));
     position_ += digits.size() - 1;
+    digits.remove_prefix(std::min(digits.find_first_not_of(' '), digits.size()));
     digits = digits.substr(0, digits.find(' '));
     unsigned code = 0;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), code, 8);

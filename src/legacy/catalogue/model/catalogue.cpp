@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "api/plain/class_type.h"
-#include "runtime/ascii.h"
 
 namespace Legacy::Model {
 namespace {
@@ -52,9 +51,7 @@ char LetterOfType(const Set& set) {
 }
 
 std::int32_t RemarksPositionOf(const Class& messageClass, const Message& message) {
-    const std::string_view set = messageClass.messageInformation.id;
-    const bool isBlank = std::all_of(set.begin(), set.end(), [](char c) { return Ascii::IsSpace(c); });
-    return isBlank || message.rows.empty() ? 0 : message.remarksPosition;
+    return messageClass.messageInformation.id.empty() || message.rows.empty() ? 0 : message.remarksPosition;
 }
 
 bool DatesCover(const MessageSettings& settings, std::time_t time) {

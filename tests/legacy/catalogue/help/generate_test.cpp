@@ -113,6 +113,8 @@ TEST_F(HelpPagesTest, ListSetsAndFieldsInTables) {
                           "TÖNNING    Tönning    \n"},
     };
     for (const auto& [page, table] : kTables) EXPECT_EQ(TableOf(pages[page]), table);
+    EXPECT_THAT(pages["0009_001.html"],
+                testing::HasSubstr("Field identifier . . . : 0009/001<BR>\nLength . . . . . . . . : "));
 }
 
 }  // namespace

@@ -205,6 +205,18 @@ TEST(Loading, KnowsWhereRemarksMayStand) {
     }
 }
 
+TEST(Loading, LeavesOutWhatNobodyCouldUse) {
+    Mission::File file = FileWith({});
+    file.classes[0].setInformation = file.classes[0].setInformationClass = " ";
+    file.classes[0].groupInformation = "NARR";
+    file.messages = {{.id = "MESSAGE", .className = "GONE"}, {.id = "MESSAGE", .className = "ANY"}};
+    const LoadedCatalogue catalogue(file);
+    EXPECT_TRUE(catalogue->classes.Find("ANY", "")->setInformation.id.empty());
+    EXPECT_TRUE(catalogue->classes.Find("ANY", "")->groupInformation.id.empty()) << "it has no class";
+    ASSERT_EQ(catalogue->messages.all.size(), 1u);
+    EXPECT_EQ(catalogue->messages.Find("MESSAGE", "")->className, "ANY");
+}
+
 TEST(Loading, TurnsClassesOfCharactersIntoMasks) {
     Mission::File file = FileWith({});
     Mission::CharacterClass letters{.letter = 'A'}, digits{.letter = 'N', .base = 10, .quantifier = 'Y'};

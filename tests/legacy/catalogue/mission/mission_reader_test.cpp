@@ -148,7 +148,7 @@ TEST_F(HandWritten, BinaryRecordsOfTheNewestVersionHaveTheirMembersInPlace) {
 }
 
 constexpr char kClassBeforeVersion5[] =
-    "{ 0 \"C\" / - : / / \\000 69 \"CONT\" \"FREE\" 0 0 0 1 \\000 \\000\\000\\000\\000\\000 "
+    "{ 0 \"C\" / - : / / \\000 69 \"CONT\" \"FREE\" 0 0 0 1 \\  0 \\0  \\000\\000\\000\\000 "
     "\\000\\000\\000\\000\\000"
     " \\000\\000\\000\\000\\000 \"A\" \"B\" \"\" \"\" \"\" \"\" \"\" \"\" \"rules\" \"acn\" \\s . \"help\" ";
 
