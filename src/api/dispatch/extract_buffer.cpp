@@ -43,7 +43,7 @@ void MoveLineFeedBehind(MessageParts& parts) {
 Answer<MessageParts> Delegator::ExtractBuffer(std::string_view hostText, const MsgId* message, bool binary) {
     if (hostText.empty() || (!binary && hostText.front() == '\0')) return {Status::kNoText};
 
-    const std::string text = RemoveSectionLines(hostText);
+    const std::string text = binary ? std::string(hostText) : RemoveSectionLines(hostText);
     Answer<MessageParts> answer;
     if (message) {
         answer = BackEndOf(*message).ExtractBuffer(text, message, binary);

@@ -12,8 +12,8 @@ namespace {
 std::optional<ValueEncoding> StoredEncoding(const Catalogue& catalogue, std::string_view fieldId,
                                             std::string_view className) {
     const Model::FieldEncoding* const found = catalogue.Root().encodings.Find(fieldId, className);
-    if (!found) return std::nullopt;
     const auto number = [](std::uint32_t stored) { return static_cast<int>(stored); };
+    if (!found || number(found->bitSize) < 0) return std::nullopt;
     return ValueEncoding{.type = found->type,
                          .bitSize = number(found->bitSize),
                          .pIncrement = number(found->pIncrement),

@@ -8,6 +8,12 @@ namespace {
 
 constexpr char kEndOfText = 127;
 
+/// Some senders fill texts up with characters of value 0.
+std::string UpToNull(std::string text) {
+    text.resize(std::min(text.find('\0'), text.size()));
+    return text;
+}
+
 }  // namespace
 
 std::optional<bool> BitReader::ReadBit() {
@@ -48,8 +54,7 @@ std::optional<std::string> BitReader::ReadChars7(int count) {
         if (!character) return std::nullopt;
         text += static_cast<char>(*character);
     }
-    text.resize(std::min(text.find('\0'), text.size()));
-    return text;
+    return UpToNull(std::move(text));
 }
 
 std::optional<std::string> BitReader::ReadString7(int mostCount) {
@@ -60,7 +65,7 @@ std::optional<std::string> BitReader::ReadString7(int mostCount) {
         if (*character == kEndOfText) break;
         text += static_cast<char>(*character);
     }
-    return text;
+    return UpToNull(std::move(text));
 }
 
 void BitWriter::WriteBit(bool bit) {

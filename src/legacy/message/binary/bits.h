@@ -22,7 +22,9 @@ public:
     std::optional<std::uint32_t> ReadBits(int count);
     /// Bits as "0" and "1".
     std::optional<std::string> ReadBitText(int count);
-    /// Exactly so many characters; the text ends before the first one of value 0.
+    // Texts end before the first character of value 0.
+
+    /// Exactly so many characters.
     std::optional<std::string> ReadChars7(int count);
     /// At most so many characters. One of value 127 ends the text and does not belong to it.
     std::optional<std::string> ReadString7(int mostCount);

@@ -127,7 +127,7 @@ BinaryFault BinaryReader::ReadOccurrence(int row, const BinarySet& set, int numb
 /// The same bits mean another value for each of the fields. The first one for which it is legal takes it.
 BinaryFault BinaryReader::ReadAlternative(int row, const BinarySet& set, int number, Level& fields) {
     const ValueEncoding& encoding = set.Field(number)->parts.front();
-    if (encoding.type != 'U') return BinaryFault::Value;
+    if (encoding.type != 'U' || encoding.bitSize > kLongestNumber) return BinaryFault::Value;
     const std::optional<std::uint32_t> raw = bits_.ReadBits(encoding.bitSize);
     if (!raw) return BinaryFault::EndOfData;
     for (int next = number;; ++next) {

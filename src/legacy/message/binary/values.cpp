@@ -12,7 +12,6 @@ namespace Legacy {
 namespace {
 
 constexpr int kCharacterBits = 7;
-constexpr int kNumberBits = 32;
 
 std::string FormatDecimals(double value, int decimals) {
     char text[400];  // the largest double has 309 digits
@@ -27,8 +26,10 @@ std::string FormatDecimalsWithinLength(double value, int length, int decimals) {
     return excess > 0 ? FormatDecimals(value, decimals - excess) : text;
 }
 
-bool HasOnlySevenBits(std::string_view text) {
-    return std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 128; });
+/// Characters have seven bits. In a text of type 'L' the last one would end it.
+bool CanBeWritten(std::string_view text, char type) {
+    const int codes = type == 'L' ? 127 : 128;
+    return std::ranges::all_of(text, [codes](char c) { return static_cast<unsigned char>(c) < codes; });
 }
 
 }  // namespace
@@ -72,7 +73,7 @@ BinaryFault ReadValue(BitReader& bits, const ValueEncoding& encoding, std::strin
         text = bits.ReadString7(encoding.bitSize / kCharacterBits);
         break;
     case 'U': {
-        if (encoding.bitSize > kNumberBits) return BinaryFault::Value;
+        if (encoding.bitSize > kLongestNumber) return BinaryFault::Value;
         const std::optional<std::uint32_t> raw = bits.ReadBits(encoding.bitSize);
         if (!raw) return BinaryFault::EndOfData;
         text = UnsignedToText(*raw, encoding);
@@ -94,7 +95,7 @@ BinaryFault WriteValue(BitWriter& bits, const ValueEncoding& encoding, std::stri
         return BinaryFault::None;
     case 'F':
     case 'L':
-        if (!HasOnlySevenBits(value)) return BinaryFault::Value;
+        if (!CanBeWritten(value, encoding.type)) return BinaryFault::Value;
         if (encoding.type == 'F')
             bits.WriteChars7(value, encoding.bitSize / kCharacterBits);
         else
@@ -102,7 +103,7 @@ BinaryFault WriteValue(BitWriter& bits, const ValueEncoding& encoding, std::stri
         return BinaryFault::None;
     case 'U': {
         const std::optional<std::uint32_t> raw = TextToUnsigned(value, encoding);
-        if (!raw || encoding.bitSize > kNumberBits) return BinaryFault::Value;
+        if (!raw || encoding.bitSize > kLongestNumber) return BinaryFault::Value;
         bits.WriteBits(*raw, encoding.bitSize);
         return BinaryFault::None;
     }

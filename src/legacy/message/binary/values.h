@@ -20,6 +20,8 @@ struct ValueEncoding {
     int length = 0;  ///< a number that becomes longer loses decimals
 };
 
+inline constexpr int kLongestNumber = 32;  ///< in bits
+
 enum class BinaryFault {
     None,
     Definition,  ///< the definition of the message contradicts itself

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <map>
 #include <optional>
 
 #include "legacy/catalogue/answers/identification.h"
@@ -76,25 +77,26 @@ private:
     }
 
     /// Without end-of-set marker a name alone is a set, too, but not for a `strict` look.
-    bool IsSetLine(std::size_t line, const Model::Class& messageClass, bool strict) const {
+    bool IsSetLine(std::size_t line, const Model::Class& messageClass, bool strict) {
         const std::string_view name = NameAt(line, messageClass.fieldMarker);
         if (name.empty() || name.size() > kLongestName || name.find(' ') != std::string_view::npos)
             return false;
         const std::string_view endOfSet = messageClass.endOfSetMarker;
         std::string_view rest = text_.substr(line + name.size());
         const bool endsLine = rest.empty() || rest.front() != messageClass.fieldMarker;
-        while (!rest.empty() && (rest.front() == '\r' || rest.front() == '\n')) rest.remove_prefix(1);
+        if (rest.starts_with('\r')) rest.remove_prefix(1);
+        if (rest.starts_with('\n')) rest.remove_prefix(1);
         if (rest.starts_with(messageClass.fieldMarker)) {
-            return endOfSet.empty() || text_.find(endOfSet, line) != std::string_view::npos;
+            return endOfSet.empty() || FindMarker(endOfSet, line) != std::string_view::npos;
         }
         return !strict && endsLine && endOfSet.empty();
     }
 
     /// Behind the set and its line end.
-    std::size_t SetEnd(std::size_t set, const Model::Class& messageClass) const {
+    std::size_t SetEnd(std::size_t set, const Model::Class& messageClass) {
         const std::string_view endOfSet = messageClass.endOfSetMarker;
         std::size_t end =
-            endOfSet.empty() ? std::min(text_.find('\n', set), text_.size()) : text_.find(endOfSet, set);
+            endOfSet.empty() ? std::min(text_.find('\n', set), text_.size()) : FindMarker(endOfSet, set);
         if (end == std::string_view::npos) return end;
         end += endOfSet.size();
         if (text_.substr(end).starts_with('\r')) ++end;
@@ -102,7 +104,7 @@ private:
     }
 
     /// Where the unbroken run of sets begins that ends at `begin`.
-    std::size_t FirstOfRun(std::size_t begin, const Model::Class& messageClass) const {
+    std::size_t FirstOfRun(std::size_t begin, const Model::Class& messageClass) {
         std::optional<std::size_t> run;
         for (std::size_t at = 0; at < begin;) {
             const std::size_t end =
@@ -118,8 +120,17 @@ private:
         return run.value_or(begin);
     }
 
+    /// The next one from a place on. It is remembered: the next set often asks for the same.
+    std::size_t FindMarker(std::string_view marker, std::size_t from) {
+        const auto [known, isNew] = markers_.try_emplace(marker);
+        TextRange& range = known->second;  // from where it was looked for, and where it was
+        if (isNew || from < range.begin || from > range.end) range = {from, text_.find(marker, from)};
+        return range.end;
+    }
+
     const Model::Catalogue& catalogue_;
     std::string_view text_;
+    std::map<std::string_view, TextRange> markers_;
 };
 
 std::optional<TextRange> FindText(std::string_view text, const Dunex::Engine::MsgId* message) {

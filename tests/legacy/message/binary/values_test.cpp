@@ -77,6 +77,7 @@ TEST(BinaryValues, AreRefusedWhereBitsCannotSayThem) {
     EXPECT_EQ(UnsignedToText(1, {.type = 'U', .bitSize = 8, .qIncrement = 0}), std::nullopt);
     BitWriter writer;
     EXPECT_EQ(WriteValue(writer, {.type = 'L', .bitSize = 70}, "T\xC3\x96NS"), BinaryFault::Value);
+    EXPECT_EQ(WriteValue(writer, {.type = 'L', .bitSize = 70}, "A\x7F"), BinaryFault::Value);
     EXPECT_EQ(WriteValue(writer, {.type = 'X', .bitSize = 8}, "A"), BinaryFault::Value);
 }
 
