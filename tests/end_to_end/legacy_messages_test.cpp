@@ -6,7 +6,9 @@
 #include <gmock/gmock.h>
 
 #include "end_to_end/message_trips.h"
+#include "examples/catalogue/sample_catalogue.h"
 #include "runtime/files.h"
+#include "support/mission_writer.h"
 
 // Messages of the sample catalogue, as a host sees them.
 
@@ -124,6 +126,45 @@ TEST_F(LegacyMessages, InBinaryFormComeBackBitByBit) {
     EXPECT_EQ(read.form, 'b');
     EXPECT_EQ(trips.Write(read.tree, 'd'), message);
     EXPECT_EQ(trips.Write(trips.Read(trips.Write(read.tree, 'x')).tree, 'b'), message);
+}
+
+/// The sample, in which an older version of the standard has the binary message, too, and each part of a
+/// position repeats.
+struct TwoVersions : HostFolder {
+    TwoVersions() {
+        Legacy::Mission::File file = SampleCatalogue();
+        const auto addOlder = [](auto& records, auto version) {
+            const auto known = std::ranges::find(records, "VMF-6017B", version);
+            auto older = *known;
+            older.*version = "VMF_R5";
+            records.insert(records.begin(), std::move(older));
+        };
+        addOlder(file.classes, &Legacy::Mission::Class::name);
+        addOlder(file.messages, &Legacy::Mission::Message::className);
+        const auto position = std::ranges::find(file.sets, "POSITION", &Legacy::Mission::Set::id);
+        for (Legacy::Mission::Alternative& field : position->alternatives) field.repeated = '*';
+        WriteMissionFile(file, folder_ / "mission");
+        ImportMissionFile(nullptr, (folder_ / "mission/ZOLTDEF.ID").c_str(), true);
+    }
+};
+
+TEST_F(TwoVersions, AreToldApartByTheHeader) {
+    const std::string sent = ReadFileContents(kMessages / "buoy-report.bin");
+    SchemaReference standard;
+    const MessageIdListHandle found = IdentifyMsg(AsRaw(sent), &standard);
+    EXPECT_EQ(found->id.className, kReport.className);
+    EXPECT_FALSE(found->next);
+}
+
+TEST_F(TwoVersions, MayRepeatEachOfSeveralFieldsInARow) {
+    const std::string group = "<group_of_fields><latitude>54.3012</latitude></group_of_fields>";
+    const std::string other = "<group_of_fields><longitude>8.1005</longitude></group_of_fields>";
+    std::string xml = Replace(Sample("buoy-report.xml"), "<latitude>54.3012</latitude>", group + group);
+    xml = Replace(xml, "<longitude>8.1005</longitude>", other + other + other);
+    const MessageTrips trips(kReport);
+    const TreeHandle tree = trips.Read(trips.Write(trips.Read(xml).tree, 'b')).tree;
+    EXPECT_EQ(trips.Write(tree, 'x'), xml);
+    EXPECT_THAT(JudgeTree(kReport, tree), IsEmpty());
 }
 
 TEST_F(LegacyMessages, HaveEachErrorAtItsPlace) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 
 #include "runtime/ascii.h"
 
@@ -19,7 +20,8 @@ std::string NameOf(std::string_view label, std::string_view text) {
         !label.empty() && !Ascii::IsDigit(label.front()) && label.front() != '.' && label.front() != '-' &&
         std::ranges::all_of(label, [](char c) { return IsNameCharacter(c) || c == '_' || c == '-'; });
     std::string name = isName ? std::string(label) : MakeXmlName(label.empty() ? text : label);
-    return name.empty() ? "_" : name;
+    if (name.empty() || name.front() == '.') name.insert(0, 1, '_');
+    return name;
 }
 
 /// Equal names get numbers; those that the definition has brought stay as they are.
@@ -69,26 +71,6 @@ std::string MakeXmlName(std::string_view text) {
     return name;
 }
 
-bool XmlNameMatchesText(std::string_view name, std::string_view text, std::size_t limit) {
-    name = name.substr(0, limit);
-    text = text.substr(0, limit);
-    if (name.starts_with('_') && !text.empty() && Ascii::IsDigit(text.front())) name.remove_prefix(1);
-    std::size_t at = 0;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        if (IsNameCharacter(text[i])) {
-            if (at < name.size() && name[at] == '_' && Ascii::ToLower(text[i]) != name[at]) ++at;
-            if (at == name.size() || name[at] != Ascii::ToLower(text[i])) return false;
-            ++at;
-            continue;
-        }
-        while (i + 1 < text.size() && !IsNameCharacter(text[i + 1])) ++i;
-        if (at == name.size()) return i + 1 == text.size();
-        if (name[at] != '_') return false;
-        ++at;
-    }
-    return at == name.size();
-}
-
 XmlNames::XmlNames(const DefinitionIndex& index) : index_(index), sets_(index.sets.size()) {
     Numbering numbering;
     for (std::size_t i = 0; i < sets_.size(); ++i) {
@@ -100,16 +82,20 @@ XmlNames::XmlNames(const DefinitionIndex& index) : index_(index), sets_(index.se
     }
     numbering.Finish();
 
-    // A segment is called after the set that opens it.
+    // A segment is called after the set that opens it. Segments of a class do not always mark that one.
     for (std::size_t i = 0; i < sets_.size(); ++i) {
         if (!index.sets[i].segmentStart) continue;
         if (!index.sets[i].label.empty()) {
             sets_[i] = NameOf(index.sets[i].label, {});
             continue;
         }
-        std::size_t first = i + 1;
-        while (first < sets_.size() && (IsBound(index.sets[first]) || !index.sets[first].initial)) ++first;
-        if (first < sets_.size()) sets_[i] = sets_[first] + "_segment";
+        const int end = index.sets[i].segmentLink;
+        const std::span inside(index.sets.begin() + static_cast<std::ptrdiff_t>(i),
+                               end ? index.sets.begin() + kSpecialSets + end : index.sets.end());
+        auto first =
+            std::ranges::find_if(inside, [](const IndexedSet& set) { return set.initial && !IsBound(set); });
+        if (first == inside.end()) first = std::ranges::find_if_not(inside, IsBound);
+        sets_[i] = std::string(first == inside.end() ? std::string_view() : Of(*first)) + "_segment";
     }
     for (std::size_t i = kSpecialSets; i < sets_.size(); ++i) {
         if (!sets_[i].empty()) rows_[sets_[i]].push_back(index.sets[i].position);

@@ -12,9 +12,6 @@ namespace Shared {
 /// A text of a definition as the name of an XML element: "DTG/TIME" is dtg_time, "1ST LINE" is _1st_line.
 std::string MakeXmlName(std::string_view text);
 
-/// True when an XML name is that of a text, looking at no more than `limit` characters of both.
-bool XmlNameMatchesText(std::string_view name, std::string_view text, std::size_t limit);
-
 /// The names of a message's sets and fields in XML, worked out once for each message.
 ///
 /// What the index has labels for keeps them. Other things are named after their texts; equal names of one

@@ -42,6 +42,10 @@ struct Element {
     bool isEmpty = false;
 };
 
+bool IsBlank(std::string_view text) {
+    return text.find_first_not_of(" \t\r\n") == text.npos;
+}
+
 /// The document as a row of elements and texts.
 class ElementReader {
 public:
@@ -213,12 +217,19 @@ private:
 
     // ---- Fields
 
+    /// Fields that repeat together.
+    struct Group {
+        int number = 0;           ///< of its nodes; 0 for none
+        int first = 0, last = 0;  ///< positions
+    };
+
     /// The fields of a set, or those of one of its groups.
     struct FieldLevel : Level {
         const IndexedSet& set;
         int production;
-        int next = 1;   ///< the first position without a node
-        int group = 0;  ///< that is open, or has been read last
+        int next = 1;  ///< the first position without a node
+        bool isGroup = false;
+        int lastGroup = 0;  ///< where the group begins that has been read last; it may come again
     };
 
     static const std::vector<FieldAlternative>& Alternatives(const IndexedSet& set) {
@@ -249,38 +260,49 @@ private:
             ReadField(fields, element, PositionCount(fields.set));
     }
 
+    /// All groups are called the same: the first field tells which one it is.
     void ReadGroup(FieldLevel& fields, const Element& element) {
-        const auto& all = Alternatives(fields.set);
-        int number = FirstAt(fields.set, fields.next);
-        while (number && number <= static_cast<int>(all.size()) && Alternative(fields.set, number).group == 0)
-            ++number;
-        if (number == 0 || number > static_cast<int>(all.size())) number = fields.group;  // the group repeats
-        if (number == 0) DoesNotFit("xml_parse failed, cannot find the field group <%.*s>", element.name);
+        std::optional<Element> inner;
+        if (document_.Enter(element)) inner = document_.NextElement();
+        const Group group = FindGroup(fields, inner);
+        if (!group.number) DoesNotFit("xml_parse failed, cannot find the field group <%.*s>", element.name);
 
-        const int group = Alternative(fields.set, number).group;
-        const int first = Alternative(fields.set, number).position;
-        AddAbsentFields(fields, first);
-        const int last = LastPositionOfGroup(fields.set, group);
-        FieldLevel inside{{tree_.Append(fields, MtfNodeKind::FieldGroup, fields.production, group)},
-                          fields.set,
-                          fields.production,
-                          first,
-                          group};
-        if (document_.Enter(element)) {
-            while (const std::optional<Element> inner = document_.NextElement())
-                ReadField(inside, *inner, last);
-        }
-        AddAbsentFields(inside, last + 1);
-        fields.next = last + 1;
-        fields.group = number;
+        AddAbsentFields(fields, group.first);
+        FieldLevel inside = AppendGroup(fields, group);
+        for (; inner; inner = document_.NextElement()) ReadField(inside, *inner, group.last);
+        AddAbsentFields(inside, group.last + 1);
+        fields.next = group.last + 1;
+        fields.lastGroup = group.first;
     }
 
-    static int LastPositionOfGroup(const IndexedSet& set, int group) {
-        int last = 0;
-        for (const FieldAlternative& field : Alternatives(set)) {
-            if (field.group == group) last = field.position;
+    FieldLevel AppendGroup(FieldLevel& fields, const Group& group) {
+        return {{tree_.Append(fields, MtfNodeKind::FieldGroup, fields.production, group.number)},
+                fields.set,
+                fields.production,
+                group.first,
+                true};
+    }
+
+    Group FindGroup(const FieldLevel& fields, const std::optional<Element>& field) const {
+        const int last = PositionCount(fields.set);
+        for (int position = fields.lastGroup ? fields.lastGroup : fields.next; position <= last; ++position) {
+            if (field && names_.OfPosition(fields.set, position) != field->name) continue;
+            if (const Group group = GroupAt(fields.set, position); group.number) return group;
         }
-        return last;
+        return {};
+    }
+
+    static Group GroupAt(const IndexedSet& set, int position) {
+        const int number = FirstAt(set, position);
+        const int group = number ? Alternative(set, number).group : 0;
+        if (group == 0) return {};
+        Group result{group};
+        for (const FieldAlternative& field : Alternatives(set)) {
+            if (field.group != group) continue;
+            if (!result.first) result.first = field.position;
+            result.last = field.position;
+        }
+        return result;
     }
 
     /// Elements have the name of their position. One with several alternatives holds the element of one of
@@ -303,7 +325,7 @@ private:
         std::optional<Element> inner;
         if (document_.Enter(element)) inner = document_.NextElement(&text);
         if (!inner) {
-            if (text.find_first_not_of(" \t\r\n") == std::string::npos) text.clear();
+            if (IsBlank(text)) text.clear();
             return AddField(fields, first, text, element.isNil);
         }
         int number = first;
@@ -319,18 +341,20 @@ private:
             DoesNotFit("xml_parse failed, field inclosed in another field <%.*s>", element.name);
     }
 
-    /// Reads a value. The parts of a composite one stand in elements of their own.
+    /// Reads a value. The parts of a composite one stand in elements of their own, or it comes in one piece.
     void ReadContent(FieldLevel& fields, int number, const Element& element) {
         const FieldAlternative& field = Alternative(fields.set, number);
         std::string text;
         if (!document_.Enter(element)) return AddField(fields, number, text, element.isNil);
-        std::optional<Element> part =
-            document_.NextElement(field.kind == 'C' && !options_.isDraft ? nullptr : &text);
+        std::optional<Element> part = document_.NextElement(&text);
         if (field.kind != 'C') {
             if (part) DoesNotFit("xml_parse failed, field inclosed in another field <%.*s>", part->name);
             return AddField(fields, number, text, element.isNil);
         }
-        if (!part) return AddField(fields, number, text, element.isNil);
+        if (!part) {
+            if (!options_.isDraft && IsBlank(text)) text.clear();
+            return AddField(fields, number, text, element.isNil);
+        }
         ReadComponents(fields, number, std::move(part));
     }
 
@@ -361,7 +385,8 @@ private:
     void AddField(FieldLevel& fields, int number, std::string_view value, bool isNil) {
         const FieldAlternative& field = Alternative(fields.set, number);
         const char classMarker = index_.classDefinition.no_data_marker;
-        if (value.empty() && isNil) {
+        // In a binary message a composite field without data has no marker but a bit.
+        if (value.empty() && isNil && !(index_.binary && field.kind == 'C')) {
             value = field.noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)
                                                : field.noDataMarker;
         }
@@ -402,14 +427,12 @@ private:
             if (!number || Alternative(fields.set, number).position >= end) break;
             const FieldAlternative& field = Alternative(fields.set, number);
             fields.next = field.position + 1;
-            if (field.group != 0 && fields.group != field.group) {
-                const int last = LastPositionOfGroup(fields.set, field.group);
-                MtfNode* const group =
-                    tree_.Append(fields, MtfNodeKind::FieldGroup, fields.production, field.group);
-                group->SetAbsent(true);
-                FieldLevel inside{{group}, fields.set, fields.production, field.position, field.group};
-                AddAbsentFields(inside, last + 1);
-                fields.next = last + 1;
+            if (field.group != 0 && !fields.isGroup) {
+                const Group group = GroupAt(fields.set, field.position);
+                FieldLevel inside = AppendGroup(fields, group);
+                inside.parent->SetAbsent(true);
+                AddAbsentFields(inside, group.last + 1);
+                fields.next = group.last + 1;
                 continue;
             }
             const MtfNodeKind kind =

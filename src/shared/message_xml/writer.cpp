@@ -211,10 +211,11 @@ private:
         return 0;
     }
 
-    static bool HasComponentWithData(const MtfNode& node, const Field& field) {
+    /// Binary messages know no marker: there it is a value like others.
+    bool HasComponentWithData(const MtfNode& node, const Field& field) const {
         for (const MtfNode* part = node.GetFirstChild(); part; part = part->next) {
             const std::string_view value = part->GetValue() ? part->GetValue() : "";
-            if (!value.empty() && value != field.noData) return true;
+            if (!value.empty() && (index_.binary || value != field.noData)) return true;
         }
         return false;
     }
@@ -228,7 +229,7 @@ private:
         if (isNoData && !isNil)
             xml_.append("<!--xsi:nil(").append(position).append(")-->");
         else
-            EmptyElement(position, isNil ? Attributes{kNil} : Attributes(), true);
+            EmptyElement(position, AttributesOf(field, isNil), true);
     }
 
     void WriteEmptyComposite(const Field& field, bool isWritten, bool isNil) {
@@ -243,16 +244,17 @@ private:
         const std::string_view alternative = names_.OfAlternative(*field.set, field.number);
         if (!options_.keepAlternatives || alternative.empty()) return false;
         const std::string_view position = names_.OfPosition(*field.set, field.definition->position);
-        Attributes attributes = AttributesOf(field);
-        if (isNil) attributes.insert(attributes.begin(), kNil);
         StartTag(position);
-        EmptyElement(alternative, attributes, false);
+        EmptyElement(alternative, AttributesOf(field, isNil), false);
         EndTag(position);
         return true;
     }
 
-    static Attributes AttributesOf(const Field& field) {
-        return field.definition->kind == 'F' ? Attributes{kPreserve} : Attributes();
+    static Attributes AttributesOf(const Field& field, bool isNil = false) {
+        Attributes attributes;
+        if (isNil) attributes.push_back(kNil);
+        if (field.definition->kind == 'F') attributes.push_back(kPreserve);
+        return attributes;
     }
 
     void WriteComponents(const MtfNode& composite, bool isInsideAlternative) {

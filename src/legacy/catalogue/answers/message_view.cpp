@@ -17,7 +17,7 @@ constexpr std::uint32_t kColumnarBit = 2;
 /// The definition of one set: catalogue.Get<StoredSet>(set).
 class StoredSet {
 public:
-    StoredSet(const Catalogue&, const Model::Set& set) {
+    StoredSet(const Catalogue& catalogue, const Model::Set& set) {
         definition_.sfi = set.id;
         definition_.className = set.className;
         definition_.name = set.name;
@@ -37,6 +37,8 @@ public:
             }
             definition_.alternatives.push_back(AlternativeOf(alternative, *alternative.field));
         }
+        const Model::Class* const messageClass = catalogue.Root().classes.Find(set.className, {});
+        if (messageClass && Model::IsBinary(*messageClass)) SeparateGroups();
         for (const Model::Position& position : set.positions) {
             if (IsNamed(position))
                 definition_.positions.push_back({position.position, position.name, position.label});
@@ -50,6 +52,17 @@ public:
     const Shared::SetDefinition* Definition() const { return isComplete_ ? &definition_ : nullptr; }
 
 private:
+    /// In a binary message each field repeats by itself, and not a run of them.
+    void SeparateGroups() {
+        int first = 0, position = 0;
+        for (int number = 1; Shared::FieldAlternative & field : definition_.alternatives) {
+            if (field.position != position) first = number;
+            position = field.position;
+            if (field.group != 0) field.group = first;
+            ++number;
+        }
+    }
+
     static Shared::FieldAlternative AlternativeOf(const Model::Alternative& alternative,
                                                   const Model::Field& field) {
         Shared::FieldAlternative result;

@@ -95,6 +95,7 @@ void FindBinary(const Catalogues& catalogues, std::string_view data, Candidates&
     std::string id =
         "K" + std::string(*first.functionalArea < 10 ? "0" : "") + std::to_string(*first.functionalArea);
     id += '.' + std::to_string(*first.messageNumber);
+    std::optional<MsgId> ofOtherClass;  // when the class itself does not have the message
     for (const auto& catalogue : catalogues) {
         const auto& classes = catalogue->Get<ClassIndex>(catalogue->Root()).Classes();
         const bool hasClass = std::ranges::any_of(classes, [&](const ClassIndex::Entry& entry) {
@@ -103,10 +104,15 @@ void FindBinary(const Catalogues& catalogues, std::string_view data, Candidates&
         if (!hasClass) continue;
         for (const Model::Message* const message : catalogue->Get<MessageIds>(catalogue->Root()).WithId(id)) {
             if (!IsCurrent(*catalogue, *message)) continue;
-            candidates.push_back(IdOf(*catalogue, message->className, message->id));
-            return;
+            MsgId found = IdOf(*catalogue, message->className, message->id);
+            if (found.className == className) {
+                candidates.push_back(std::move(found));
+                return;
+            }
+            if (!ofOtherClass) ofOtherClass = std::move(found);
         }
     }
+    if (ofOtherClass) candidates.push_back(std::move(*ofOtherClass));
 }
 
 }  // namespace

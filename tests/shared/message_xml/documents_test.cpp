@@ -1,0 +1,125 @@
+#include <gtest/gtest.h>
+
+#include "api/tree/growing_tree.h"
+#include "api/tree/tree_text.h"
+#include "shared/message_xml/reader.h"
+#include "shared/message_xml/writer.h"
+
+namespace Shared {
+namespace {
+
+using Dunex::Engine::GrowingTree;
+using Dunex::Engine::MtfNodeKind;
+using Level = GrowingTree::Level;
+
+TEST(XmlNames, AreMadeOutOfTexts) {
+    const struct {
+        const char *text, *name;
+    } cases[] = {
+        {"MESSAGE IDENTIFIER", "message_identifier"},
+        {"1ST LINE", "_1st_line"},
+        {"DTG/TIME", "dtg_time"},
+        {"NO. 5 (OR 6)", "no._5_or_6"},
+        {"--A -/_ B--", "_a_b"},
+        {"\xC3\x85LAND", "_land"},
+        {"...", "..."},
+        {"---", ""},
+    };
+    for (const auto& c : cases) EXPECT_EQ(MakeXmlName(c.text), c.name) << c.text;
+}
+
+/// A set of a port, two that repeat together, a note, and one that repeats alone.
+struct Tides {
+    SetDefinition set{.sfi = "TIDES",
+                      .name = "TIDES",
+                      .positionCount = 5,
+                      .alternatives = {{.name = "PORT", .occurrence = 'M', .position = 1},
+                                       {.name = "HOUR", .occurrence = 'M', .position = 2, .group = 2},
+                                       {.name = "HEIGHT", .position = 3, .group = 2},
+                                       {.name = "NOTE", .kind = 'F', .position = 4},
+                                       {.name = "PLACE",
+                                        .kind = 'C',
+                                        .position = 5,
+                                        .group = 5,
+                                        .components = {{.name = "TOWN"}, {.name = "PIER"}}}}};
+    DefinitionIndex index;
+    XmlNames names;
+
+    Tides()
+        : index{.sets =
+                    {{}, {}, {}, {}, {.sfi = "TIDES", .name = "TIDES", .position = 1, .definition = &set}}},
+          names(index) {
+        index.classDefinition.no_data_marker = '-';
+    }
+
+    std::string Write(const Dunex::Engine::MtfNode* tree, const XmlWriteOptions& options = {}) const {
+        std::string xml;
+        EXPECT_EQ(WriteXmlBody({&index, &names, {}}, tree, nullptr, options, xml), 0);
+        return xml;
+    }
+
+    std::string Read(const std::string& body) const {
+        OwnedTree tree;
+        const XmlReadOptions options{};
+        const int status =
+            ReadXmlMessage({&index, &names, {}}, "<m xmlns:xsi='x'>" + body + "</m>", options, tree);
+        return status == 0 ? TreeText(tree.get()) : "status " + std::to_string(status);
+    }
+};
+
+TEST(XmlDocuments, TellGroupsByTheirFields) {
+    const std::string xml =
+        "<tides><port>A</port><group_of_fields><hour>1</hour></group_of_fields>"
+        "<group_of_fields><hour>2</hour><height>3</height></group_of_fields>"
+        "<group_of_fields><place><town>B</town><pier>4</pier></place></group_of_fields></tides>";
+    EXPECT_EQ(Tides().Read(xml), "S1(E1.1=A R1.2(E1.2=1 E1.3?) R1.2(E1.2=2 E1.3=3) E1.4? R1.5(V1.5=B4))");
+    EXPECT_EQ(Tides().Read("<tides><port>A</port></tides>"),
+              "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5?(V1.5?))");
+}
+
+TEST(XmlNames, OfSegmentsComeFromTheSetsThatOpenThem) {
+    DefinitionIndex index{.sets = {{}, {}, {}, {}}};
+    const auto add = [&](const char* name, bool isInitial, int segmentLink = 0) {
+        const bool isBound = *name == '(';
+        index.sets.push_back({.sfi = name,
+                              .name = name,
+                              .segmentStart = segmentLink > 0,
+                              .segmentEnd = isBound && segmentLink == 0,
+                              .initial = isInitial,
+                              .position = index.RowCount() + 1,
+                              .segmentLink = segmentLink});
+    };
+    add("(START)", false, 4);
+    add("A", false);
+    add("B", true);
+    add("(END)", false);
+    add("(START)", false, 7);
+    add("B", false);
+    add("(END)", false);
+    add("C", true);
+    const XmlNames names(index);
+    EXPECT_EQ(names.Of(*index.FindSet(1)), "b_1_segment");
+    EXPECT_EQ(names.Of(*index.FindSet(5)), "b_2_segment");
+    EXPECT_EQ(names.RowsOf("b_2"), std::vector{6});
+}
+
+TEST(XmlDocuments, MayHaveACompositeValueInOnePiece) {
+    EXPECT_EQ(
+        Tides().Read("<tides><port>A</port><group_of_fields><place> B4 </place></group_of_fields></tides>"),
+        "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5= B4 ))");
+    EXPECT_EQ(
+        Tides().Read("<tides><port>A</port><group_of_fields><place>\n</place></group_of_fields></tides>"),
+        "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5))");
+}
+
+TEST(XmlDocuments, KeepTheSpaceInFreeText) {
+    const Tides tides;
+    const OwnedTree tree = Own(With(Dunex::Engine::CreateSetNode(1), {Field(1, 1, "-"), Field(1, 4, " B ")}));
+    EXPECT_EQ(tides.Write(tree.get()),
+              "<tides><port xsi:nil=\"true\"/><note xml:space=\"preserve\"> B </note></tides>");
+    const OwnedTree empty = Own(With(Dunex::Engine::CreateSetNode(1), {Field(1, 4, nullptr)}));
+    EXPECT_EQ(tides.Write(empty.get(), {.allFields = true}), "<tides><note xml:space=\"preserve\"/></tides>");
+}
+
+}  // namespace
+}  // namespace Shared
