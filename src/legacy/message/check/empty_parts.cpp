@@ -53,9 +53,7 @@ bool EmptyParts::FindInLevel(const MtfNode* first, bool keepFirst) {
     }
     // Empty ones in front of it are other choices.
     for (const MtfNode* node = first; initial && node != initial; node = node->next) {
-        const bool isEmpty =
-            node->GetKind() == MtfNodeKind::Segment ? !HasValue(node) : !HasValue(node->GetFirstChild());
-        if (isEmpty && !(keepFirst && node == first)) parts_.insert(node);
+        if (!HasValue(node->GetFirstChild()) && !(keepFirst && node == first)) parts_.insert(node);
     }
     return isAllEmpty;
 }

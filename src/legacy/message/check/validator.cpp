@@ -61,7 +61,8 @@ private:
     struct Position {
         const Level& level;
         const Shared::IndexedSet* set = nullptr;  ///< the last one that stood right
-        int information = 0;                      ///< number of the last set for information
+        int information = 0;      ///< number of the set for information that stands just before
+        bool hasRemarks = false;  ///< information on the message has come
         std::set<int> seen = {};
     };
 
@@ -86,10 +87,9 @@ private:
             }
         }
         if (!isRight) return ReportSet(ErrorCode::SetOutOfPlace, set, position.level);
-        if (isSpecial)
-            position.information = set.setNumber;
-        else
-            position.set = &set;
+        position.information = isSpecial ? set.setNumber : 0;
+        position.hasRemarks |= position.information == kMessageInformation;
+        if (!isSpecial) position.set = &set;
     }
 
     /// The first row inside a segment opens it, whatever it is marked as, and so do those that may stand before
@@ -108,8 +108,7 @@ private:
                                  set.sequenceGroupStart == position.set->sequenceGroupStart;
         const bool isBehind = !position.set || set.position >= position.set->position || isFreeOrder;
         if (!isBehind) return false;
-        if (position.information == kMessageInformation && set.position <= index_.remarksPosition)
-            return false;
+        if (position.hasRemarks && set.position <= index_.remarksPosition) return false;
         if (position.seen.contains(set.position) && set.segmentLink == 0) return false;
         const bool isSecondChoice = set.initial && !set.repeatable && position.set && position.set->initial &&
                                     position.set->position != set.position &&

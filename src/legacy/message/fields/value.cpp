@@ -200,7 +200,7 @@ private:
             if (!fixed.empty()) Add(ErrorCode::IllegalValue);
             return;
         }
-        for (const std::string_view word : {"MFS_NAME", "MONTH_NAME", "Month"}) {
+        for (const std::string_view word : {"MFS_NAME", "MONTH_NAME", "Month", "Year"}) {
             if (fixed == word) return;
         }
         if (judged_.value != (fixed == "MTF_ID" ? messageId_ : fixed)) Add(ErrorCode::IllegalValue);

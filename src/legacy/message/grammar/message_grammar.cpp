@@ -148,7 +148,7 @@ void MessageGrammar::Use(int member, int row, std::vector<int>& used) const {
     used.insert(std::ranges::upper_bound(used, member), member);
 }
 
-std::optional<Step> MessageGrammar::GoTo(int row, Stand& stand) const {
+std::optional<Step> MessageGrammar::GoTo(int row, Stand& stand, int leave) const {
     std::vector<int> way;  // the row, then the segments around it
     for (int member = row; member > 0; member = At(member).level) way.push_back(member);
 
@@ -164,7 +164,7 @@ std::optional<Step> MessageGrammar::GoTo(int row, Stand& stand) const {
         std::size_t left = way.size();
         if (level > 0) left = static_cast<std::size_t>(std::ranges::find(way, level) - way.begin());
         const bool isAround = level == 0 || (left > 0 && left < way.size());
-        if (isAround && Leads(at, left > 0 ? way[left - 1] : 0, level, used[depth]) && BeginAll(way, left)) {
+        if (step.leave >= leave && isAround && Leads(at, left > 0 ? way[left - 1] : 0, level, used[depth]) && BeginAll(way, left)) {
             for (std::size_t i = left; i > 0; --i) {
                 if (i > 1) step.enter.push_back(way[i - 1]);
                 used.resize(depth + 1 + left - i);

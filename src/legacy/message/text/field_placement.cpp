@@ -338,13 +338,14 @@ bool MayJoinLastField(const SetGrammar& set, std::span<const Candidate> placed) 
     return (kind == 'F' || kind == 'f') && set.Occurrence(last - 1) == 'S';
 }
 
-void JoinLastField(char fieldMarker, std::vector<ParsedField>& fields, std::deque<std::string>& joined) {
+void JoinLastField(const Model::Class& messageClass, std::vector<ParsedField>& fields,
+                   std::deque<std::string>& joined) {
     const ParsedField last = std::move(fields.back());
     fields.pop_back();
     ParsedField& text = fields.back();
     std::string& value = joined.emplace_back(text.value);
-    value += last.line == text.line ? fieldMarker : '\n';
-    if (!last.descriptor.empty()) value.append(last.descriptor).append(":");
+    value += last.line == text.line ? messageClass.fieldMarker : '\n';
+    if (!last.descriptor.empty()) value.append(last.descriptor) += messageClass.descriptorMarker;
     value += last.value;
     text.value = value;
 }
@@ -364,7 +365,7 @@ void PlaceFields(const ValueRules& rules, const SetGrammar& set, std::vector<Par
     }
     std::vector<Candidate> placed = FieldPlacement(rules, set, std::span(fields).subspan(first)).Find();
     if (MayJoinLastField(set, placed)) {
-        JoinLastField(rules.messageClass.fieldMarker, fields, joined);
+        JoinLastField(rules.messageClass, fields, joined);
         placed = FieldPlacement(rules, set, std::span(fields).subspan(first)).Find();
     }
     for (std::size_t i = 0; i < placed.size(); ++i) {

@@ -115,7 +115,7 @@ private:
         if (!check.HasRules()) return 0;
 
         std::vector<Finding> fewest;
-        std::vector<int> best;
+        std::vector<FoundRow> best;
         for (int tries = 1;; ++tries) {
             std::vector<Finding> broken;
             Dunex::Engine::OwnedTree tree;

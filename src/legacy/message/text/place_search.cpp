@@ -29,7 +29,7 @@ bool NumberedStands::HasCome(int row, int stand) const {
                                [&](const auto& used) { return std::ranges::find(used, row) != used.end(); });
 }
 
-NumberedStands::Move NumberedStands::GoTo(int row, int stand) {
+NumberedStands::Move NumberedStands::GoTo(int row, int stand, std::size_t way) {
     const int from = RowOf(stand);
     if (from == stand && !grammar_.IsInFreeOrder(from) && !grammar_.IsInFreeOrder(row)) {
         const Step* step = grammar_.StepBetween(from, row);
@@ -37,14 +37,19 @@ NumberedStands::Move NumberedStands::GoTo(int row, int stand) {
     }
     const auto [known, isNew] = moves_.try_emplace(std::uint64_t{static_cast<std::uint32_t>(stand)} << 32 |
                                                    static_cast<std::uint32_t>(row));
+    std::vector<Move>& moves = known->second;
     if (isNew) {
-        Stand next = from == stand ? Stand{from, {}}
-                                   : *others_[static_cast<std::size_t>(stand - grammar_.RowCount() - 1)];
-        if (const std::optional<Step> step = grammar_.GoTo(row, next)) {
-            known->second = {NumberOf(next), &steps_.emplace_back(*step)};
+        const Stand before = from == stand ? Stand{from, {}}
+                                           : *others_[static_cast<std::size_t>(stand - grammar_.RowCount() - 1)];
+        Stand next = before;
+        while (const std::optional<Step> step =
+                   grammar_.GoTo(row, next, moves.empty() ? 0 : moves.back().step->leave + 1)) {
+            if (!moves.empty()) moves.back().hasOther = true;
+            moves.push_back({NumberOf(next), &steps_.emplace_back(*step)});
+            next = before;
         }
     }
-    return known->second;
+    return way < moves.size() ? moves[way] : Move();
 }
 
 // ---- The search
@@ -53,7 +58,7 @@ PlaceSearch::PlaceSearch(const MessageGrammar& grammar, const std::vector<Search
                          const MessagePart& part, bool isBeginning)
     : grammar_(grammar), sets_(sets), part_(part), isBeginning_(isBeginning), stands_(grammar) {
     const Stand first = part.first > 1 ? grammar.StandBefore(part.first) : Stand();
-    AddNode(-1, 0, stands_.NumberOf(first));
+    AddNode(-1, {0, stands_.NumberOf(first)});
     FindLimits();
 }
 
@@ -123,7 +128,7 @@ bool PlaceSearch::Run(const Agrees* agrees) {
     while (!visits_.empty()) {
         const std::size_t number = firstVisited_ + visits_.size() - 1;
         Visit& visit = visits_.back();
-        const int stand = nodes_[static_cast<std::size_t>(visit.node)].stand;
+        const int stand = nodes_[static_cast<std::size_t>(visit.node)].found.stand;
         if (number == sets_.size()) {
             const int node = visit.node;
             visits_.pop_back();
@@ -143,7 +148,7 @@ bool PlaceSearch::Run(const Agrees* agrees) {
             visit.candidate =
                 static_cast<std::uint32_t>(std::ranges::lower_bound(*set.rows, first) - set.rows->begin());
         }
-        const std::uint32_t candidate = visit.candidate++;
+        const std::uint32_t candidate = visit.candidate;
         const bool isOutside = candidate == set.rows->size() && set.outside;
         if (candidate >= set.rows->size() && !isOutside) {
             if (visit.isDeadEnd) deadEnds.insert(Key(number, stand));
@@ -152,26 +157,29 @@ bool PlaceSearch::Run(const Agrees* agrees) {
         }
 
         const int row = isOutside ? set.outside : (*set.rows)[candidate];
-        int next = stand;
-        if (isOutside) {
-            if (from > limits_[number + 1]) continue;
-        } else {
-            if (row > part_.last || grammar_.FirstRowBehind(row) > limits_[number + 1]) continue;
-            next = stands_.GoTo(row, stand).stand;
-            if (next == NumberedStands::kNone) {
-                Refuse(number, row, visit.node);
-                continue;
-            }
+        const int behind = isOutside ? from : grammar_.FirstRowBehind(row);
+        if (behind > limits_[number + 1] || (!isOutside && row > part_.last)) {
+            ++visit.candidate;
+            continue;
         }
-        const std::uint64_t key = Key(number + 1, next);
+        const NumberedStands::Move move =
+            isOutside ? NumberedStands::Move{stand} : stands_.GoTo(row, stand, visit.way);
+        visit.way = move.hasOther ? visit.way + 1 : 0;
+        visit.candidate += !move.hasOther;
+        if (move.stand == NumberedStands::kNone) {
+            Refuse(number, row, visit.node);
+            continue;
+        }
+        const FoundRow found{row, move.stand, move.step};
+        const std::uint64_t key = Key(number + 1, move.stand);
         if (deadEnds_.contains(key)) continue;
         const int before = visit.node;
         if (agrees && !isOutside && !(*agrees)(number, row)) {
-            disagreements_.push_back({number, AddNode(before, row, next)});
+            disagreements_.push_back({number, AddNode(before, found)});
             continue;
         }
         if (agrees && deadWithValues_.contains(key)) continue;
-        visits_.push_back({AddNode(before, row, next)});
+        visits_.push_back({AddNode(before, found)});
     }
     return false;
 }
@@ -191,16 +199,16 @@ void PlaceSearch::Refuse(std::size_t set, int row, int node) {
     furthestNode_ = node;
 }
 
-int PlaceSearch::AddNode(int before, int row, int stand) {
-    nodes_.push_back({before, row, stand});
+int PlaceSearch::AddNode(int before, const FoundRow& found) {
+    nodes_.push_back({before, found});
     return static_cast<int>(nodes_.size()) - 1;
 }
 
-std::vector<int> PlaceSearch::Rows() const {
-    std::vector<int> rows;
+std::vector<FoundRow> PlaceSearch::Rows() const {
+    std::vector<FoundRow> rows;
     for (int node = found_ >= 0 ? found_ : furthestNode_; node > 0;
          node = nodes_[static_cast<std::size_t>(node)].before) {
-        rows.push_back(nodes_[static_cast<std::size_t>(node)].row);
+        rows.push_back(nodes_[static_cast<std::size_t>(node)].found);
     }
     std::ranges::reverse(rows);
     return rows;

@@ -20,6 +20,7 @@ public:
     struct Move {
         int stand = kNone;  ///< none when the definition does not allow it
         const Step* step = nullptr;
+        bool hasOther = false;  ///< there is another way to the same row
     };
 
     explicit NumberedStands(const MessageGrammar& grammar) : grammar_(grammar) {}
@@ -28,7 +29,9 @@ public:
     int RowOf(int stand) const;
     /// Whether a member of a free-order group has come that may not come again, or had to come.
     bool HasCome(int row, int stand) const;
-    Move GoTo(int row, int stand);
+    /// A member of a free-order group that repeats can go on with the group, or begin the next occurrence of the
+    /// segment around it. `way` chooses, from 0 on.
+    Move GoTo(int row, int stand, std::size_t way = 0);
 
 private:
     struct Less {
@@ -41,7 +44,7 @@ private:
     // Where no member of a free-order group has come, the stand has the number of its row. The others follow.
     std::map<Stand, int, Less> numbers_;
     std::vector<const Stand*> others_;
-    std::unordered_map<std::uint64_t, Move> moves_;
+    std::unordered_map<std::uint64_t, std::vector<Move>> moves_;
     std::deque<Step> steps_;
 };
 
@@ -55,6 +58,13 @@ struct MessagePart {
 struct SearchedSet {
     const std::vector<int>* rows = nullptr;  ///< where it may stand, ascending
     int outside = 0;                         ///< its number when it may also stand outside the rows, else 0
+};
+
+/// A row that was found for a set, and the way there from the row of the set before it.
+struct FoundRow {
+    int row = 0;
+    int stand = 0;               ///< behind it
+    const Step* step = nullptr;  ///< null outside the rows
 };
 
 /// Finds rows for the sets of a message that its definition allows in this order.
@@ -89,7 +99,7 @@ public:
 
     /// The rows of the placement that was found, or of the sets before the one that got furthest when none
     /// was.
-    std::vector<int> Rows() const;
+    std::vector<FoundRow> Rows() const;
     /// The set that got furthest before it was refused, or the number of sets for the end of the message, and
     /// the row that it was tried at.
     struct Refusal {
@@ -101,19 +111,19 @@ public:
 
     NumberedStands& Stands() { return stands_; }
     const NumberedStands& Stands() const { return stands_; }
-    int FirstStand() const { return nodes_.front().stand; }
+    int FirstStand() const { return nodes_.front().found.stand; }
 
 private:
     /// A set with its row, and all before it.
     struct Node {
         int before;
-        int row;
-        int stand;  ///< behind it
+        FoundRow found;
     };
     /// A set that is being tried.
     struct Visit {
         int node;                     ///< the sets before it
         std::uint32_t candidate = 0;  ///< the next one
+        std::uint32_t way = 0;        ///< there
         bool isDeadEnd = true;        ///< so far
     };
     /// A row that only its values forbid.
@@ -127,7 +137,7 @@ private:
     bool Begin(std::size_t set, int node, const Agrees* agrees);
     bool MayEnd(int stand);
     void Refuse(std::size_t set, int row, int node);
-    int AddNode(int before, int row, int stand);
+    int AddNode(int before, const FoundRow& found);
     static std::uint64_t Key(std::size_t set, int stand) {
         return std::uint64_t{set} << 32 | static_cast<std::uint32_t>(stand);
     }

@@ -99,6 +99,7 @@ private:
         }
         if (!set.set->grammar) return Drop(ErrorCode::TextBehindSet);
         type_ = set.set->grammar->Definition().type;
+        if (!set.set->rows.empty()) row_ = set.set->rows.front();
         FinishFirstLine(line);
     }
 
@@ -173,12 +174,11 @@ private:
     bool BeginsLaterSet(std::string_view next) const {
         const std::string_view token =
             next.substr(0, next.find_first_of(std::string{'\r', '\n', class_.field_marker}));
-        if (CountCharacters(token) > kLongestIdentifier || result_.sets.back().set->rows.empty())
-            return false;
-        const KnownSet* const set = message_.FindSet(token);
+        const KnownSet* const set =
+            CountCharacters(token) > kLongestIdentifier ? nullptr : message_.FindSet(token);
         if (!set) return false;
         if (set->specialNumber != 0) return set->specialNumber != kUnrecognisedSet;
-        return set->rows.back() >= message_.FirstRowBehind(result_.sets.back().set->rows.front());
+        return set->rows.back() >= message_.FirstRowBehind(row_);
     }
 
     const MessageGrammar& message_;
@@ -192,6 +192,7 @@ private:
     std::size_t begin_ = 0;  ///< of the current set in the text
     int count_ = 0;
     char type_ = 0;  ///< of the current set
+    int row_ = 0;    ///< the first one of the last set that has rows
     bool isOpen_ = false;
     bool headerFollows_ = false;  ///< the next line is that behind the name of a columnar set
     bool hasTooManyLines_ = false;

@@ -145,7 +145,7 @@ private:
     /// Some free text begins without a field marker.
     void CheckMarker() {
         const auto& entries = grammar_.Definition().alternatives;
-        const auto marked = std::ranges::find(entries, 'B', &Shared::FieldAlternative::occurrence);
+        const auto marked = std::ranges::find(entries, 'B', &Shared::FieldAlternative::kind);
         if (!hasMarker_ || marked == entries.end() ||
             marked->position != static_cast<int>(set_.fields.size()))
             return;

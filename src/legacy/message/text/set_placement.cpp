@@ -63,10 +63,10 @@ bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
         return false;
     }
 
-    std::vector<int> rows = search_->Rows();
+    std::vector<FoundRow> rows = search_->Rows();
     const auto disagrees = [&] {
         for (std::size_t i = 0; i < rows.size(); ++i) {
-            if (FindDisagreement(i, rows[i])) return true;
+            if (FindDisagreement(i, rows[i].row)) return true;
         }
         return false;
     };
@@ -169,7 +169,7 @@ std::optional<std::size_t> SetPlacement::FindDisagreement(std::size_t set, int r
 // ---- Places and segments
 
 /// Gives the first sets the rows that were found for them.
-void SetPlacement::Accept(const std::vector<int>& rows) {
+void SetPlacement::Accept(const std::vector<FoundRow>& rows) {
     message_.segments.clear();
     open_.assign(1, {});
     std::vector<int> around;
@@ -179,27 +179,20 @@ void SetPlacement::Accept(const std::vector<int>& rows) {
     }
     for (std::size_t i = around.size(); i > 0; --i) Open(around[i - 1]);
 
-    stand_ = search_->FirstStand();
+    stand_ = rows.empty() ? search_->FirstStand() : rows.back().stand;
     std::size_t hidden = 0;
     for (std::size_t i = 0; i < rows.size(); ++i) {
-        if (rows[i] >= kUnrecognisedSet) {
-            if (rows[i] == kMessageInformation) {
-                // Remarks belong only to segments that go on behind them.
-                const auto next = std::find_if(rows.begin() + static_cast<std::ptrdiff_t>(i), rows.end(),
-                                               [](int row) { return row < kUnrecognisedSet; });
-                hidden = next == rows.end()
-                             ? open_.size() - 1
-                             : static_cast<std::size_t>(search_->Stands().GoTo(*next, stand_).step->leave);
-            }
-            Add(i, rows[i], hidden, true);
-            continue;
+        if (rows[i].step) {
+            Close(static_cast<std::size_t>(rows[i].step->leave));
+            for (const int start : rows[i].step->enter) Open(start);
+            hidden = 0;
+        } else if (rows[i].row == kMessageInformation) {
+            // Remarks belong only to segments that go on behind them.
+            const auto next = std::find_if(rows.begin() + static_cast<std::ptrdiff_t>(i), rows.end(),
+                                           [](const FoundRow& row) { return row.step; });
+            hidden = next == rows.end() ? open_.size() - 1 : static_cast<std::size_t>(next->step->leave);
         }
-        const NumberedStands::Move move = search_->Stands().GoTo(rows[i], stand_);
-        stand_ = move.stand;
-        Close(static_cast<std::size_t>(move.step->leave));
-        for (const int start : move.step->enter) Open(start);
-        hidden = 0;
-        Add(i, rows[i], hidden, true);
+        Add(i, rows[i].row, hidden, true);
     }
 }
 
@@ -209,7 +202,7 @@ void SetPlacement::AcceptBefore(std::size_t unplaced) {
     sets_.assign(all.begin(), all.begin() + static_cast<std::ptrdiff_t>(unplaced));
     search_.emplace(grammar_, sets_, part_, true);
     search_->Find();
-    const std::vector<int> rows = search_->Rows();
+    const std::vector<FoundRow> rows = search_->Rows();
     Accept(rows);
     sets_ = all;
     PlaceRest(rows.size(), unplaced);

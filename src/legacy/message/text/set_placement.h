@@ -35,8 +35,8 @@ public:
     /// changed.
     bool PlaceAnew();
     /// The rows that were found, and how to go back to them.
-    std::vector<int> Rows() const { return search_->Rows(); }
-    void Accept(const std::vector<int>& rows);
+    std::vector<FoundRow> Rows() const { return search_->Rows(); }
+    void Accept(const std::vector<FoundRow>& rows);
 
 private:
     /// The first field that has not the value which is forced at a row; its position.

@@ -145,7 +145,8 @@ private:
         if (grammar_->Definition().type == 'C') {
             return entry.justification == 'R' ? Ascii::TrimLeft(value) : Ascii::TrimRight(value);
         }
-        if (entry.kind == 'F' && value.starts_with('\n')) value.remove_prefix(1);
+        const bool isFreeText = entry.kind == 'F' || entry.kind == 'B';
+        if (isFreeText && value.starts_with('\n')) value.remove_prefix(1);
         return value;
     }
 

@@ -83,6 +83,9 @@ TEST(SetPlacement, PutsEachSetWhereAReaderOfTheDefinitionWouldPutIt) {
         {"X {A B C?} Y", "X C B A Y", "1 4 3 2 5"},
         {"{A? (B C?)* D?} E?", "D B C B A E", "6 (3 4) (3) 1 7"},
         {"(H {A B})*", "H B A H A B", "(2 4 3) (2 3 4)"},
+        // a member that repeats can also begin the next segment
+        {"({A* B?})*", "A B A B", "(2 3 2) (3)"},
+        {"({A+ B})*", "A A B A B", "(2 2 3) (2 3)"},
         // one name at many rows
         {"A T? B? T? C? T", "A T C T", "1 2 5 6"},
         {"A T? B? T? C? T", "A T", "1 6"},
@@ -165,12 +168,16 @@ std::vector<int> PlainSearch(const MessageGrammar& grammar, const ParsedMessage&
         return grammar.GoTo(0, end) ? std::vector{0} : std::vector<int>();
     }
     for (const int row : message.sets[set].set->rows) {
-        Stand next = stand;
-        if (--tries < 0 || !grammar.GoTo(row, next)) continue;
-        std::vector<int> rows = PlainSearch(grammar, message, set + 1, next, tries);
-        if (!rows.empty()) {
-            rows.insert(rows.begin(), row);
-            return rows;
+        for (int leave = 0; --tries >= 0;) {
+            Stand next = stand;
+            const std::optional<Step> step = grammar.GoTo(row, next, leave);
+            if (!step) break;
+            std::vector<int> rows = PlainSearch(grammar, message, set + 1, next, tries);
+            if (!rows.empty()) {
+                rows.insert(rows.begin(), row);
+                return rows;
+            }
+            leave = step->leave + 1;
         }
     }
     return {};
