@@ -187,6 +187,10 @@ TEST_F(LegacyMessages, HaveEachErrorAtItsPlace) {
     EXPECT_THAT(Judge(kArrival, arrival), IsEmpty());
     for (const auto& c : cases)
         EXPECT_EQ(Judge(kArrival, Replace(arrival, c.right, c.wrong)), c.errors) << c.wrong;
+    // in a column on the right
+    EXPECT_THAT(
+        Judge({"2024061501", "HARBOR", "TIDE TABLE"}, Replace(Sample("tide-table.txt"), "3.1", "9.9")),
+        ElementsAre("19 at 4:21-23 TIDE 4"));
 }
 
 TEST_F(LegacyMessages, DoNotDependOnLineEnds) {

@@ -21,13 +21,14 @@ class FreeTextRepair {
 public:
     FreeTextRepair(const SetTypes& types, const CLASS_DEFINITION_T& messageClass)
         : types_(types), fieldMarker_(1, messageClass.field_marker),
-          endOfSetMarker_(messageClass.end_of_set_marker), othGold_(messageClass.class_type == kOthGold) {}
+          endOfSetMarker_(messageClass.end_of_set_marker), othGold_(messageClass.class_type == kOthGold),
+          setContinuation_(othGold_ ? "" : messageClass.set_continuation) {}
 
     /// `before` is how much of the host's text stands before this one.
     std::string Repair(std::string_view text, std::size_t before, TextOrigin& origin) {
         origin_ = &origin;
         out_.reserve(text.size());
-        MtfTokenizer tokens(text, fieldMarker_, endOfSetMarker_);
+        MtfTokenizer tokens(text, fieldMarker_, endOfSetMarker_, setContinuation_);
         while (tokens.Next() && tokens.Kind() != Kind::End) {
             const std::string_view token = tokens.TokenText();
             tokenStart_ = before + static_cast<std::size_t>(token.data() - text.data());
@@ -40,6 +41,9 @@ public:
                 break;
             case Kind::LineEnd:
                 TakeLineEnd(token);
+                break;
+            case Kind::SetContinuation:
+                TakeSetContinuation(token);
                 break;
             default:
                 TakeText(token);
@@ -79,6 +83,12 @@ private:
         Write(Kind::LineEnd, {&kJoint, 1});
     }
 
+    /// A joint says the same.
+    void TakeSetContinuation(std::string_view marker) {
+        if (!out_.ends_with(kJoint)) return Write(Kind::SetContinuation, marker);
+        previous_ = Kind::SetContinuation;
+    }
+
     void TakeText(std::string_view text) {
         if (previous_ == Kind::EndOfSet) {
             // The next set follows on the same line.
@@ -115,6 +125,7 @@ private:
     const std::string fieldMarker_;
     const std::string endOfSetMarker_;
     const bool othGold_;
+    const std::string setContinuation_;
 
     Kind previous_ = Kind::LineEnd;  // the text begins at the start of a line
     bool inFreeText_ = false;        // line ends belong to the value

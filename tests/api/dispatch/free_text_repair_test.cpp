@@ -13,10 +13,12 @@ namespace {
 const SetTypes kTypes{{"EXER", 'L'}, {"CTC", 'L'}, {"1CARGO", 'C'}, {"RMKS", 'F'}, {"GENTEXT", 'F'}};
 
 /// The repaired text, with ~ for a joint.
-std::string Repair(std::string_view text, const char* endOfSetMarker = "//", int classType = 1) {
+std::string Repair(std::string_view text, const char* endOfSetMarker = "//", int classType = 1,
+                   const char* continuation = "") {
     CLASS_DEFINITION_T messageClass{};
     messageClass.field_marker = '/';
     std::strcpy(messageClass.end_of_set_marker, endOfSetMarker);
+    std::strcpy(messageClass.set_continuation, continuation);
     messageClass.class_type = classType;
     std::string result = RepairFreeText(text, kTypes, messageClass);
     for (char& c : result) {
@@ -56,6 +58,11 @@ TEST(FreeTextRepair, PutsEachSetOnItsLineAndKeepsFreeText) {
         {"EXER/HTTP://CTC/B//", "EXER/HTTP://\nCTC/B//"},
     };
     for (const auto& c : cases) EXPECT_EQ(Repair(c.text), c.repaired) << c.text;
+}
+
+TEST(FreeTextRepair, PutsAJointInPlaceOfTheMarkThatASetGoesOn) {
+    EXPECT_EQ(Repair("EXER/A\n+/B//\n1CARGO\n+/NO\n+/1//\nRMKS/C\n+D//", "//", 1, "+"),
+              "EXER/A~/B//\n1CARGO\n+/NO\n+/1//\nRMKS/C\n+D//");
 }
 
 TEST(FreeTextRepair, KnowsWhereEachCharacterComesFrom) {

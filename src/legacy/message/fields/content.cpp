@@ -93,6 +93,7 @@ ContentFit CheckContent(const ValueRules& rules, const SetGrammar& set, int entr
     const bool isColumn = set.Definition().type == 'C';
     const std::string_view stripped = Stripped(value);
     ContentFit fit = CheckValueOfEntry(rules, set, entry, isColumn ? stripped : value);
+    if (isColumn && !stripped.empty()) fit.column += static_cast<int>(stripped.data() - value.data());
     const Shared::FieldAlternative& definition = set.Entry(entry);
     const char noData = rules.messageClass.noDataMarker;
     const bool hasValue = !stripped.empty() && !(noData && stripped == std::string_view(&noData, 1));

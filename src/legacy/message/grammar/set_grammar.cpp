@@ -23,7 +23,8 @@ const Model::Field* SetGrammar::FieldOf(int entry) const {
 }
 
 void SetGrammar::FindFollowers() {
-    if (definition_.type == 'C') columnHeads_ = Extract_Columnar_Header(definition_.columnHeader);
+    if (const std::string_view header = definition_.columnHeader; definition_.type == 'C' && !header.empty())
+        columnHeads_ = Extract_Columnar_Header(header, header.front());
 
     occurrences_.push_back(' ');
     int last = 0;

@@ -291,7 +291,7 @@ private:
         int column = fit.column + (fit.line == 0 ? field.column : 1);
         int length = fit.length;
         const int descriptor = static_cast<int>(field.descriptor.size());
-        const bool isDescriptor = fit.code == ErrorCode::WrongDescriptor;
+        const bool isDescriptor = fit.code == ErrorCode::WrongDescriptor && descriptor > 0;
         if (isDescriptor)
             length = descriptor;
         else if (descriptor > 0 && fit.line == 0)

@@ -34,6 +34,12 @@ public:
         column_ = 0;
     }
 
+    /// The set goes on there.
+    void ContinueOnNextLine() {
+        BreakLine();
+        Append(class_.set_continuation);
+    }
+
     /// Writes a text in one piece, on a new line when it does not fit any more.
     void Write(std::string_view text) {
         if (column_ + Length(text) > longest_) BreakLine();
@@ -202,11 +208,9 @@ private:
     void BeginTable(const Shared::SetDefinition& set) {
         std::string_view header = set.columnHeader;
         while (!header.empty() && Ascii::IsSpace(header.back())) header.remove_suffix(1);
-        lines_.BreakLine();
-        lines_.Append(index_.classDefinition.set_continuation);
+        lines_.ContinueOnNextLine();
         lines_.Append(header);
-        lines_.BreakLine();
-        lines_.Append(index_.classDefinition.set_continuation);
+        lines_.ContinueOnNextLine();
     }
 
     /// Writes the fields of a set or group. `reserve` must fit behind the last one.
@@ -219,7 +223,7 @@ private:
                 WriteFields(set, node->GetFirstChild(), isLast ? reserve : 0);
                 if (set.type == 'C' && !isLast) {
                     lines_.CutAtEnd();
-                    lines_.BreakLine();
+                    lines_.ContinueOnNextLine();
                 }
                 continue;
             }

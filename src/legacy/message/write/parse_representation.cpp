@@ -110,7 +110,9 @@ private:
             if (isGroup ? HasValue(node->GetFirstChild()) : !GetMtfNodeValue(node).empty()) end = node->next;
         }
         const std::vector<std::string_view> heads =
-            set.type == 'C' ? Extract_Columnar_Header(set.columnHeader) : std::vector<std::string_view>();
+            set.type == 'C' && !set.columnHeader.empty()
+                ? Extract_Columnar_Header(set.columnHeader, set.columnHeader.front())
+                : std::vector<std::string_view>();
         std::size_t column = 0;
         for (const MtfNode* node = first; node != end; node = node->next) {
             if (node->GetKind() == MtfNodeKind::FieldGroup) {

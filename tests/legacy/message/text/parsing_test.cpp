@@ -2,6 +2,7 @@
 #include <fstream>
 #include <iterator>
 
+#include <dunex/functions.h>
 #include <gtest/gtest.h>
 
 #include "api/plain/error_codes.h"
@@ -111,6 +112,29 @@ TEST_F(Parsing, MakesATreeOrSaysWhyThereIsNone) {
         EXPECT_EQ(ParseText(message, c.text, c.options, found, tree), c.status) << c.text;
         EXPECT_EQ(Describe(found), c.found) << c.text;
         EXPECT_EQ(TreeText(tree.get()), *c.tree ? head + c.tree : "") << c.text;
+    }
+}
+
+TEST_F(Parsing, LetsInformationStandBehindSetsOfOneLevel) {
+    const OpenMessage message = Open("BERTH ORDER", "HARBOR");
+    const struct {
+        const char *more, *found;
+    } cases[] = {
+        {"MORE/A//\nBERTH/N07/PORT//\nMORE/B//\nNARR/C//\nRMKS/D//", ""},
+        {"MORE/A//\nMORE/B//", "34 MORE"},
+        {"MORE/A//\nNARR/B//\nMORE/C//", "34 MORE"},
+        {"RMKS/A//\nBERTH/N07/PORT//", "34 BERTH"},
+    };
+    for (const auto& c : cases) {
+        std::vector<Finding> found;
+        OwnedTree tree;
+        EXPECT_EQ(ParseText(message, kOrder + std::string(c.more), {}, found, tree), *c.found ? 20010 : 0);
+        found.clear();
+        EXPECT_EQ(ValidateTree(message, tree.get(), Dunex::Engine::kCheckStructure, 0, 0, 0, found), 0);
+        std::string errors;
+        for (const Finding& finding : found)
+            errors += std::to_string(static_cast<int>(finding.code)) + ' ' + finding.set_name;
+        EXPECT_EQ(errors, c.found) << c.more;
     }
 }
 

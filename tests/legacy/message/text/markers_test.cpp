@@ -1,0 +1,96 @@
+#include <gtest/gtest.h>
+
+#include "api/plain/error_codes.h"
+#include "api/tree/tree_text.h"
+#include "examples/catalogue/describe.h"
+#include "legacy/message/processing.h"
+#include "support/opened_catalogue.h"
+
+// Classes of messages may mark fields, ends of sets and further lines in any way.
+
+namespace {
+
+using namespace Legacy;
+
+Mission::File CatalogueWith(const Mission::Class& markers) {
+    Mission::File file;
+    file.id = "2024010101";
+    Mission::Field below = Mission::FreeText("0003/001", "TEXT BELOW ITS TOPIC");
+    below.kind = 'B';
+
+    file.fields = {Mission::Elemental("0001/001", "WORD", 1, 5, Mission::kLetters, 'S'),
+                   Mission::FreeText("0002/001", "TEXT"), below};
+    // Sets whose fields have numbers of free text would count as free text themselves.
+    for (Mission::Field& field : file.fields) field.fieldNumber = 1;
+    const std::string marker(1, markers.fieldMarker);
+    file.sets = {
+        {.id = "PAIR",
+         .alternatives = {{.fieldId = "0001/001", .position = 1, .occurrence = 'M'},
+                          {.fieldId = "0001/001", .position = 2, .occurrence = 'O', .descriptor = "OF"}}},
+        {.id = "TABLE",
+         .type = 2,
+         .columnHeader = marker + "LEFT " + marker + "RIGHT",
+         .alternatives = {{.fieldId = "0001/001", .justification = 'L', .position = 1, .occurrence = 'M'},
+                          {.fieldId = "0001/001", .justification = 'R', .position = 2, .occurrence = 'O'}}},
+        {.id = "MORE",
+         .type = 1,
+         .alternatives = {{.fieldId = "0002/001", .position = 1, .occurrence = 'M'}}},
+        {.id = "NOTE",
+         .type = 1,
+         .alternatives = {{.fieldId = "0001/001", .position = 1, .occurrence = 'M'},
+                          {.fieldId = "0003/001", .position = 2, .occurrence = 'M'}}},
+    };
+    file.messages = {{.id = "TRY",
+                      .rows = {{.id = "PAIR", .position = 1, .occurrence = 'M', .repetition = '*'},
+                               {.id = "TABLE", .position = 2, .occurrence = 'O', .repetition = '-'},
+                               {.id = "NOTE", .position = 3, .occurrence = 'O', .repetition = '-'}}}};
+    file.classes = {markers};
+    Mission::Class& messageClass = file.classes.front();
+    messageClass.name = messageClass.setInformationClass = messageClass.messageInformationClass = "TEST";
+    messageClass.setInformation = "MORE";
+    messageClass.messageInformation = "RMKS";
+    messageClass.maximumLineLength = 20;
+    messageClass.characterClasses = Mission::CommonCharacters();
+    SetClass(file, "TEST");
+    return file;
+}
+
+TEST(Markers, AreThoseOfTheClassWhenMessagesAreReadAndWritten) {
+    const struct {
+        Mission::Class markers;
+        std::string text;
+    } cases[] = {
+        {{.fieldMarker = '/', .noDataMarker = '-', .descriptorMarker = ':', .endOfSetMarker = "//"},
+         "PAIR/A/OF:B//\nMORE/SOME TEXT\nIN LINES//\nPAIR/ABCDE\n/OF:ABCDE//\n"
+         "TABLE\n/LEFT /RIGHT\n/A    /    B\n/C    /  DEF//\nNOTE/A\nTEXT BELOW//"},
+        {{.fieldMarker = '|',
+          .noDataMarker = '~',
+          .descriptorMarker = '=',
+          .endOfSetMarker = "<>",
+          .setContinuation = "+"},
+         "PAIR|A|OF=B<>\nMORE|SOME TEXT\nIN LINES<>\nPAIR|ABCDE\n+|OF=ABCDE<>\n"
+         "TABLE\n+|LEFT |RIGHT\n+|A    |    B\n+|C    |  DEF<>\nNOTE|A\nTEXT BELOW<>"},
+        // without a marker at their ends
+        {{.fieldMarker = '/', .noDataMarker = '-', .descriptorMarker = ':', .setContinuation = " "},
+         "PAIR/A/OF:B\nMORE/SOME TEXT\nIN LINES\nPAIR/ABCDE/OF:ABCDE\n"
+         "TABLE\n /LEFT /RIGHT\n /A    /    B\n /C    /  DEF\nNOTE/A\nTEXT BELOW"},
+    };
+    for (const auto& c : cases) {
+        const OpenedCatalogue catalogue(CatalogueWith(c.markers));
+        const Model::Message& stored = *catalogue->Root().messages.Find("TRY", "TEST");
+        const OpenMessage message{*catalogue, stored, catalogue->Get<MessageGrammar>(stored)};
+        std::vector<Finding> found;
+        OwnedTree tree;
+        EXPECT_EQ(ParseText(message, c.text, {.reportWarnings = true}, found, tree), 0);
+        EXPECT_TRUE(found.empty()) << static_cast<int>(found.front().code) << " in line "
+                                   << found.front().line;
+        EXPECT_EQ(TreeText(tree.get()),
+                  "S1(E1.1=A E1.2=B) S996(E996.1=SOME TEXT\nIN LINES) S1(E1.1=ABCDE E1.2=ABCDE) "
+                  "S2(R2.1(E2.1=A E2.2=B) R2.1(E2.1=C E2.2=DEF)) S3(E3.1=A E3.2=TEXT BELOW)");
+        std::string written;
+        FormatText(message.grammar, tree.get(), false, written);
+        EXPECT_EQ(written, c.text);
+    }
+}
+
+}  // namespace
