@@ -2,7 +2,6 @@
 
 #include <limits>
 #include <stdexcept>
-#include <utility>
 
 #include <boost/filesystem/operations.hpp>
 #include <libxml/tree.h>
@@ -43,25 +42,9 @@ std::string TakeText(xmlChar* text) {
     return std::string(View(text));
 }
 
-/// While one lives, libxml2 does not complain to the host's terminal. It does so about broken encodings,
-/// which it does not report to the reader.
-class NoComplaints {
-public:
-    NoComplaints() = default;
-    NoComplaints(const NoComplaints&) = delete;
-    NoComplaints& operator=(const NoComplaints&) = delete;
-    ~NoComplaints() { function_ = ofHost_; }
-
-private:
-    static void Ignore(void*, const char*, ...) {}
-
-    xmlGenericErrorFunc& function_ = xmlGenericError;  // that of this thread
-    const xmlGenericErrorFunc ofHost_ = std::exchange(function_, Ignore);
-};
-
 xmlTextReaderPtr ReaderOfText(std::string_view text) {
     if (text.size() > std::numeric_limits<int>::max()) return nullptr;
-    const NoComplaints quiet;
+    const XmlSilence quiet;
     return xmlReaderForMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr,
                               XML_PARSE_NOCDATA);
 }
@@ -69,7 +52,7 @@ xmlTextReaderPtr ReaderOfText(std::string_view text) {
 xmlTextReaderPtr ReaderOfFile(const boost::filesystem::path& file) {
     boost::system::error_code error;
     if (is_directory(file, error)) return nullptr;  // libxml2 would open it
-    const NoComplaints quiet;
+    const XmlSilence quiet;
     return xmlReaderForFile(file.c_str(), nullptr, XML_PARSE_NOENT | XML_PARSE_NOBLANKS | XML_PARSE_NOCDATA);
 }
 
@@ -132,7 +115,7 @@ bool XmlReader::Read() {
     if (!state_->open) return false;
 
     const XmlGuard guard;
-    const NoComplaints quiet;
+    const XmlSilence quiet;
     int result;
     do {
         result = xmlTextReaderRead(state_->reader);
@@ -230,6 +213,10 @@ bool XmlReader::IsEmptyElement() const {
 
 bool XmlReader::IsProcessingInstruction() const {
     return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_PROCESSING_INSTRUCTION;
+}
+
+bool XmlReader::IsEntity() const {
+    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_ENTITY_REFERENCE;
 }
 
 bool XmlReader::IsComment() const {

@@ -57,6 +57,7 @@ public:
     bool IsEmptyElement() const;
     bool IsProcessingInstruction() const;
     bool IsComment() const;
+    bool IsEntity() const;  ///< one that the document declares, in a text
     bool IsText() const;
     bool IsWhiteSpaceText() const;  ///< only blanks, tabs and line feeds
 

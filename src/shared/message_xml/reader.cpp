@@ -47,26 +47,24 @@ bool IsBlank(std::string_view text) {
 }
 
 /// The document as a row of elements and texts.
-class ElementReader {
+class ElementReader : private XmlReader {
 public:
-    explicit ElementReader(std::string_view document) : reader_(document, XmlNodes::Everything) {}
+    explicit ElementReader(std::string_view document) : XmlReader(document, XmlNodes::Everything) {}
 
     /// Enters the root element; false when it is empty.
     bool EnterRoot() {
         do Next();
-        while (!reader_.IsStartElement());
-        return Enter({.isEmpty = reader_.IsEmptyElement()});
+        while (!IsStartElement());
+        return Enter({.isEmpty = IsEmptyElement()});
     }
 
     /// The next element inside the one that is open; nothing at its end, which is left. Texts between
     /// elements are added to `text`, if the caller wants them.
     std::optional<Element> NextElement(std::string* text = nullptr) {
         for (;; Next()) {
-            if (reader_.IsStartElement()) {
-                return Element{std::string(reader_.NameView()), HasNil(), reader_.IsEmptyElement()};
-            }
-            if (reader_.IsComment()) {
-                const std::string_view comment = reader_.ValueView();
+            if (IsStartElement()) return Element{std::string(NameView()), HasNil(), IsEmptyElement()};
+            if (IsComment()) {
+                const std::string_view comment = ValueView();
                 constexpr std::string_view kNil = "xsi:nil(";
                 if (!comment.starts_with(kNil) || !comment.ends_with(")")) continue;
                 return Element{std::string(comment.substr(kNil.size(), comment.size() - kNil.size() - 1)),
@@ -76,7 +74,8 @@ public:
                 Next();
                 return std::nullopt;
             }
-            if (text) text->append(reader_.ValueView());
+            if (IsEntity()) IsMalformed("entities are not expanded");
+            if (text) text->append(ValueView());
         }
     }
 
@@ -86,20 +85,29 @@ public:
         return !element.isEmpty;
     }
 
-private:
-    void Next() {
-        if (isAtEnd_) throw ReadingFailed{kMalformed};
-        if (reader_.Read()) return;
-        isAtEnd_ = true;
-        if (!reader_.IsOpen()) throw ReadingFailed{kMalformed};
+    [[noreturn]] static void IsMalformed(std::string_view reason) {
+        reason = reason.substr(0, std::min(reason.find('\n'), kLongestReason));
+        Log_WriteAt(Here(), "Failed to parse XML: %.*s", static_cast<int>(reason.size()), reason.data());
+        throw ReadingFailed{kMalformed};
     }
 
-    bool IsEnd() const { return isAtEnd_ || reader_.IsEndElement(); }
+private:
+    static constexpr std::size_t kLongestReason = 1000;
+
+    void Next() {
+        if (!isAtEnd_ && Read()) return;
+        if (isAtEnd_ || !IsOpen()) IsMalformed(complaint_);
+        isAtEnd_ = true;
+    }
+
+    void OnError(const char* message) override { complaint_ = message; }
+
+    bool IsEnd() const { return isAtEnd_ || IsEndElement(); }
 
     /// Whatever the attribute says.
-    bool HasNil() const { return reader_.HasAttribute("xsi:nil"); }
+    bool HasNil() const { return HasAttribute("xsi:nil"); }
 
-    XmlReader reader_;
+    std::string complaint_ = "no root element";
     bool isAtEnd_ = false;
 };
 
@@ -121,7 +129,9 @@ private:
     /// Reads what a segment holds, or for row 0 the message.
     void ReadSets(Level& level, int segment) {
         int from = segment + 1;  // no row before it can come any more
-        while (const std::optional<Element> element = document_.NextElement()) {
+        std::string text;
+        while (const std::optional<Element> element = document_.NextElement(segment ? nullptr : &text)) {
+            if (!IsBlank(text)) break;
             const IndexedSet* const special = index_.FindSet(kFirstSpecialSet + 3);
             if (index_.remarksPosition != 0 && special && IsCalled(*special, element->name)) {
                 ReadSet(level, *special, *element);
@@ -142,6 +152,7 @@ private:
             }
             if (row) from = NextRow(*set);
         }
+        if (!IsBlank(text)) ElementReader::IsMalformed("there is text outside of all sets");
     }
 
     int FindRow(std::string_view name, int segment, int from) const {
@@ -458,8 +469,6 @@ int ReadXmlMessage(const MessageView& message, std::string_view document, const 
     return 0;
 } catch (const ReadingFailed& failure) {
     tree.reset();
-    if (failure.status == kMalformed)
-        Log_WriteAt(Here(), "Failed to parse XML: the document is not well formed");
     return failure.status;
 }
 

@@ -2,6 +2,7 @@
 
 #include "api/tree/growing_tree.h"
 #include "api/tree/tree_text.h"
+#include "runtime/log.h"
 #include "shared/message_xml/reader.h"
 #include "shared/message_xml/writer.h"
 
@@ -110,6 +111,29 @@ TEST(XmlDocuments, MayHaveACompositeValueInOnePiece) {
     EXPECT_EQ(
         Tides().Read("<tides><port>A</port><group_of_fields><place>\n</place></group_of_fields></tides>"),
         "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5))");
+}
+
+TEST(XmlDocuments, AreRefusedWhenSomethingWouldBeLost) {
+    Log_Suspend();
+    const struct {
+        const char* body;
+        int status;
+    } cases[] = {
+        {"<tides><port>A</tides>", 27},
+        {"words<tides/>", 27},
+        {"<tides/><tides/>", -20019},
+        {"<tides><harbor/></tides>", -20019},
+        {"<tides><note/><port/></tides>", -20019},
+        {"<tides><port><harbor/></port></tides>", -20019},
+        {"<tides><group_of_fields><port>A</port></group_of_fields></tides>", -20019},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Tides().Read(c.body), "status " + std::to_string(c.status)) << c.body;
+    OwnedTree tree;
+    const Tides tides;
+    const std::string document = "<!DOCTYPE m [<!ENTITY a 'A'>]><m><tides><port>&a;</port></tides></m>";
+    EXPECT_EQ(ReadXmlMessage({&tides.index, &tides.names, {}}, document, {}, tree), 27);
+    Log_Resume();
 }
 
 TEST(XmlDocuments, KeepTheSpaceInFreeText) {

@@ -91,6 +91,7 @@ std::optional<TextRange> FindXmlDocument(std::string_view text) {
     if (rest.empty() || rest.size() > std::numeric_limits<int>::max()) return std::nullopt;
 
     const XmlGuard guard;
+    const XmlSilence quiet;
     const std::unique_ptr<xmlParserCtxt, decltype(&xmlFreeParserCtxt)> parser(
         xmlCreateMemoryParserCtxt(rest.data(), static_cast<int>(rest.size())), &xmlFreeParserCtxt);
     if (!parser) return std::nullopt;
