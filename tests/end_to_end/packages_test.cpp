@@ -7,6 +7,7 @@
 #include <dunex/engine.h>
 #include <gmock/gmock.h>
 
+#include "end_to_end/message_trips.h"
 #include "end_to_end/own_host.h"
 #include "process.h"
 #include "runtime/files.h"
@@ -49,6 +50,11 @@ protected:
         EXPECT_TRUE(Start(site, work).Succeeds());
     }
 
+    static void ImportSamples() {
+        for (const char* path : {"/examples/standard/schema", "/examples/catalogue/mission/ZOLTDEF.ID"})
+            ImportMissionFile(nullptr, (DUNEX_SOURCE_DIR + std::string(path)).c_str(), true);
+    }
+
     /// What a site knows of its messages.
     static std::string Messages() {
         std::string all;
@@ -68,9 +74,7 @@ protected:
     std::string WritePackage(const std::string& name, const std::string& messages = "") {
         RunHost(source_, [&] {
             if (GetAllZoroList()->empty()) {
-                for (const char* path :
-                     {"/examples/standard/schema", "/examples/catalogue/mission/ZOLTDEF.ID"})
-                    ImportMissionFile(nullptr, (DUNEX_SOURCE_DIR + std::string(path)).c_str(), true);
+                ImportSamples();
                 const CatalogueListHandle catalogues = GetAllZoroList();
                 for (const auto& catalogue : *catalogues) catalogue->messages.front()->enabled = 'N';
                 SaveAllZoroList(catalogues.get());
@@ -134,6 +138,56 @@ TEST_F(PackagesOfASite, BringOnlyTheCatalogueOfASelectedMessage) {
         for (const auto& message : known->front()->messages) deleted += message->state == 3;
         EXPECT_EQ(deleted, static_cast<int>(known->front()->messages.size()) - 1);
     });
+}
+
+TEST_F(PackagesOfASite, BringTemplatesForMessagesThatHaveNoneOfTheUsersOwn) {
+    const MsgId arrival{"2024061501", "HARBOR", "ARRIVAL"};
+    const MsgId report{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
+    const auto make = [](const MsgId& message, const char* name, std::string text, const char* modeFile) {
+        const TreeHandle tree = ParseMsg(&message, 0, 0, 0, AsRaw(text), false, nullptr).get<1>();
+        ASSERT_TRUE(tree);
+        MtfTemplate content;
+        content.SetMessage(message);
+        content.SetTree(tree.get());
+        content.SetCustomFile(modeFile);
+        SaveMtfTemplate({message, CreateBookEntry(message, name, "About it")}, &content, name);
+    };
+    const auto own = [] {
+        std::string all;
+        const TemplateListHandle list = GetMtfTemplateList('U', nullptr, 0);
+        for (const MtfTemplateList* entry = list.get(); entry; entry = entry->next.get()) {
+            if (!entry->custom) continue;
+            const TemplateHandle content = GetMtfTemplate(entry->id);
+            const TreeHandle tree(content->GetTree());
+            const TextHandle text =
+                FormatMsg(&content->GetMessage(), tree.get(), 0, false, 't', nullptr).get<0>();
+            all += entry->name + "|" + entry->description + "|" + content->GetCustomFile() + "\n" +
+                   (text ? std::string(text->buffer, text->length) : "no text") + "\n";
+        }
+        return all;
+    };
+
+    const fs::path editor = source_.folder / "settings/editor";
+    fs::create_directories(editor / "modes");
+    WriteWholeFile(editor / "modes/arrival.ini", "theirs");
+    RunHost(source_, [&] {
+        ImportSamples();
+        make(arrival, "First", "MSGID/ARRIVAL/MOEWE//\nSHIP/MOEWE/DKLM7/HAMBURG//\n", "modes\\arrival.ini");
+        make(arrival, "Second", "MSGID/ARRIVAL/X//\n", "");
+        make(report, "Theirs", "MSGID/HUT REPORT/LARCH HUT//\n", "");
+    });
+    WritePackage("site.icp");
+    RunHost(target_, [&] {
+        ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/standard/schema", true);
+        make(report, "Mine", "MSGID/HUT REPORT/MY HUT//\n", "mine.ini");
+        const std::string before = own();
+        UpdateSchemasIfNeeded(nullptr);
+        EXPECT_EQ(own(), "First|About it|2024061501ARRIVAL/arrival.ini\n"
+                         "MSGID/ARRIVAL/MOEWE//\nSHIP/MOEWE/DKLM7/HAMBURG//\n" +
+                             before);
+        EXPECT_NE(before.find("MY HUT"), before.npos);
+    });
+    EXPECT_EQ(ReadFileContents(target_.folder / "settings/editor/2024061501ARRIVAL/arrival.ini"), "theirs");
 }
 
 TEST_F(PackagesOfASite, AreImportedOnceHoweverManyHostsStart) {
