@@ -1,9 +1,9 @@
-// Moves what a site knows of its messages to another one:
+// Gives what a site knows of its messages to another one:
 //     site <folder for the package> <schemas of a standard> <mission file> <message file>...
 //     site
 //
-// The first form makes a template of each message and writes everything into one package. The second lists
-// the templates of a site. What waits in its import folder is there by then.
+// The first form makes a template of each message and writes all into one package. The second lists the
+// templates of a site; packages in its import folder are there by then.
 
 #include <fstream>
 #include <iostream>
@@ -16,12 +16,17 @@ using namespace Dunex::Engine;
 
 namespace {
 
+std::string ReadFile(const char* path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
 RAW_T AsRaw(std::string& text) {
     return {static_cast<std::uint32_t>(text.size()), text.data()};
 }
 
-/// Answers the message that the text is.
-MsgId MakeTemplate(std::string text) {
+/// The template has all that the message says, for whoever writes the next one.
+void MakeTemplate(std::string text) {
     SchemaReference standard;
     const MsgId message = IdentifyMsg(AsRaw(text), &standard)->id;
     const TreeHandle tree = ParseMsg(&message, 0, 0, 0, AsRaw(text), false, nullptr).get<1>();
@@ -31,12 +36,10 @@ MsgId MakeTemplate(std::string text) {
     content.SetTree(tree.get());
     const std::string name = "My " + message.mtfId;
     SaveMtfTemplate({message, CreateBookEntry(message, name.c_str(), "")}, &content, name.c_str());
-    return message;
 }
 
-void ShowInPlainWords(const MsgId& message, std::string text) {
-    const TextHandle words = BuildLongVers(&message, AsRaw(text));
-    std::cout << std::string(words->buffer, words->length) << '\n';
+void ShowInPlainWords(std::string text) {
+    std::cout << BuildLongVers(nullptr, AsRaw(text))->buffer << '\n';
 }
 
 void ListTemplates() {
@@ -46,27 +49,27 @@ void ListTemplates() {
     }
 }
 
+bool WritePackage(const char* folder) {
+    bool proceed = true;
+    ExportConfigurationPackage("site.icp", folder, {}, nullptr, proceed);
+    std::cout << (proceed ? "The package is written.\n" : "The package cannot be written.\n");
+    return proceed;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
+    const bool isGiving = argc > 4;
     try {
         UpdateSchemasIfNeeded(nullptr);
-        if (argc > 3) {
-            for (const int definitions : {2, 3}) ImportMissionFile(nullptr, argv[definitions], true);
-            for (int i = 4; i < argc; ++i) {
-                std::ifstream file(argv[i], std::ios::binary);
-                const std::string text{std::istreambuf_iterator<char>(file), {}};
-                const MsgId message = MakeTemplate(text);
-                if (i == 4) ShowInPlainWords(message, text);
-            }
+        if (isGiving) {
+            ImportMissionFile(nullptr, argv[2], true);
+            ImportMissionFile(nullptr, argv[3], true);
+            ShowInPlainWords(ReadFile(argv[4]));
+            for (int i = 4; i < argc; ++i) MakeTemplate(ReadFile(argv[i]));
         }
         ListTemplates();
-        if (argc > 3) {
-            bool proceed = true;
-            ExportConfigurationPackage("site.icp", argv[1], {}, nullptr, proceed);
-            std::cout << (proceed ? "The package is written.\n" : "The package cannot be written.\n");
-            return proceed ? 0 : 1;
-        }
+        return isGiving && !WritePackage(argv[1]) ? 1 : 0;
     } catch (const Exception& failure) {
         std::cerr << failure.function << " throws code " << failure.code << '\n';
         return 1;

@@ -175,12 +175,14 @@ Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const Templa
             const Model::Template* const entry = settings ? FindTemplate(*settings, id.number) : nullptr;
             if (!entry) return Status::kNothingFound;
             const Path file = catalogue.Folder() / std::string(entry->file);
+            const bool isStored = !entry->file.empty() && exists(file);
+            const std::string text = isStored ? ReadFileContents(file) : std::string();
             auto content = std::make_unique<MtfTemplate>();
-            if (!entry->file.empty() && exists(file)) {
+            if (!text.empty()) {
                 const Model::Message* const message =
                     catalogue.Root().messages.Find(entry->messageId, entry->className);
                 // The record says which message it is, whatever the file says.
-                const auto stored = Shared::ParseTemplates(ReadFileContents(file), [&](const MsgId&) {
+                const auto stored = Shared::ParseTemplates(text, [&](const MsgId&) {
                     return message ? Legacy::ViewOf(catalogue, *message) : Shared::MessageView();
                 });
                 if (!stored) return Status::kNothingFound;
@@ -214,7 +216,7 @@ int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* con
             if (!element) return -1;
             text = Shared::TemplateFileText(*element);
             if (entry.file.empty())
-                entry.file = Legacy::NewTemplateFile(catalogue.Folder(), settings, entry.type, named.mtfId);
+                entry.file = Legacy::NewTemplateFile(catalogue.Folder(), settings, named.mtfId);
             entry.messageId = message->id;
             entry.className = message->className;
             entry.lastUsed = entry.useCount = 0;
@@ -232,14 +234,17 @@ int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* con
     }
 }
 
+/// That of a file beside the template, in which a host may keep something. The engine does not.
 Answer<Delegate::Path> LegacyDelegate::GetTemplatePath(const TemplateId& id) {
     Answer<Path> answer;
     answer.status = AsFailure(
         Legacy::WithCatalogue("mtfss_GetMtfTemplateName", id.zoroId, [&](const Legacy::Catalogue& catalogue) {
             const Model::Settings* const settings = catalogue.Settings();
             const Model::Template* const entry = settings ? FindTemplate(*settings, id.number) : nullptr;
-            if (!entry) return Status::kNothingFound;
-            if (!entry->file.empty()) answer.result = catalogue.Folder() / std::string(entry->file);
+            if (!entry || entry->file.empty()) return Status::kNothingFound;
+            Path path = catalogue.Folder() / std::string(entry->file);
+            if (entry->type == 'D') path.replace_extension();
+            answer.result = path.replace_extension("json");
             return 0;
         }));
     return answer;

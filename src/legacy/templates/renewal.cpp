@@ -1,7 +1,8 @@
 #include "legacy/templates/renewal.h"
 
-#include <algorithm>
+#include <fstream>
 #include <set>
+#include <string>
 #include <utility>
 
 #include <boost/filesystem/operations.hpp>
@@ -14,6 +15,8 @@
 #include "shared/templates/template_codec.h"
 
 namespace Legacy {
+
+namespace fs = boost::filesystem;
 
 namespace {
 
@@ -35,6 +38,51 @@ std::string PlainName(std::string_view messageId) {
     return name;
 }
 
+/// Those that the entries of a catalogue have; deleted ones keep theirs.
+class FileNames {
+public:
+    explicit FileNames(const Model::Settings& settings) {
+        for (const Model::Template& entry : settings.templates) {
+            std::string_view file = entry.file.View();
+            if (file.ends_with(kDeletedTemplate)) file.remove_suffix(kDeletedTemplate.size());
+            taken_.emplace(file);
+        }
+    }
+
+    /// The first of "templates/ack.fmt", "templates/ack_1.fmt" and so on that no entry has.
+    std::string Take(char type, std::string_view messageId) {
+        const std::string base = std::string(FolderOf(type)) + '/' + PlainName(messageId);
+        std::string file = base + ".fmt";
+        for (int number = 1; !taken_.insert(file).second; ++number)
+            file = base + '_' + std::to_string(number) + ".fmt";
+        return file;
+    }
+
+private:
+    std::set<std::string> taken_;
+};
+
+/// Leaves a file alone that a killed import has written. Nobody waits for the disk: what is lost with the
+/// machine is an empty template, too.
+void WriteEmptyTemplate(const Model::Catalogue& catalogue, const Model::Message& message,
+                        const fs::path& file) {
+    if (exists(file)) return;
+    create_directories(file.parent_path());
+    Shared::DefinitionIndex index;
+    index.catalogueId = catalogue.id;
+    index.className = message.className;
+    Shared::MessageView view;
+    view.index = &index;
+
+    Dunex::Engine::MtfTemplate content;
+    const std::string id(message.id);
+    content.SetMessage({std::string(catalogue.id), std::string(message.className), id});
+    const auto element = Shared::FormatTemplateEntry({id, "", content}, view);
+    std::ofstream stream(file.string(), std::ios::binary);
+    stream << Shared::TemplateFileText(element.value());
+    if (!stream.flush()) throw ZOLT::Exception(Here(), "Cannot write '" + file.string() + "'");
+}
+
 }  // namespace
 
 Model::Template& AddTemplate(Model::Settings& settings, char type) {
@@ -44,9 +92,9 @@ Model::Template& AddTemplate(Model::Settings& settings, char type) {
     return added;
 }
 
-void RestoreTemplates(const boost::filesystem::path& catalogueFolder, Model::Settings& settings) {
+void RestoreTemplates(const fs::path& catalogueFolder, Model::Settings& settings) {
     for (const char type : {'M', 'I'}) {
-        const boost::filesystem::path folder = catalogueFolder / std::string(FolderOf(type));
+        const fs::path folder = catalogueFolder / std::string(FolderOf(type));
         if (!exists(folder)) continue;
         for (const std::string& name : ListFolder(folder)) {
             if (!name.ends_with(".fmt")) continue;
@@ -67,32 +115,38 @@ void RestoreTemplates(const boost::filesystem::path& catalogueFolder, Model::Set
     }
 }
 
-void AddDefaultTemplates(const Model::Catalogue& catalogue, Model::Settings& settings) {
+void AddDefaultTemplates(const Model::Catalogue& catalogue, const fs::path& catalogueFolder,
+                         Model::Settings& settings) {
     std::set<std::pair<std::string, std::string>> known;
     for (const Model::Template& entry : settings.templates) {
         if (entry.type == 'M') known.emplace(entry.messageId.View(), entry.className.View());
     }
+    FileNames names(settings);
     for (const auto& message : catalogue.messages.all) {
         if (!known.emplace(message->id.View(), message->className.View()).second) continue;
+        const std::string file = names.Take('M', message->id);
+        try {
+            WriteEmptyTemplate(catalogue, *message, catalogueFolder / file);
+        } catch (const std::exception& failure) {
+            Log_WriteAt(Here(), "No default template for %s: %s", std::string(message->id).c_str(),
+                        failure.what());
+            continue;
+        }
         Model::Template& added = AddTemplate(settings, 'M');
         added.messageId = message->id;
         added.className = message->className;
+        added.file = file;
     }
 }
 
-std::string NewTemplateFile(const boost::filesystem::path& catalogueFolder, const Model::Settings& settings,
-                            char type, std::string_view messageId) {
-    const std::string base = std::string(FolderOf(type)) + '/' + PlainName(messageId);
-    const auto isTaken = [&](const std::string& file) {
+std::string NewTemplateFile(const fs::path& catalogueFolder, const Model::Settings& settings,
+                            std::string_view messageId) {
+    FileNames names(settings);
+    for (;;) {
+        const std::string file = names.Take('I', messageId);
         const std::string deleted = file + std::string(kDeletedTemplate);
-        return exists(catalogueFolder / file) || exists(catalogueFolder / deleted) ||
-               std::ranges::any_of(settings.templates, [&](const Model::Template& entry) {
-                   return entry.file == file || entry.file == deleted;
-               });
-    };
-    std::string file = base + ".fmt";
-    for (int number = 1; isTaken(file); ++number) file = base + '_' + std::to_string(number) + ".fmt";
-    return file;
+        if (!exists(catalogueFolder / file) && !exists(catalogueFolder / deleted)) return file;
+    }
 }
 
 }  // namespace Legacy

@@ -56,12 +56,13 @@ private:
         std::string value(field.descriptor);
         if (!value.empty()) value += ':';
         const std::string content = Dunex::Engine::GetMtfNodeValue(&node);
+        const std::string_view trimmed = Ascii::Trim(content);
         text_.append(kFieldIndent).append(field.name);
         endsWithFreeText_ = field.kind == 'F';
         if (endsWithFreeText_)
-            WriteLines(value.append(Ascii::Trim(content)));
+            WriteLines(value.append(trimmed));
         else
-            WriteBesideName(field.name, value.append(content));
+            WriteBesideName(field.name, trimmed.empty() ? value : value.append(content));
     }
 
     void WriteBesideName(std::string_view name, std::string_view value) {

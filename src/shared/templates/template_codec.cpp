@@ -213,6 +213,11 @@ MsgId ReadMessageId(XmlReader& reader) {
         else if (reader.NameView() == "mtf_id")
             id.mtfId = ReadText(reader);
     });
+    if (!id.zoroId.empty() && Ascii::IsDigit(id.zoroId.front())) {  // that of a legacy catalogue
+        id.zoroId = id.zoroId.substr(0, 10);
+        id.className = id.className.substr(0, 10);
+        id.mtfId = id.mtfId.substr(0, 50);
+    }
     return id;
 }
 
@@ -308,11 +313,11 @@ std::string_view NextEntry(std::string_view& text) {
 }  // namespace
 
 std::optional<std::string> FormatTemplateEntry(const MtfTemplateFile& entry, const MessageView& view) {
-    if (!view.index || !view.names) return std::nullopt;
     const MtfTemplate& content = entry.content;
+    const OwnedTree tree(content.GetTree());
+    if (!view.index || (tree && !view.names)) return std::nullopt;
 
     std::string contents;
-    const OwnedTree tree(content.GetTree());
     const XmlWriteOptions options{.allFields = true, .keepAlternatives = true, .compositesAsValue = true};
     if (tree && WriteXmlBody(view, tree.get(), nullptr, options, contents) != 0) return std::nullopt;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "store/derived.h"
+#include "zireru4/convert/components.h"
 #include "zireru4/store/definition/place_numbers.h"
 #include "zireru4/store/definition/standard.h"
 
@@ -13,14 +14,6 @@ using Shared::ComponentNames;
 using Shared::FieldAlternative;
 using Shared::IndexedSet;
 using Shared::SetDefinition;
-
-namespace {
-
-char OccurrenceOf(const SegmentComponent& component) {
-    return component.required ? 'M' : component.occurrence;
-}
-
-}  // namespace
 
 const MessageFormatView& MessageFormatView::Of(const MessageFormat& format) {
     return Store::DerivedFrom<MessageFormatView>(format);
@@ -57,20 +50,14 @@ void MessageFormatView::AddSpecialSets(const MessageFormat& format) {
         set.className = index_.className;
         set.name = position->name;
         set.label = position->xmlName;
-        set.repeatable = true;
         set.definition = DefinitionOf(*position->setFormat);
     }
 }
 
 void MessageFormatView::AddContent(const SegmentStructure& segment, int parent) {
-    for (const auto& alternative : segment.alternatives) {
-        for (const auto& component : alternative->components) {
-            if (const SegmentStructure* const inner = component->AsSegment())
-                AddSegment(*inner, parent);
-            else
-                AddSet(*component->AsSetPosition(), parent);
-        }
-    }
+    ForEachComponent(
+        segment, [&](const SegmentStructure& inner) { AddSegment(inner, parent); },
+        [&](const SetFormatPosition& position) { AddSet(position, parent); });
 }
 
 void MessageFormatView::AddSet(const SetFormatPosition& position, int parent) {

@@ -3,16 +3,13 @@
 #include <vector>
 
 #include "runtime/text_codec.h"
+#include "zireru4/convert/components.h"
 
 namespace Zireru4 {
 
 using namespace Definition;
 
 namespace {
-
-char OccurrenceOf(const SegmentComponent& component) {
-    return component.required ? 'M' : component.occurrence;
-}
 
 char LetterOf(AlternativeKind kind) {
     switch (kind) {
@@ -114,15 +111,8 @@ private:
 
 /// Calls visit(position) for all set positions of a segment, in the order of the message.
 template <class Visit> void ForEachSetPosition(const SegmentStructure& segment, const Visit& visit) {
-    for (const auto& alternative : segment.alternatives) {
-        for (const auto& component : alternative->components) {
-            if (const SegmentStructure* inner = component->AsSegment()) {
-                ForEachSetPosition(*inner, visit);
-            } else {
-                visit(*component->AsSetPosition());
-            }
-        }
-    }
+    ForEachComponent(
+        segment, [&](const SegmentStructure& inner) { ForEachSetPosition(inner, visit); }, visit);
 }
 
 /// Calls visit(set) for the sets that may stand anywhere in a message.

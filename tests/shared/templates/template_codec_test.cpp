@@ -56,7 +56,7 @@ protected:
 
 TEST_F(TemplateCodec, KeepsAllThatADraftSays) {
     MtfTemplate content;
-    content.SetMessage({"2005010101", "ADatP-3", "ABC"});
+    content.SetMessage({"", "", "ABC"});  // the definition says the rest
     content.SetFlags(7);
     content.SetCustomFile("C:\\modes\\a&b.ini");
     content.SetTree(Draft().get());
@@ -105,6 +105,16 @@ TEST_F(TemplateCodec, KeepsAllThatADraftSays) {
     EXPECT_STREQ(first->fields->default_value, " ");
     EXPECT_STREQ(first->fields->descriptions->text, "nine");
     EXPECT_EQ(first->fields->descriptions->index, 9U);
+}
+
+TEST_F(TemplateCodec, CutsIdsOfCataloguesButNotThoseOfStandards) {
+    for (const std::string start : {"2", "A"}) {
+        const std::string text = "<mtf_template_file><mtf_template><msgid><zoro_id>" + start +
+                                 "12345678901</zoro_id></msgid></mtf_template></mtf_template_file>";
+        const auto read = Parse(text);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->content.GetMessage().zoroId, start + (start == "2" ? "123456789" : "12345678901"));
+    }
 }
 
 TEST_F(TemplateCodec, LosesABrokenTemplateAlone) {

@@ -85,7 +85,7 @@ void RenewSettings(const Catalogue& catalogue, Model::Settings& settings) {
     settings.description = root.description;
     settings.messages.Clear();
     if (settings.nextTemplate == 1) RestoreTemplates(catalogue.Folder(), settings);
-    AddDefaultTemplates(root, settings);
+    AddDefaultTemplates(root, catalogue.Folder(), settings);
 }
 
 }  // namespace Legacy

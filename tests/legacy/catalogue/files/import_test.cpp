@@ -105,8 +105,8 @@ TEST_F(ImportTest, RemovesTheHelpPagesOfTheOldCatalogueAndLeavesOtherFolders) {
     }
     WriteWholeFile(Folder() / "spHtml.tmp", "");
     ASSERT_EQ(Import("new"), 0);
-    EXPECT_THAT(ListFolder(Folder()),
-                ElementsAre("backup", "catalogue.store", "lmcver.txt", "settings.store", "templates"));
+    EXPECT_THAT(ListFolder(Folder()), ElementsAre("backup", "catalogue.store", "lmcver.txt", "settings.store",
+                                                  "shared", "templates"));
 }
 
 TEST_F(ImportTest, OfAnOldFormLeavesTheReadingToTheProgramOfTheSite) {
