@@ -10,9 +10,6 @@
 #include <vector>
 
 #include <benchmark/benchmark.h>
-#include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include "end_to_end/large_standard.h"
 #include "end_to_end/libxml_standard.h"
@@ -21,48 +18,6 @@
 using namespace Dunex::Engine;
 
 namespace {
-
-// ---- Measuring
-
-/// The numbers that an action answers in a process of its own.
-std::vector<double> InNewProcess(const std::function<std::vector<double>()>& action) {
-    int ends[2];
-    if (pipe(ends) != 0) std::abort();
-    const pid_t child = fork();
-    if (child == 0) {
-        const std::vector<double> numbers = action();
-        const auto size = static_cast<ssize_t>(numbers.size() * sizeof(double));
-        _exit(write(ends[1], numbers.data(), numbers.size() * sizeof(double)) == size ? 0 : 1);
-    }
-    close(ends[1]);
-    std::vector<double> numbers(100);
-    const ssize_t size = read(ends[0], numbers.data(), numbers.size() * sizeof(double));
-    close(ends[0]);
-    int status = 0;
-    waitpid(child, &status, 0);
-    if (status != 0 || size < 0) std::exit(1);
-    numbers.resize(static_cast<std::size_t>(size) / sizeof(double));
-    return numbers;
-}
-
-struct Cost {
-    double seconds, megabytes;
-};
-
-/// Of an action that begins in a new process: the least of several times.
-Cost CostOf(const std::function<void()>& action, int times = 1) {
-    std::vector<double> least;
-    for (int i = 0; i < times; ++i) {
-        const std::vector<double> cost = InNewProcess([&] {
-            const double seconds = Seconds(action);
-            rusage usage{};
-            getrusage(RUSAGE_SELF, &usage);
-            return std::vector{seconds, static_cast<double>(usage.ru_maxrss) / 1024};
-        });
-        if (least.empty() || cost < least) least = cost;
-    }
-    return {least[0], least[1]};
-}
 
 std::string WriteDocument(const LibXml::Document& document) {
     xmlChar* text = nullptr;
@@ -127,17 +82,12 @@ public:
 
     /// The time of an action for all messages by that of another one.
     template <class Action, class Reference> double Compare(Action action, Reference reference) const {
-        std::vector<double> times, referenceTimes;
-        const auto run = [&](auto each) {
-            return Seconds([&] {
+        const auto forAll = [&](auto each) {
+            return [&, each] {
                 for (const Message& message : messages) benchmark::DoNotOptimize(each(message));
-            });
+            };
         };
-        for (int round = 0; round < 101; ++round) {
-            times.push_back(run(action));
-            referenceTimes.push_back(run(reference));
-        }
-        return Median(times) / Median(referenceTimes);
+        return RatioOf(forAll(action), forAll(reference));
     }
 
     template <class Action> double CompareWithCheck(Action action) const {
@@ -153,13 +103,6 @@ public:
     const Cost compiling, importing, opening;
     const LibXml::Schema schema;
     std::vector<Message> messages;
-
-private:
-    static double Median(std::vector<double>& values) {
-        const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
-        std::nth_element(values.begin(), middle, values.end());
-        return *middle;
-    }
 };
 
 // ---- The table

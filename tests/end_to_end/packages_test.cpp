@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <csignal>
+#include <cstdlib>
 #include <fstream>
 #include <map>
 #include <string>
@@ -35,6 +37,35 @@ public:
 private:
     const fs::path folder_;
 };
+
+const MsgId kArrival{"2024061501", "HARBOR", "ARRIVAL"};
+const MsgId kReport{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
+
+void MakeTemplate(const MsgId& message, const char* name, const std::string& text, const char* modeFile) {
+    const TreeHandle tree = ParseMsg(&message, 0, 0, 0, AsRaw(text), false, nullptr).get<1>();
+    ASSERT_TRUE(tree);
+    MtfTemplate content;
+    content.SetMessage(message);
+    content.SetTree(tree.get());
+    content.SetCustomFile(modeFile);
+    SaveMtfTemplate({message, CreateBookEntry(message, name, "About it")}, &content, name);
+}
+
+/// Names, descriptions, mode files and messages of the users' own templates.
+std::string OwnTemplates() {
+    std::string all;
+    const TemplateListHandle list = GetMtfTemplateList('U', nullptr, 0);
+    for (const MtfTemplateList* entry = list.get(); entry; entry = entry->next.get()) {
+        if (!entry->custom) continue;
+        const TemplateHandle content = GetMtfTemplate(entry->id);
+        const TreeHandle tree(content->GetTree());
+        const TextHandle text =
+            FormatMsg(&content->GetMessage(), tree.get(), 0, false, 't', nullptr).get<0>();
+        all += entry->name + "|" + entry->description + "|" + content->GetCustomFile() + "\n" +
+               (text ? std::string(text->buffer, text->length) : "no text") + "\n";
+    }
+    return all;
+}
 
 class PackagesOfASite : public testing::Test {
 protected:
@@ -141,53 +172,74 @@ TEST_F(PackagesOfASite, BringOnlyTheCatalogueOfASelectedMessage) {
 }
 
 TEST_F(PackagesOfASite, BringTemplatesForMessagesThatHaveNoneOfTheUsersOwn) {
-    const MsgId arrival{"2024061501", "HARBOR", "ARRIVAL"};
-    const MsgId report{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
-    const auto make = [](const MsgId& message, const char* name, std::string text, const char* modeFile) {
-        const TreeHandle tree = ParseMsg(&message, 0, 0, 0, AsRaw(text), false, nullptr).get<1>();
-        ASSERT_TRUE(tree);
-        MtfTemplate content;
-        content.SetMessage(message);
-        content.SetTree(tree.get());
-        content.SetCustomFile(modeFile);
-        SaveMtfTemplate({message, CreateBookEntry(message, name, "About it")}, &content, name);
-    };
-    const auto own = [] {
-        std::string all;
-        const TemplateListHandle list = GetMtfTemplateList('U', nullptr, 0);
-        for (const MtfTemplateList* entry = list.get(); entry; entry = entry->next.get()) {
-            if (!entry->custom) continue;
-            const TemplateHandle content = GetMtfTemplate(entry->id);
-            const TreeHandle tree(content->GetTree());
-            const TextHandle text =
-                FormatMsg(&content->GetMessage(), tree.get(), 0, false, 't', nullptr).get<0>();
-            all += entry->name + "|" + entry->description + "|" + content->GetCustomFile() + "\n" +
-                   (text ? std::string(text->buffer, text->length) : "no text") + "\n";
-        }
-        return all;
-    };
-
     const fs::path editor = source_.folder / "settings/editor";
     fs::create_directories(editor / "modes");
     WriteWholeFile(editor / "modes/arrival.ini", "theirs");
     RunHost(source_, [&] {
         ImportSamples();
-        make(arrival, "First", "MSGID/ARRIVAL/MOEWE//\nSHIP/MOEWE/DKLM7/HAMBURG//\n", "modes\\arrival.ini");
-        make(arrival, "Second", "MSGID/ARRIVAL/X//\n", "");
-        make(report, "Theirs", "MSGID/HUT REPORT/LARCH HUT//\n", "");
+        MakeTemplate(kArrival, "First", "MSGID/ARRIVAL/MOEWE//\nSHIP/MOEWE/DKLM7/HAMBURG//\n",
+                     "modes\\arrival.ini");
+        MakeTemplate(kArrival, "Second", "MSGID/ARRIVAL/X//\n", "");
+        MakeTemplate(kReport, "Theirs", "MSGID/HUT REPORT/LARCH HUT//\n", "");
     });
     WritePackage("site.icp");
     RunHost(target_, [&] {
         ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/standard/schema", true);
-        make(report, "Mine", "MSGID/HUT REPORT/MY HUT//\n", "mine.ini");
-        const std::string before = own();
+        MakeTemplate(kReport, "Mine", "MSGID/HUT REPORT/MY HUT//\n", "mine.ini");
+        const std::string before = OwnTemplates();
         UpdateSchemasIfNeeded(nullptr);
-        EXPECT_EQ(own(), "First|About it|2024061501ARRIVAL/arrival.ini\n"
-                         "MSGID/ARRIVAL/MOEWE//\nSHIP/MOEWE/DKLM7/HAMBURG//\n" +
-                             before);
+        EXPECT_EQ(OwnTemplates(), "First|About it|2024061501ARRIVAL/arrival.ini\n"
+                                  "MSGID/ARRIVAL/MOEWE//\nSHIP/MOEWE/DKLM7/HAMBURG//\n" +
+                                      before);
         EXPECT_NE(before.find("MY HUT"), before.npos);
     });
     EXPECT_EQ(ReadFileContents(target_.folder / "settings/editor/2024061501ARRIVAL/arrival.ini"), "theirs");
+}
+
+/// Ends the import at one of its reports: as a user who has had enough, or as a crash.
+class EndingProgress : public MtfProgress {
+public:
+    EndingProgress(int reports, bool kills) : reports_(reports), kills_(kills) {}
+
+    bool Report(int, const char*) override {
+        if (reports_-- > 0) return true;
+        if (kills_) std::raise(SIGKILL);
+        return false;
+    }
+
+private:
+    int reports_;
+    const bool kills_;
+};
+
+TEST_F(PackagesOfASite, LeaveTheTemplatesOfTheSiteAloneWhereverTheirImportEnds) {
+    WritePackage("site.icp");
+    const fs::path package = import_ / "site.icp";
+    fs::rename(package, folder_ / "site.icp");
+    RunHost(target_, [&] {
+        ImportSamples();
+        for (const MsgId& message : {kArrival, kReport}) MakeTemplate(message, "Mine", "MSGID/X//\n", "");
+        WriteWholeFile(folder_ / "own", OwnTemplates());
+    });
+    for (const bool kills : {false, true}) {
+        for (int reports = 0; reports < 4; ++reports) {
+            fs::copy_file(folder_ / "site.icp", package);
+            Process host = Start(target_, [&] {
+                setenv("TMPDIR", folder_.c_str(), 1);  // where a killed process leaves its files
+                EndingProgress progress(reports, kills);
+                UpdateSchemasIfNeeded(&progress);
+            });
+            const bool hasSurvived = host.Succeeds();
+            EXPECT_TRUE(hasSurvived || kills);
+            RunHost(target_, [&] {
+                UpdateSchemas(nullptr);
+                EXPECT_EQ(OwnTemplates(), ReadFileContents(folder_ / "own")) << reports << kills;
+                UpdateSchemasIfNeeded(nullptr);
+                EXPECT_EQ(OwnTemplates(), ReadFileContents(folder_ / "own")) << reports << kills;
+            });
+            EXPECT_THAT(ImportFolder(), ElementsAre("site.icp.done"));
+        }
+    }
 }
 
 TEST_F(PackagesOfASite, AreImportedOnceHoweverManyHostsStart) {

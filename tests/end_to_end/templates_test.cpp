@@ -1,5 +1,12 @@
 #include "end_to_end/host_folder.h"
 
+#include <chrono>
+#include <functional>
+#include <set>
+#include <sstream>
+#include <thread>
+
+#include <boost/algorithm/string.hpp>
 #include <gmock/gmock.h>
 
 #include "end_to_end/message_trips.h"
@@ -17,11 +24,45 @@ struct Sample {
     std::string text;
 };
 
+constexpr char kStandard[] = DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd";
+constexpr char kMissionFile[] = DUNEX_SOURCE_DIR "/examples/catalogue/mission/ZOLTDEF.ID";
+const MsgId kArrival{"2024061501", "HARBOR", "ARRIVAL"};
+const MsgId kHutReport{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
+
+/// The text, and what a user may have made of it so far.
+std::vector<std::string> DraftsOf(const std::string& text) {
+    std::vector<std::string> lines;
+    boost::split(lines, text, boost::is_any_of("\n"));
+    const std::vector<std::string> turned(lines.rbegin(), lines.rend());
+    std::vector<std::string> doubled;
+    for (const std::string& line : lines) doubled.insert(doubled.end(), {line, line});
+    return {text,
+            text.substr(0, text.size() / 2),
+            boost::join(turned, "\n"),
+            boost::join(doubled, "\n"),
+            boost::replace_all_copy(text, "/", "/-/"),
+            text + "\nXYZ/A & <B>/C//"};
+}
+
+/// All sets and fields with their numbers and values, and the lines of sets that nobody knows. Whether a
+/// composite value is in one piece does not count.
+std::string ContentOf(const MtfNode* first) {
+    std::string content;
+    for (const MtfNode* node = first; node; node = node->next) {
+        content += std::to_string(node->GetProd()) + "." + std::to_string(node->GetApos());
+        if (node->GetKind() > MtfNodeKind::FieldGroup)
+            content += "=" + GetMtfNodeValue(node) + " ";
+        else
+            content += node->GetText() + "(" + ContentOf(node->GetFirstChild()) + ")\n";
+    }
+    return content;
+}
+
 class Templates : public HostFolder {
 protected:
     Templates() {
         ImportSampleStandard();
-        ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/catalogue/mission/ZOLTDEF.ID", true);
+        ImportMissionFile(nullptr, kMissionFile, true);
     }
 
     static std::string List(const MsgId& message) {
@@ -41,10 +82,8 @@ protected:
     }
 
     const Sample samples_[2] = {
-        {{"2024061501", "HARBOR", "ARRIVAL"},
-         ReadFileContents(DUNEX_SOURCE_DIR "/examples/catalogue/messages/arrival.txt")},
-        {{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"},
-         ReadFileContents(DUNEX_SOURCE_DIR "/examples/standard/messages/hut-report.txt")}};
+        {kArrival, ReadFileContents(DUNEX_SOURCE_DIR "/examples/catalogue/messages/arrival.txt")},
+        {kHutReport, ReadFileContents(DUNEX_SOURCE_DIR "/examples/standard/messages/hut-report.txt")}};
 };
 
 TEST_F(Templates, AreMadeFilledUsedListedAndDeletedAlikeInBothKindsOfCatalogues) {
@@ -60,6 +99,9 @@ TEST_F(Templates, AreMadeFilledUsedListedAndDeletedAlikeInBothKindsOfCatalogues)
         content.SetMessage(message);
         content.SetTree(tree.get());
         SaveMtfTemplate(id, &content, "Mine");
+        boost::filesystem::path path = GetTemplatePath(&id);
+        EXPECT_EQ(path.extension(), ".json");
+        EXPECT_TRUE(exists(path.replace_extension("fmt"))) << path;
         SaveBookEntry(id, "Ours & <theirs>", "");
         UpdateMtfTemplateUsage(&id);
         EXPECT_EQ(List(message), "Ours & <theirs> own 1|");
@@ -89,9 +131,39 @@ TEST_F(Templates, OfACatalogueOutliveItsNextImport) {
     content.SetMessage(message);
     content.SetFlags(5);
     SaveMtfTemplate(id, &content, "Mine");
-    ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/catalogue/mission/ZOLTDEF.ID", true);
+    ImportMissionFile(nullptr, kMissionFile, true);
     EXPECT_EQ(List(message), "Mine own 0|");
     EXPECT_EQ(GetMtfTemplate(id)->GetFlags(), 5U);
+}
+
+TEST_F(Templates, ComeBackWithAllThatADraftOfAMessageSays) {
+    for (const char* const folder : {"/examples/standard/messages", "/examples/catalogue/messages"}) {
+        for (const boost::filesystem::path& file :
+             boost::filesystem::directory_iterator(DUNEX_SOURCE_DIR + std::string(folder))) {
+            if (file.extension() == ".xml") continue;
+            std::string text = ReadFileContents(file);
+            SchemaReference standard;
+            const MsgId message = IdentifyMsg(AsRaw(text), &standard)->id;
+            const MessageTrips trips(message, true);
+            const TemplateId id{message, CreateBookEntry(message, "Mine", "")};
+            for (const std::string& draft : DraftsOf(text)) {
+                const TreeHandle tree = [&] {
+                    try {
+                        return trips.Read(draft).tree;
+                    } catch (const Exception&) {  // a damaged binary message
+                        return TreeHandle();
+                    }
+                }();
+                if (!tree) continue;
+                MtfTemplate content;
+                content.SetMessage(message);
+                content.SetTree(tree.get());
+                SaveMtfTemplate(id, &content, "Mine");
+                const TreeHandle stored(GetMtfTemplate(id)->GetTree());
+                EXPECT_EQ(ContentOf(stored.get()), ContentOf(tree.get())) << file << "\n" << draft;
+            }
+        }
+    }
 }
 
 TEST_F(Templates, AndMessagesHaveALongVersion) {
@@ -103,12 +175,10 @@ TEST_F(Templates, AndMessagesHaveALongVersion) {
 class LostStores : public HostFolder {};
 
 TEST_F(LostStores, GetTheirTemplatesBackFromTheFiles) {
-    const MsgId messages[] = {{"2024061501", "HARBOR", "ARRIVAL"},
-                              {"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"}};
     RunHost([&] {
         ImportSampleStandard();
-        ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/catalogue/mission/ZOLTDEF.ID", true);
-        for (const MsgId& message : messages) {
+        ImportMissionFile(nullptr, kMissionFile, true);
+        for (const MsgId& message : {kArrival, kHutReport}) {
             MtfTemplate content;
             content.SetMessage(message);
             content.SetFlags(5);
@@ -125,7 +195,7 @@ TEST_F(LostStores, GetTheirTemplatesBackFromTheFiles) {
     EXPECT_EQ(damaged, 2);
     RunHost([&] {
         UpdateSchemasIfNeeded(nullptr);
-        for (const MsgId& message : messages) {
+        for (const MsgId& message : {kArrival, kHutReport}) {
             MessageIdList wanted;
             wanted.id = message;
             const TemplateListHandle list = GetMtfTemplateList('A', &wanted, 0);
@@ -135,5 +205,77 @@ TEST_F(LostStores, GetTheirTemplatesBackFromTheFiles) {
         }
     });
 }
+
+/// What a user does with templates of one message while others import its definition: makes them, fills them,
+/// and deletes every third. Writes what is left and all numbers to a file.
+void MakeTemplates(const MsgId& message, const std::string& user, bool isOneAtATime) {
+    UpdateSchemasIfNeeded(nullptr);
+    std::string left, numbers;
+    for (unsigned i = 1; i <= 30; ++i) {
+        const std::string name = user + std::to_string(i);
+        const TemplateId id{message, CreateBookEntry(message, name.c_str(), "")};
+        numbers += std::to_string(id.number) + " ";
+        MtfTemplate content;
+        content.SetMessage(message);
+        content.SetFlags(i);
+        SaveMtfTemplate(id, &content, name.c_str());
+        if (isOneAtATime) left.clear();
+        if (i % 3 == 0)
+            DeleteMtfTemplate(id);
+        else
+            left += name + "=" + std::to_string(i) + " ";
+    }
+    WriteWholeFile(user, left);
+    WriteWholeFile(user + " numbers", numbers);
+}
+
+class TemplatesOfSeveralHosts : public HostFolder, public testing::WithParamInterface<bool> {};
+
+TEST_P(TemplatesOfSeveralHosts, StayAsTheyLeaveThemWhileAnotherOneImports) {
+    const bool isStandard = GetParam();
+    const char* const definitions = isStandard ? kStandard : kMissionFile;
+    const MsgId messages[] = {isStandard ? kHutReport : kArrival,
+                              isStandard ? MsgId{kHutReport.zoroId, kHutReport.className, "BED REQUEST"}
+                                         : MsgId{kArrival.zoroId, kArrival.className, "NOTICE"}};
+    const auto import = [&](bool commit) {
+        return Process([&, commit] {
+            UpdateSchemasIfNeeded(nullptr);
+            ImportMissionFile(nullptr, definitions, commit);
+        });
+    };
+    EXPECT_TRUE(import(true).Succeeds());
+
+    Process users[] = {Process([&] { MakeTemplates(messages[0], "a", isStandard); }),
+                       Process([&] { MakeTemplates(messages[1], "b", isStandard); })};
+    for (int i = 0; i < 12; ++i) {  // accepted, given up, and killed at any moment
+        Process importing = import(i % 2 == 0);
+        if (i % 3 != 0) {
+            EXPECT_TRUE(importing.Succeeds());
+            continue;
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(7 * i));
+        importing.Kill();
+    }
+    for (Process& user : users) EXPECT_TRUE(user.Succeeds());
+
+    RunHost([&] {
+        UpdateSchemasIfNeeded(nullptr);
+        std::string left;
+        const TemplateListHandle list = GetMtfTemplateList('U', nullptr, 0);
+        for (const MsgId& message : messages) {
+            for (const MtfTemplateList* entry = list.get(); entry; entry = entry->next.get()) {
+                if (entry->custom && entry->id.mtfId == message.mtfId)
+                    left += entry->name + "=" + std::to_string(GetMtfTemplate(entry->id)->GetFlags()) + " ";
+            }
+        }
+        EXPECT_EQ(left, ReadFileContents("a") + ReadFileContents("b"));
+    });
+    std::istringstream numbers(ReadFileContents("a numbers") + ReadFileContents("b numbers"));
+    std::set<int> all;
+    for (int number; numbers >> number;) EXPECT_TRUE(all.insert(number).second) << number;
+    EXPECT_EQ(all.size(), 60u);
+}
+
+INSTANTIATE_TEST_SUITE_P(OfBothKinds, TemplatesOfSeveralHosts, testing::Bool());
 
 }  // namespace

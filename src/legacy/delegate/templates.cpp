@@ -207,16 +207,17 @@ int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* con
     const int status = ChangeTemplate(
         "mtfss_SaveMtfTemplate", id,
         [&](const Legacy::Catalogue& catalogue, Model::Settings& settings, Model::Template& entry) {
-            const MsgId& named = content->GetMessage();
+            const MsgId& named = content->GetMessage();  // may be empty: the message stays
             const Model::Message* const message =
-                catalogue.Root().messages.Find(named.mtfId, named.className);
+                named.mtfId.empty() ? catalogue.Root().messages.Find(entry.messageId, entry.className)
+                                    : catalogue.Root().messages.Find(named.mtfId, named.className);
             if (!message) return kUnknownMessage;
             const MtfTemplateFile stored(std::string(TextOf(name)), std::string(entry.description), *content);
             const auto element = Shared::FormatTemplateEntry(stored, Legacy::ViewOf(catalogue, *message));
             if (!element) return -1;
             text = Shared::TemplateFileText(*element);
             if (entry.file.empty())
-                entry.file = Legacy::NewTemplateFile(catalogue.Folder(), settings, named.mtfId);
+                entry.file = Legacy::NewTemplateFile(catalogue.Folder(), settings, message->id);
             entry.messageId = message->id;
             entry.className = message->className;
             entry.lastUsed = entry.useCount = 0;

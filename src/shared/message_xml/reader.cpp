@@ -215,11 +215,12 @@ private:
         return nullptr;
     }
 
-    /// The identifier of a set that no definition has stands in front of its text.
+    /// The identifier of a set that no definition has stands in front of its text. Lines of tables begin with
+    /// a marker, which belongs to it.
     void TakeIdentifier(MtfNode& set) {
         MtfNode* const field = set.GetFirstChild();
         const std::string text = field && field->GetValue() ? field->GetValue() : "";
-        const std::size_t end = std::min(text.find('/'), text.size());
+        const std::size_t end = std::min(text.find('/', 1), text.size());
         set.SetText(text.substr(0, end));
         if (!field) return;
         field->SetValue(end == text.size() ? nullptr : text.substr(end + 1).c_str());

@@ -6,6 +6,7 @@
 #include "api/packages/export.h"
 #include "api/packages/import.h"
 #include "api/packages/message_marks.h"
+#include "api/packages/package_file.h"
 #include "api/packages/site.h"
 #include "own_settings.h"
 #include "runtime/platform/folders.h"
@@ -108,6 +109,20 @@ TEST_F(Packages, AreNotWrittenWhenTheHostStopsOrTheyCannotBe) {
         EXPECT_EQ(proceed, test.proceed) << test.what;
         EXPECT_EQ(standards_.exportsAsked, test.standardsAsked) << test.what;
         EXPECT_EQ(fs::remove(test.package), test.steps.size() == 2) << test.what;
+    }
+}
+
+TEST_F(Packages, LeaveNoEntryForATemplateThatCannotBeStored) {
+    const fs::path content = folder_.GetPath() / "content";
+    fs::create_directories(content / "custom templates/XA");
+    WriteWholeFile(content / "custom templates/XA/A.eft",
+                   "<mtf_template_file><name>Theirs</name><mtf_template><msgid><zoro_id>X</zoro_id>"
+                   "<mtf_id>A</mtf_id></msgid></mtf_template></mtf_template_file>");
+    ASSERT_TRUE(WritePackage(content, package_));
+    for (const bool refusesContent : {true, false}) {
+        standards_.refusesContent = refusesContent;
+        EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
+        EXPECT_EQ(standards_.templates.size(), refusesContent ? 0u : 1u);
     }
 }
 
