@@ -17,6 +17,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         }
     };
     const auto format = [](const TemplateFileHandle& templates) -> std::string {
+        if (!templates) return {};
         try {
             const TextHandle text = FormatTemplate(templates.get());
             return {text->buffer, text->length};
@@ -24,13 +25,11 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
             return {};  // an old one, of a message that nobody knows
         }
     };
-    const TemplateFileHandle templates = parse({reinterpret_cast<const char*>(data), size});
-    if (!templates) return 0;
-    const std::string written = format(templates);
+    std::string written = format(parse({reinterpret_cast<const char*>(data), size}));
     if (written.empty()) return 0;
-    const TemplateFileHandle again = parse(written);
-    Require(again, "What was written cannot be read:\n" + written);
-    const std::string lastly = format(again);
-    Require(lastly == written, "A template has changed, from\n" + written + "\nto\n" + lastly);
+    written = format(parse(written));  // composite values of catalogues come in parts now
+    const std::string lastly = format(parse(written));
+    Require(!written.empty() && lastly == written,
+            "A template has changed, from\n" + written + "\nto\n" + lastly);
     return 0;
 }

@@ -79,6 +79,11 @@ std::string ResolveReferences(std::string_view text) {
 
 // ---- Writing
 
+/// With all angle brackets, as these files have always had them.
+std::string Escape(std::string_view text) {
+    return boost::replace_all_copy(EscapeXml(text), ">", "&gt;");
+}
+
 void WriteElement(std::string_view name, std::string_view content, std::string& xml) {
     if (content.empty())
         xml.append("<").append(name).append("/>");
@@ -96,13 +101,13 @@ void WriteMember(const Element<Record, T>& element, const Record& record, std::s
     if constexpr (std::integral<T>) {
         content = std::to_string(value);
     } else if constexpr (std::is_same_v<T, char*>) {
-        content = EscapeXml(element.hasReferences ? ResolveReferences(TextOf(value)) : TextOf(value));
+        content = Escape(element.hasReferences ? ResolveReferences(TextOf(value)) : TextOf(value));
     } else {
         for (auto entry = value; entry; entry = entry->next) {
             std::string members;
             if constexpr (std::is_same_v<T, NUMBERED_TEXT_T*>) {
                 WriteElement("index", std::to_string(entry->index), members);
-                WriteElement(element.text, EscapeXml(TextOf(entry->text)), members);
+                WriteElement(element.text, Escape(TextOf(entry->text)), members);
             } else {
                 WriteMembers(*entry, members);
             }
@@ -322,20 +327,20 @@ std::optional<std::string> FormatTemplateEntry(const MtfTemplateFile& entry, con
     if (tree && WriteXmlBody(view, tree.get(), nullptr, options, contents) != 0) return std::nullopt;
 
     std::string id;
-    WriteElement("zoro_id", EscapeXml(view.index->catalogueId), id);
-    WriteElement("class_name", EscapeXml(view.index->className), id);
-    WriteElement("mtf_id", EscapeXml(content.GetMessage().mtfId), id);
+    WriteElement("zoro_id", Escape(view.index->catalogueId), id);
+    WriteElement("class_name", Escape(view.index->className), id);
+    WriteElement("mtf_id", Escape(content.GetMessage().mtfId), id);
 
     std::string inside;
     WriteElement("msgid", id, inside);
     WriteElement("flags", std::to_string(content.GetFlags()), inside);
     WriteElement("settings", SettingsText(content.GetSettings()), inside);
-    WriteElement("custom_file", EscapeXml(content.GetCustomFile()), inside);
+    WriteElement("custom_file", Escape(content.GetCustomFile()), inside);
     if (!contents.empty()) WriteElement("msg_contents", contents, inside);
 
     std::string text(kEntryStart);
-    if (!entry.name.empty()) WriteElement("name", EscapeXml(entry.name), text);
-    if (!entry.description.empty()) WriteElement("description", EscapeXml(entry.description), text);
+    if (!entry.name.empty()) WriteElement("name", Escape(entry.name), text);
+    if (!entry.description.empty()) WriteElement("description", Escape(entry.description), text);
     WriteElement("mtf_template", inside, text);
     text.append(kEntryEnd).append("\n");
     boost::replace_all(text, "\r", "&#13;");  // readers of XML take it for a line feed

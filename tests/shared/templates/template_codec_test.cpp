@@ -83,6 +83,7 @@ TEST_F(TemplateCodec, KeepsAllThatADraftSays) {
     const std::string text = Format({"Mein \xC3\x84 & <Name>", "", content});
     const auto read = Parse("\xEF\xBB\xBF" + text);
     ASSERT_TRUE(read && !read->next) << text;
+    EXPECT_NE(text.find(" &amp; &lt;Name&gt;</name>"), text.npos) << text;
     EXPECT_EQ(read->name, "Mein \xC3\x84 & <Name>");
     EXPECT_EQ(read->description, "");
     EXPECT_EQ(read->content.GetFlags(), 7U);

@@ -111,7 +111,7 @@ TEST_F(OpenCatalogueTest, DefinitionsThatCannotBeReadAreImportedAgainAndSettings
     EXPECT_EQ(FirstState(), 2);
     EXPECT_EQ(Ask(), "old");
     EXPECT_THAT(ListFolder(Folder()),
-                ElementsAre("backup", "catalogue.store", "lmcver.txt", "settings.store"));
+                ElementsAre("backup", "catalogue.store", "lmcver.txt", "settings.store", "shared"));
     EXPECT_EQ(ReadFileContents(Folder() / "lmcver.txt"), "17 2");
 
     Damage(Folder() / "settings.store");

@@ -36,7 +36,7 @@ TEST_F(ImportTest, MakesACatalogueWithItsMissionFileAndNothingElse) {
     EXPECT_EQ(Ask(), "old");
     EXPECT_THAT(ListFolder(root_), ElementsAre(id_, "zoro.lock"));
     EXPECT_THAT(ListFolder(Folder()),
-                ElementsAre("backup", "catalogue.store", "lmcver.txt", "settings.store"));
+                ElementsAre("backup", "catalogue.store", "lmcver.txt", "settings.store", "shared"));
     EXPECT_EQ(ReadFileContents(Folder() / "lmcver.txt"), "17 1");
     for (const std::string& name : ListFolder(folder_.GetPath() / "old")) {
         EXPECT_EQ(ReadFileContents(Folder() / "backup" / name),
@@ -138,7 +138,7 @@ TEST_F(ImportTest, OfAnOldFormLeavesTheReadingToTheProgramOfTheSite) {
     EXPECT_EQ(import(false), 0);
     EXPECT_EQ(Ask(), "old");
     EXPECT_THAT(ListFolder(Folder()),
-                ElementsAre("backup", "catalogue.store", "lmcver.txt", "settings.store"));
+                ElementsAre("backup", "catalogue.store", "lmcver.txt", "settings.store", "shared"));
     EXPECT_EQ(ReadFileContents(Folder() / "lmcver.txt"), "17 0");
     EXPECT_THAT(ReadFileContents(folder_.GetPath() / "arguments"), HasSubstr(id_ + " -v -u\n"));
 }
