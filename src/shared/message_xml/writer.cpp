@@ -63,11 +63,12 @@ private:
     };
 
     int WriteNode(const MtfNode& node, const GHOST_ITEM_T* ghostsInside) {
+        const bool isInsideSet = set_ != nullptr;  // where only fields may stand
         switch (node.GetKind()) {
         case MtfNodeKind::Segment:
-            return WriteSegment(node, ghostsInside);
+            return isInsideSet ? kUnwritable : WriteSegment(node, ghostsInside);
         case MtfNodeKind::Set:
-            return WriteSet(node);
+            return isInsideSet ? kUnwritable : WriteSet(node);
         case MtfNodeKind::FieldGroup:
             return WriteGroup(node);
         case MtfNodeKind::CompositeField:
@@ -110,6 +111,7 @@ private:
         else
             status = WriteLevel(node.GetFirstChild(), nullptr);
         EndTag(name);
+        set_ = nullptr;
         return status;
     }
 
