@@ -36,7 +36,7 @@ public:
     /// Null when the letter stands for nothing.
     const MFSAbbrevEntry* Find(char letter) const;
     /// Throws ACNRuleError when the letter stands for something already.
-    void InsertMFSAbbrev(char letter, MFSAbbrevEntry entry);
+    MFSAbbrevEntry& InsertMFSAbbrev(char letter, MFSAbbrevEntry entry = {});
     void DeleteAbbrev(char letter) { Slot(letter).reset(); }
 
     ACNMsg message;

@@ -168,17 +168,22 @@ ACNValue ACNQuantification::Evaluate(ACNContext& context) const {
     const ACNValue first = item.Validate();
     const int count = item.IsValue() ? first.origin.place.Occurrences() : item.Occurrences();
 
+    MFSAbbrevEntry& index = context.InsertMFSAbbrev(letter_);
+    ACNValue result(quantifier_ != Quantifier::Some, first.origin);
     const bool ending = quantifier_ != Quantifier::All;  // the value that ends the loop
-    for (int i = 1; i <= count; ++i) {
+    for (std::int32_t i = 1; i <= count; ++i) {
         context.work.Count();
-        ACNValue value = EvaluateWith(letter_, {.value = ACNValue(std::int32_t{i})}, *body_, context);
+        index.value = ACNValue(i);
+        ACNValue value = body_->Evaluate(context);
         if (value.IsInvalid()) continue;
         if (value.type() != ACNValueType::Boolean) throw ACNRuleError(AcnError::QuantificationType, Text());
         if (!value.Is(ending)) continue;
         value.data = quantifier_ == Quantifier::Some;
-        return WithOriginOf(first, value);
+        result = WithOriginOf(first, std::move(value));
+        break;
     }
-    return ACNValue(quantifier_ != Quantifier::Some, first.origin);
+    context.DeleteAbbrev(letter_);
+    return result;
 }
 
 ACNValue ACNWith::Evaluate(ACNContext& context) const {

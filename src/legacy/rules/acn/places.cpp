@@ -21,6 +21,15 @@ bool HasValue(const MtfNode* field) {
                                                            : field->GetValue() && *field->GetValue();
 }
 
+/// The parser adds fields and groups that a message lacks. A host may have filled them in since.
+bool IsMissing(const MtfNode* node) {
+    if (!node->IsAbsent()) return false;
+    if (node->GetKind() != MtfNodeKind::FieldGroup) return !HasValue(node);
+    const MtfNode* field = node->GetFirstChild();
+    while (field && !HasValue(field)) field = field->next;
+    return !field;
+}
+
 }  // namespace
 
 // ---- A place
@@ -109,12 +118,12 @@ ACNPlace ACNMsg::CreateScope(int number, const ACNPlace& scope) const {
     const MtfNode* parent = scope.SetNode();
     if (parent && scope.ElementKind() != ACNRefKind::Segment) return {};
 
-    // From the row outwards, up to the segment that stands right in the scope.
-    const int scopeRow = scope.Production();
+    // Of the segments around the row, from the innermost outwards, the one that stands right in the scope.
     const IndexedSet* row = index_.FindSet(number);
-    while (row && row->parentSegment != scopeRow) {
+    while (row && row->parentSegment != 0) {
+        const ACNPlace segment = FirstOf(parent, row->parentSegment);
+        if (segment.IsPositioned()) return segment;
         row = index_.FindSet(row->parentSegment);
-        if (row && row->parentSegment == scopeRow) return FirstOf(parent, row->position);
     }
     return {};
 }
@@ -148,13 +157,12 @@ const ACNOccurrences& ACNMsg::FieldsOf(const MtfNode* set, int position) {
 }
 
 /// A subscript can name a field in each group, up to the first group without it, but only the first one of
-/// those outside of groups. All are counted, except for those that the parser has added because the message
-/// lacks them.
+/// those outside of groups. All are counted, except for missing groups, and missing fields outside of groups.
 ACNOccurrences ACNMsg::ListFields(const MtfNode* set, int position) const {
     ACNOccurrences found;
-    const auto note = [&](const MtfNode* node, int number, bool canBeNamed) {
+    const auto note = [&](const MtfNode* node, int number, bool canBeNamed, bool isMissing) {
         if (canBeNamed) found.items.push_back({node, number});
-        if (!node->IsAbsent()) ++found.count;
+        if (!isMissing) ++found.count;
         if (position == 0 || HasValue(node)) ++found.valued;
     };
     const auto isMeant = [&](const MtfNode* node) {
@@ -168,16 +176,17 @@ ACNOccurrences ACNMsg::ListFields(const MtfNode* set, int position) const {
         if (!Holds(node, MtfNodeKind::FieldGroup)) {
             const bool isFound = isMeant(node);
             isComplete |= groups > 0;
-            if (isFound) note(node, number, !isComplete);
+            if (isFound) note(node, number, !isComplete, IsMissing(node));
             isComplete |= isFound;
             ++number;
             continue;
         }
-        if (position == 0 && !node->IsAbsent()) note(node, number, !isComplete);
+        const bool isMissing = IsMissing(node);
+        if (position == 0 && !isMissing) note(node, number, !isComplete, false);
         bool isFirstHere = true;
         for (const MtfNode* field = node->GetFirstChild(); field; field = field->next, ++number) {
             if (!isMeant(field)) continue;
-            note(field, number, isFirstHere && !isComplete && found.items.size() == groups);
+            note(field, number, isFirstHere && !isComplete && found.items.size() == groups, isMissing);
             isFirstHere = false;
         }
         ++groups;

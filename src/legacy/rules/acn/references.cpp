@@ -44,9 +44,9 @@ const MFSAbbrevEntry* ACNContext::Find(char letter) const {
     return slot ? &*slot : nullptr;
 }
 
-void ACNContext::InsertMFSAbbrev(char letter, MFSAbbrevEntry entry) {
+MFSAbbrevEntry& ACNContext::InsertMFSAbbrev(char letter, MFSAbbrevEntry entry) {
     if (Slot(letter)) throw ACNRuleError(AcnError::AbbreviationInUse, std::string(1, letter));
-    Slot(letter) = std::move(entry);
+    return Slot(letter).emplace(std::move(entry));
 }
 
 MFSAbbrevEntry ACNBoundReference::Abbreviate() {

@@ -19,10 +19,10 @@ FieldFacts FactsOf(const Shared::FieldAlternative& field) {
 
 /// What a rule says, with the place: number of the set, and position of the field. '?' is undetermined,
 /// "none" no verdict; for a wrong rule what the log says.
-std::string Judge(const TestDefinition& definition, const TestMessage& message, const std::string& rule,
-                  const ACNRange& range = {}) {
+std::string Judge(const TestDefinition& definition, const Dunex::Engine::MtfNode* tree,
+                  const std::string& rule, const ACNRange& range = {}) {
     LogFile log;
-    ACNContext context(definition.index, message.Tree(), FactsOf);
+    ACNContext context(definition.index, tree, FactsOf);
     const AcnParseResult rules = BuildACNRuleTree(rule + ';', "M");
     if (rules.status != 0) return "cannot be read";
     std::optional<ACNValue> value;
@@ -44,6 +44,11 @@ std::string Judge(const TestDefinition& definition, const TestMessage& message, 
     if (place.IsPositioned()) text += " " + std::to_string(place.SetNumber());
     if (place.Position()) text += "/" + std::to_string(place.Position());
     return text;
+}
+
+std::string Judge(const TestDefinition& definition, const TestMessage& message, const std::string& rule,
+                  const ACNRange& range = {}) {
+    return Judge(definition, message.Tree(), rule, range);
 }
 
 TEST(AcnValues, FollowTheRulesOfTheirTypes) {
@@ -192,6 +197,8 @@ TEST(AcnConditions, BindLettersToPlacesValuesAndNumbers) {
         {"for all #US7 RMKS indexed by I : false", "true"},
         {"for some #US7 RMKS indexed by I : true", "false"},
         {"for all #US2 SHIP.#SF4 F1 indexed by I : false", "true 2"},
+        {"with value of 1 named I : for all #US7 RMKS indexed by I : true",
+         "3 The abbreviation I is already in use"},
         {"for all #US2 SHIP indexed by I : I",
          "3 In a quantification the expression for all SHIP indexed by I : I is not of type boolean"},
         // References that do not fit the definition
@@ -203,6 +210,32 @@ TEST(AcnConditions, BindLettersToPlacesValuesAndNumbers) {
         {hold + "[1].#UF1 NO = 1", "3 A field or field group is referenced outside a set reference"},
     };
     for (const auto& c : cases) EXPECT_EQ(Judge(definition, message, c.rule), c.outcome) << c.rule;
+}
+
+TEST(AcnConditions, CountWhatTheMessageLacksOnlyAsPartOfAGroup) {
+    const TestDefinition definition("BOX/(O/O)");
+    const std::string rules[] = {
+        "#US1 BOX field group is present", "repetitions of #US1 BOX field group",
+        "for all #US1 BOX.#SF2 MARK indexed by I : #US1 BOX.#SF2 MARK[I] is present"};
+    const auto judge = [&](const TestMessage& message) {
+        std::string outcome;
+        for (const std::string& rule : rules) outcome += Judge(definition, message, rule) + ", ";
+        return outcome;
+    };
+    const TestMessage empty(definition, "BOX//"), half(definition, "BOX/1/A/2//");
+    EXPECT_EQ(judge(empty), "false 1, 0 1, true 1, ");
+    EXPECT_EQ(judge(half), "true 1/1, 2 1/1, false 1/4, ");
+    empty.Tree()->GetFirstChild()->GetFirstChild()->SetValue("1");  // as a host does in a form
+    EXPECT_EQ(judge(empty), "true 1/1, 1 1/1, false 1/2, ");
+}
+
+TEST(AcnConditions, FindSegmentsInATreeOfTheContentOfOne) {
+    const TestDefinition definition("{HOLD/M {OWNER/M BOX+/O}+ }+");
+    const TestMessage message(definition, "{HOLD/1//{OWNER/A//BOX/1//}{OWNER/B//}}");
+    const Dunex::Engine::MtfNode* content = message.Tree()->GetFirstChild();
+    EXPECT_EQ(Judge(definition, content, "#US2 HOLD is present"), "true 1");
+    EXPECT_EQ(Judge(definition, content, "repetitions of #US5 BOX"), "1 3");
+    EXPECT_EQ(Judge(definition, content, "#US5 BOX is present"), "false 4");
 }
 
 TEST(AcnConditions, AreUndeterminedOutsideOfTheRowsThatAreJudged) {
