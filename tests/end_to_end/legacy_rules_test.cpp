@@ -85,6 +85,20 @@ TEST_F(LegacyRules, AreSaidInEnglishForEachPlaceThatBreaksThem) {
     EXPECT_EQ(JudgeText(), JudgeTree());
 }
 
+TEST_F(LegacyRules, JudgeTheRowsOfAPartThatTheyName) {
+    Replace("M:4.5", "M:8.5");
+    const auto read = ParseMsg(&kArrival, 0, 0, 0, AsRaw(arrival_), false, nullptr);
+    const auto judge = [&](int first, int last) {
+        return Describe(
+            ValidateMsg(&kArrival, kReportAllErrors, 0, first, last, read.get<1>().get(), false, nullptr));
+    };
+    const std::string tooDeep = "4.4: A condition is violated in the Ship section: SHIP.DRAFT is absent or "
+                                "SHIP.DRAFT is FEET or SHIP.DRAFT <= 7.500000;";
+    EXPECT_THAT(judge(3, 0), ElementsAre(tooDeep));  // up to the last row
+    EXPECT_THAT(judge(0, 4), ElementsAre(tooDeep));
+    EXPECT_THAT(judge(5, 0), IsEmpty());
+}
+
 TEST_F(LegacyRules, CompareOccurrences) {
     Replace("REF/B/", "REF/A/");
     Replace("HOLD/2//", "HOLD/3//");

@@ -223,16 +223,17 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
     if (firstSet < 0 || firstSet > rows) return -13;
     if (lastSet < 0 || lastSet > rows || (lastSet != 0 && lastSet < firstSet)) return -14;
 
+    const int first = std::max(1, firstSet), last = lastSet == 0 ? rows : lastSet;
     const EmptyParts empty(index, tree);
     TreeCheck check(message, options & Dunex::Engine::kCheckEmptyParts ? nullptr : &empty, options, found);
-    check.CheckLevel(tree, {segmentStart, std::max(1, firstSet), lastSet < 1 ? rows : lastSet});
+    check.CheckLevel(tree, {segmentStart, first, last});
     if (!found.empty()) return 0;  // rules and lengths say something only about right sets
 
     const bool withSnRules =
         (options & Dunex::Engine::kCheckRules) && (options & Dunex::Engine::kCheckStructure);
     const MessageRules& rules = message.catalogue.Get<MessageRules>(message.stored);
     const Verdict verdict =
-        RuleCheck(index, rules).CheckTree(tree, {isPart, firstSet, lastSet}, withSnRules, found);
+        RuleCheck(index, rules).CheckTree(tree, {isPart, first, last}, withSnRules, found);
     if (verdict.status < 0) return verdict.status;
 
     const int mostLines = index.classDefinition.max_lines;
