@@ -14,7 +14,7 @@ MessagePart PartOf(const MessageGrammar& grammar, int first, int last) {
     if (first == 1 && last == count) return {1, count, true};
 
     while (first < count && grammar.Index().FindSet(first)->segmentEnd) ++first;
-    const int segment = grammar.SegmentAround(first);
+    const int segment = grammar.Index().FindSet(first)->segmentStart ? first : grammar.SegmentAround(first);
     const int end = segment > 0 ? grammar.Index().FindSet(segment)->segmentLink : count;
     return {first, std::max(last, end), false};
 }

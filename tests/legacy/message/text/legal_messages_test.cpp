@@ -35,12 +35,13 @@ std::vector<Mission::Row> RowsOf(const Shared::DefinitionIndex& index) {
     return rows;
 }
 
-/// A message for each seed, with sets A to D that have one field.
+/// A message for each seed, with sets A to D that have one field. MORE may stand behind each of them, and END
+/// behind the message.
 Mission::File RandomCatalogue() {
     Mission::File file;
     file.id = "2024010101";
     file.fields = {Mission::Elemental("0001/001", "WORD", 1, 5, Mission::kLetters, 'S')};
-    for (const char* const sfi : {"A", "B", "C", "D"}) {
+    for (const char* const sfi : {"A", "B", "C", "D", "MORE", "END"}) {
         file.sets.push_back({.id = sfi,
                              .name = sfi,
                              .alternatives = {{.fieldId = "0001/001", .position = 1, .occurrence = 'O'}}});
@@ -55,6 +56,10 @@ Mission::File RandomCatalogue() {
                      .descriptorMarker = ':',
                      .endOfSetMarker = "//",
                      .maximumLineLength = 69,
+                     .setInformation = "MORE",
+                     .setInformationClass = "TEST",
+                     .messageInformation = "END",
+                     .messageInformationClass = "TEST",
                      .type = "USMTF",
                      .characterClasses = Mission::CommonCharacters()}};
     SetClass(file, "TEST");
@@ -71,7 +76,11 @@ struct LegalMessage {
         definition = chance.Text();
         std::string sets;
         chance.Message(open.grammar.Index(), 0, sets);
-        for (const char c : sets) text += c == ' ' ? std::string("/X//\n") : std::string(1, c);
+        for (const char c : sets) {
+            text += c == ' ' ? std::string("/X//\n") : std::string(1, c);
+            if (c == ' ' && chance.Number(0, 3) == 0) text += "MORE/X//\n";
+        }
+        if (!text.empty() && chance.Number(0, 3) == 0) text += "END/X//\n";
         tree = Read(text);
     }
 

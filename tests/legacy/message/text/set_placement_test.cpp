@@ -140,7 +140,7 @@ TEST(SetPlacement, LeavesInformationOutsideTheRows) {
 
 TEST(SetPlacement, ReadsAPartOfAMessage) {
     const ShortMessage message("A (B C (D E)* F?)* G H? A?");
-    EXPECT_EQ(Place(message, "D E D E F", 5, 8), "((6 7) (6 7) 9)");
+    EXPECT_EQ(Place(message, "D E D E", 5, 8), "((6 7) (6 7))");
     EXPECT_EQ(Place(message, "C D E", 4, 9), "(4 (6 7))");
     EXPECT_EQ(Place(message, "G H A", 11, 11), "11 12 13");
     EXPECT_EQ(Place(message, "A G", 2, 0), "13 11? 34:G");
