@@ -145,8 +145,11 @@ private:
         if (grammar_->Definition().type == 'C') {
             return entry.justification == 'R' ? Ascii::TrimLeft(value) : Ascii::TrimRight(value);
         }
+        // Behind the marker of the field another one would end the set.
         const bool isFreeText = entry.kind == 'F' || entry.kind == 'B';
-        if (isFreeText && value.starts_with('\n')) value.remove_prefix(1);
+        const bool beginsWithMarker =
+            value.substr(0, 2) == std::string{'\n', message_.Index().classDefinition.field_marker};
+        if (isFreeText && value.starts_with('\n') && !beginsWithMarker) value.remove_prefix(1);
         return value;
     }
 

@@ -201,6 +201,9 @@ private:
         else
             lines_.Write(Ascii::IsDigit(line.front()) ? line + '\n' : line);
         if (!set.definition || node.GetKind() != MtfNodeKind::Set) return;
+        const bool isBare =
+            set.setNumber == kUnrecognisedSet && GetMtfNodeValue(node.GetFirstChild()).empty();
+        if (isBare) return;
         if (set.definition->type == 'C') BeginTable(*set.definition);
         WriteFields(*set.definition, node.GetFirstChild(), Length(endOfSet_));
     }

@@ -97,6 +97,8 @@ TEST_F(Parsing, MakesATreeOrSaysWhyThereIsNone) {
          {.buildComponents = true}},
         {order + "BERTH/N07/PORT//\nSHIP/MIA//", " S4(V4.1=N07 E4.3=PORT) S3!(E3.1=MIA E3.2? E3.3? E3.4?)",
          "34 line 4 SHIP", 20010},
+        {order + "RMKS/\nONE//", " S998(E998.1=ONE)", "", 0},
+        {order + "RMKS/\n/ONE//", " S998(E998.1=\n/ONE)", "", 0},
         {order + "PARTY/TONIGHT//", "", "28 line 3 PARTY", 20001},
         {order + "PARTY/TONIGHT//",
          " S995(E995.1=TONIGHT)",
@@ -112,6 +114,19 @@ TEST_F(Parsing, MakesATreeOrSaysWhyThereIsNone) {
         EXPECT_EQ(ParseText(message, c.text, c.options, found, tree), c.status) << c.text;
         EXPECT_EQ(Describe(found), c.found) << c.text;
         EXPECT_EQ(TreeText(tree.get()), *c.tree ? head + c.tree : "") << c.text;
+    }
+}
+
+TEST_F(Parsing, WritesUnrecognisedSetsAsTheyWere) {
+    const OpenMessage message = Open("BERTH ORDER", "HARBOR");
+    for (const char* const set : {"PARTY/TONIGHT//", "PARTY//", "PARTY/-//", "1LIST\n/A/B\n/1/2//"}) {
+        std::vector<Finding> found;
+        OwnedTree tree;
+        const std::string text = std::string(kOrder) + set;
+        EXPECT_EQ(ParseText(message, text, {.keepUnrecognised = true}, found, tree), 20003);
+        std::string written;
+        EXPECT_EQ(FormatText(message.grammar, tree.get(), false, written), 0);
+        EXPECT_EQ(written, text);
     }
 }
 
