@@ -215,6 +215,12 @@ TEST_F(LegacyMessages, AreCutOutOfAMail) {
                   false);
     EXPECT_EQ(message, text);
     EXPECT_EQ(before + message + after + "\n", mail);
+
+    const std::string lines = "Dear harbor,\r\nMSGID/ARRIVAL/SEA CAT//\r\nHOLD/1//\r\nRegards";
+    ExtractBuffer(lines.data(), &kArrival, &before, &message, &after, static_cast<unsigned>(lines.size()),
+                  false);
+    EXPECT_EQ(message, "MSGID/ARRIVAL/SEA CAT//\r\nHOLD/1//");
+    EXPECT_EQ(after, "\r\nRegards");
 }
 
 TEST_F(LegacyMessages, NeverLookRightWhenNobodyKnowsThem) {

@@ -31,11 +31,12 @@ std::optional<std::string> MsgidField(std::string_view text, int number) {
     return std::string(Ascii::Trim(text.substr(start, text.find('/', start) - start)));
 }
 
-/// A message text ends with its last set; the line feed behind it belongs to what follows.
-void MoveLineFeedBehind(MessageParts& parts) {
+/// A message text ends with its last set; the line end behind it belongs to what follows.
+void MoveLineEndBehind(MessageParts& parts) {
     if (!parts.content || !parts.content->ends_with('\n')) return;
-    parts.content->pop_back();
-    parts.after = "\n" + parts.after.value_or("");
+    const std::size_t end = parts.content->size() - (parts.content->ends_with("\r\n") ? 2 : 1);
+    parts.after = parts.content->substr(end) + parts.after.value_or("");
+    parts.content->resize(end);
 }
 
 }  // namespace
@@ -52,7 +53,7 @@ Answer<MessageParts> Delegator::ExtractBuffer(std::string_view hostText, const M
         answer = Legacy().ExtractBuffer(text, &named, binary);
         if (answer.status != 0) answer = Standards().ExtractBuffer(text, &named, binary);
     }
-    if (answer.status == 0 && !binary) MoveLineFeedBehind(answer.result);
+    if (answer.status == 0 && !binary) MoveLineEndBehind(answer.result);
     return answer;
 }
 
