@@ -175,7 +175,8 @@ private:
                           definition->noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)
                                                            : definition->noDataMarker};
         const std::string value = GetMtfNodeValue(&node);
-        const bool hasComponents = node.GetKind() == MtfNodeKind::CompositeField;
+        // The parts of a field with a template have no names: they are written as one value.
+        const bool hasComponents = node.GetKind() == MtfNodeKind::CompositeField && definition->kind != 'T';
         const bool isCut =
             node.GetKind() == MtfNodeKind::CompositeValue && !options_.compositesAsValue && split_;
         const bool isNoData = !value.empty() && value == field.noData;

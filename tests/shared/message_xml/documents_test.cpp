@@ -31,18 +31,20 @@ TEST(XmlNames, AreMadeOutOfTexts) {
 
 /// A set of a port, two that repeat together, a note, and one that repeats alone.
 struct Tides {
-    SetDefinition set{.sfi = "TIDES",
-                      .name = "TIDES",
-                      .positionCount = 5,
-                      .alternatives = {{.name = "PORT", .occurrence = 'M', .position = 1},
-                                       {.name = "HOUR", .occurrence = 'M', .position = 2, .group = 2},
-                                       {.name = "HEIGHT", .position = 3, .group = 2},
-                                       {.name = "NOTE", .kind = 'F', .position = 4},
-                                       {.name = "PLACE",
-                                        .kind = 'C',
-                                        .position = 5,
-                                        .group = 5,
-                                        .components = {{.name = "TOWN"}, {.name = "PIER"}}}}};
+    SetDefinition set{
+        .sfi = "TIDES",
+        .name = "TIDES",
+        .positionCount = 6,
+        .alternatives = {{.name = "PORT", .occurrence = 'M', .position = 1},
+                         {.name = "HOUR", .occurrence = 'M', .position = 2, .group = 2},
+                         {.name = "HEIGHT", .position = 3, .group = 2},
+                         {.name = "NOTE", .kind = 'F', .position = 4},
+                         {.name = "PLACE",
+                          .kind = 'C',
+                          .position = 5,
+                          .group = 5,
+                          .components = {{.name = "TOWN"}, {.name = "PIER"}}},
+                         {.name = "DEPTH", .kind = 'T', .position = 6, .components = {{}, {}}}}};
     DefinitionIndex index;
     XmlNames names;
 
@@ -73,9 +75,10 @@ TEST(XmlDocuments, TellGroupsByTheirFields) {
         "<tides><port>A</port><group_of_fields><hour>1</hour></group_of_fields>"
         "<group_of_fields><hour>2</hour><height>3</height></group_of_fields>"
         "<group_of_fields><place><town>B</town><pier>4</pier></place></group_of_fields></tides>";
-    EXPECT_EQ(Tides().Read(xml), "S1(E1.1=A R1.2(E1.2=1 E1.3?) R1.2(E1.2=2 E1.3=3) E1.4? R1.5(V1.5=B4))");
+    EXPECT_EQ(Tides().Read(xml),
+              "S1(E1.1=A R1.2(E1.2=1 E1.3?) R1.2(E1.2=2 E1.3=3) E1.4? R1.5(V1.5=B4) E1.6?)");
     EXPECT_EQ(Tides().Read("<tides><port>A</port></tides>"),
-              "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5?(V1.5?))");
+              "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5?(V1.5?) E1.6?)");
 }
 
 TEST(XmlNames, OfSegmentsComeFromTheSetsThatOpenThem) {
@@ -107,10 +110,10 @@ TEST(XmlNames, OfSegmentsComeFromTheSetsThatOpenThem) {
 TEST(XmlDocuments, MayHaveACompositeValueInOnePiece) {
     EXPECT_EQ(
         Tides().Read("<tides><port>A</port><group_of_fields><place> B4 </place></group_of_fields></tides>"),
-        "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5= B4 ))");
+        "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5= B4 ) E1.6?)");
     EXPECT_EQ(
         Tides().Read("<tides><port>A</port><group_of_fields><place>\n</place></group_of_fields></tides>"),
-        "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5))");
+        "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5) E1.6?)");
 }
 
 TEST(XmlDocuments, AreRefusedWhenSomethingWouldBeLost) {
@@ -136,11 +139,16 @@ TEST(XmlDocuments, AreRefusedWhenSomethingWouldBeLost) {
     Log_Resume();
 }
 
-TEST(XmlDocuments, KeepTheSpaceInFreeText) {
+TEST(XmlDocuments, SayWhatKindOfValueTheyHave) {
     const Tides tides;
     const OwnedTree tree = Own(With(Dunex::Engine::CreateSetNode(1), {Field(1, 1, "-"), Field(1, 4, " B ")}));
     EXPECT_EQ(tides.Write(tree.get()),
               "<tides><port xsi:nil=\"true\"/><note xml:space=\"preserve\"> B </note></tides>");
+    Dunex::Engine::MtfNode* const parts = Dunex::Engine::CreateCompositeFieldNode(1, 6);
+    for (const int part : {1, 2})
+        parts->AddChild(WithValue(Dunex::Engine::CreateComponentNode(1, 6, part), "7"));
+    const OwnedTree withTemplate = Own(With(Dunex::Engine::CreateSetNode(1), {parts}));
+    EXPECT_EQ(tides.Write(withTemplate.get()), "<tides><depth>77</depth></tides>");
     const OwnedTree empty = Own(With(Dunex::Engine::CreateSetNode(1), {Field(1, 4, nullptr)}));
     EXPECT_EQ(tides.Write(empty.get(), {.allFields = true}), "<tides><note xml:space=\"preserve\"/></tides>");
 }
