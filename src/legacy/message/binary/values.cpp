@@ -23,7 +23,7 @@ std::string FormatDecimals(double value, int decimals) {
 std::string FormatDecimalsWithinLength(double value, int length, int decimals) {
     std::string text = FormatDecimals(value, decimals);
     const int excess = static_cast<int>(text.size()) - length;
-    return excess > 0 ? FormatDecimals(value, decimals - excess) : text;
+    return length > 0 && excess > 0 ? FormatDecimals(value, decimals - excess) : text;
 }
 
 /// Characters have seven bits. In a text of type 'L' the last one would end it.

@@ -17,7 +17,7 @@ struct ValueEncoding {
     // A number n stands for (n + offset) * pIncrement / qIncrement + postOffset.
     int pIncrement = 1, qIncrement = 1, offset = 0, postOffset = 0;
     int decimalPlaces = 0;
-    int length = 0;  ///< a number that becomes longer loses decimals
+    int length = 0;  ///< a number that becomes longer loses decimals; 0 for any length
 };
 
 inline constexpr int kLongestNumber = 32;  ///< in bits

@@ -86,6 +86,7 @@ TEST(BinaryValues, LoseDecimalsThatTheirLengthHasNoRoomFor) {
         .type = 'U', .bitSize = 32, .qIncrement = 10000, .decimalPlaces = 3, .length = 5};
     EXPECT_EQ(UnsignedToText(1234567, encoding), "123.5");
     EXPECT_EQ(UnsignedToText(1234567890, encoding), "123457");
+    EXPECT_EQ(UnsignedToText(123, {.type = 'U', .bitSize = 8, .qIncrement = 10, .decimalPlaces = 1}), "12.3");
     EXPECT_EQ(TextToUnsigned("-12.25", {.type = 'U', .qIncrement = 10}), static_cast<std::uint32_t>(-123));
 }
 
