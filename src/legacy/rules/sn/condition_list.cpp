@@ -41,7 +41,7 @@ SnInstances sn_merge_corresponding_results(SnInstances one, SnInstances other, S
                                            SnSubscripts ofOther, SnConnector connector, SnEvaluation& rule) {
     sn_prune_corresponding(one, ofOne);
     sn_prune_corresponding(other, ofOther);
-    const SnInstances common = sn_get_common_domain(one, other, rule);
+    const SnInstances common = sn_get_common_domain({one.front().Alone()}, {other.front().Alone()}, rule);
     const SnItem item = ItemOf(common.front(), rule);
     for (SnInstances* list : {&one, &other}) {
         while (ItemOf(list->front(), rule) != item) sn_climb_instances(*list, rule);

@@ -61,12 +61,6 @@ SN_CONDITION_T Prepare(SN_CONDITION_T condition, int set) {
     return group;
 }
 
-/// What such an operand names is judged in its places, and nobody asks what stands below them. Long messages
-/// have so much of it that it pays to forget it at once.
-bool IsPlain(const SN_OPERAND_T& operand) {
-    return operand.segments.empty() && sn_collect_subscripts(operand).empty();
-}
-
 bool HoldsGroups(const SnInstances& list) {
     return !list.empty() && list.front().kind == SnLevel::FieldGroup;
 }
@@ -94,7 +88,6 @@ bool CompareCounts(const SN_OPERAND_T& left, const SN_OPERAND_T& right, SnCompar
             place.children = sn_build_subtree(left, place, rule);
             const int count = sn_compare_count(left, comparison, right.value, place.children, rule);
             place.state = CompareNumbers(count, comparison, right.value) ? SnState::Holds : SnState::Violated;
-            if (IsPlain(left)) place.children = SnInstances();
         }
         return false;
     }
@@ -139,6 +132,7 @@ bool sn_evaluate_comparison(const SN_OPERAND_T& left, const SN_OPERAND_T& right,
     }
     if (right.kind == SnOperandKind::Item) {
         places = sn_get_common_domain_of_operands(left, right, rule);
+        if (places.empty()) return false;
         if (right.field) return sn_match_items(left, right, comparison, places, rule);
         CompareWithCount(left, right, comparison, places, rule);
         return false;
@@ -149,7 +143,6 @@ bool sn_evaluate_comparison(const SN_OPERAND_T& left, const SN_OPERAND_T& right,
         place.children = sn_build_subtree(left, place, rule);
         place.state =
             traverse_and_evaluate_left(place.children, subscripts, comparison, SnRightSide(right), rule);
-        if (IsPlain(left) && place.state != SnState::Violated) place.children = SnInstances();
     }
     return false;
 }
@@ -168,10 +161,8 @@ SnInstances EvaluateOccurrence(const SN_CONDITION_T& condition, const SnInstance
         sn_set_states(places, condition.test == SnTest::Absent ? SnState::Holds : SnState::Violated);
         return places;
     }
-    const bool isPlain = IsPlain(operand);
     for (SN_INSTANCE_T& place : places) {
         sn_mark_occurrence(condition, place, rule);
-        if (isPlain) place.children = SnInstances();
     }
     return places;
 }

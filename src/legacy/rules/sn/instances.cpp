@@ -66,7 +66,8 @@ SnInstances SegmentsIn(const SN_INSTANCE_T& domain, int number, const SnEvaluati
         // What opens within a segment of the same number is part of it.
         if (!found.empty() && place <= found.back().lastSet) continue;
         const SN_SET_LINE_T& line = rule.message.Set(place);
-        if (repeatable && place > first && rule.message.Set(place - 1).setNumber == line.setNumber) continue;
+        const bool isRepeated = place > first && rule.message.Set(place - 1).setNumber == line.setNumber;
+        if (repeatable && isRepeated && !line.segmentEnd) continue;
         found.push_back({SnLevel::Segment, number, static_cast<int>(found.size()) + 1, place,
                          std::max(place, line.segmentEnd)});
     }

@@ -83,6 +83,15 @@ bool Encloses(const SnItem& outer, SnItem inner, const SnEvaluation& rule) {
     return inner == outer;
 }
 
+/// Whether an item has occurrences in a tree.
+bool HoldsItem(const SnInstances& tree, const SnItem& item, SnEvaluation& rule) {
+    if (tree.empty()) return false;
+    rule.work.Count(tree.size());
+    return ItemOf(tree, rule) == item || std::ranges::any_of(tree, [&](const SN_INSTANCE_T& instance) {
+               return HoldsItem(instance.children, item, rule);
+           });
+}
+
 /// Gives an instance and what stands below it the result for one place.
 void TakeResult(SN_INSTANCE_T& main, SN_INSTANCE_T& result) {
     main.verdict = static_cast<SnVerdict>(result.state);
@@ -149,15 +158,20 @@ void sn_transfer_verdicts(SnInstances from, SnInstances& to, SnEvaluation& rule)
 SnInstances sn_get_common_domain(const SnInstances& one, const SnInstances& other, SnEvaluation& rule) {
     if (one.empty() || other.empty()) return {};
     SnItem item = ItemOf(other, rule);
-    while (!Encloses(item, ItemOf(one, rule), rule)) item = EnclosingItem(item, rule);
-    if (item.level == SnLevel::Field) throw SnFailure{-3};
+    while (item.level == SnLevel::Field ||
+           !(Encloses(item, ItemOf(one, rule), rule) || HoldsItem(one, item, rule)))
+        item = EnclosingItem(item, rule);
     return AllInstances(item, rule);
 }
 
 SnInstances sn_get_common_domain_of_operands(const SN_OPERAND_T& one, const SN_OPERAND_T& other,
                                              SnEvaluation& rule) {
-    return sn_get_common_domain(sn_get_operand_instances(one, rule), sn_get_operand_instances(other, rule),
-                                rule);
+    const SnInstances ofOne = sn_get_operand_instances(one, rule),
+                      ofOther = sn_get_operand_instances(other, rule);
+    const bool areFields = !ofOne.empty() && !ofOther.empty() && ofOne.front().kind == SnLevel::Field;
+    // A field cannot be compared with itself.
+    if (areFields && ItemOf(ofOne, rule) == ItemOf(ofOther, rule)) throw SnFailure{-3};
+    return sn_get_common_domain(ofOne, ofOther, rule);
 }
 
 SnOrder sn_order_by_common_domain(const SnInstances& one, const SnInstances& other, const SnInstances& main,

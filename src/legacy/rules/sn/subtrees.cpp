@@ -59,6 +59,8 @@ void Climb(SnInstances& list, const SN_INSTANCE_T& place, SnEvaluation& rule) {
     while (!list.empty()) {
         const SnItem scope = EnclosingItem(ItemOf(list.front(), rule), rule);
         if (scope.level == place.kind || scope.number == place.number) return;
+        // The path names a segment within itself, by another set that may open it.
+        if (list.front().kind == SnLevel::Message) throw SnFailure{-1};
         sn_climb_instances(list, rule);
     }
 }

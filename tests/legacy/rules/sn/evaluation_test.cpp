@@ -96,6 +96,11 @@ TEST_F(SnEvaluation, AsksAConditionWhereItBelongs) {
         {"(6)F2 M (([1]@) / ([5]@) & ([5]F1 = \"A\"))", "MSGID/A//CODE/X//", "2"},
         {"(6)F2 M ((([1]@) / ([5]@)) & ([5]F1 = \"A\"))", "MSGID/A//DATE/B//CODE/X//", ""},
         {"(6)F2 M ([4]F1 @)", "{POS/1//}CODE/X//", ""},
+        // Conditions on the same set meet there.
+        {"(6)F2 M (([6]@) & ([6]F1 = \"A\"))", "CODE/A//CODE/B//", "1"},
+        {"(6)F2 M (([6]F1 = \"A\") & ([6]@))", "CODE/A//CODE/B//", "1"},
+        {"(1)F1,T M (([5]F1 !@) & ([6]F1 !@))", "MSGID/-//", "1.1"},
+        {"(3)F2 M ([4]@)", "{POS/1//}{POS/2//NAR/A//}", "2"},
     });
 }
 
@@ -216,6 +221,7 @@ TEST_F(SnEvaluation, FindsItsWayOutOfSegmentsThatOpenWithSegments) {
 
 /// None of these keeps the host waiting.
 TEST_F(SnEvaluation, EndsWithHostileRules) {
+    EXPECT_EQ(Judge("(1S)(2S)(3)M", "{ALT//MID//}", 1, "{TOP/O |ALT/O MID/O}+"), "-1");
     std::string many = "(1)M (([1]F1 = \"A\")", codes;
     for (int i = 0; i < 100'000; ++i) many += i % 2 ? "&([6]F1 = \"A\")" : "/([8]@)";
     EXPECT_NE(Judge(many + ")", "MSGID/A//CODE/A//"), "no rule");
