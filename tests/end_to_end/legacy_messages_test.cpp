@@ -86,6 +86,8 @@ TEST_F(LegacyMessages, AreRightAsTextAndAsTree) {
         const std::string written = trips.Write(read.tree, 't', true);
         EXPECT_EQ(written, text);
         EXPECT_EQ(trips.Write(trips.Read(trips.Write(read.tree, 'x')).tree, 't', true), written);
+        const TreeHandle detailed = trips.Read(text, kBuildComponents).tree;
+        EXPECT_EQ(trips.Write(trips.Read(trips.Write(detailed, 'x')).tree, 't', true), written);
         EXPECT_EQ(trips.FindFault(text), "");
     }
 }

@@ -33,9 +33,9 @@ public:
     explicit MessageTrips(const Dunex::Engine::MsgId& message, bool keepUnrecognised = false)
         : message_(message), keepUnrecognised_(keepUnrecognised) {}
 
-    MessageReading Read(std::string text) const {
+    MessageReading Read(std::string text, int options = 0) const {
         const auto answer =
-            Dunex::Engine::ParseMsg(&message_, 0, 0, 0, AsRaw(text), keepUnrecognised_, nullptr);
+            Dunex::Engine::ParseMsg(&message_, options, 0, 0, AsRaw(text), keepUnrecognised_, nullptr);
         return {answer.get<0>(), answer.get<1>(), answer.get<2>()};
     }
 

@@ -353,13 +353,14 @@ private:
             DoesNotFit("xml_parse failed, field inclosed in another field <%.*s>", element.name);
     }
 
-    /// Reads a value. The parts of a composite one stand in elements of their own, or it comes in one piece.
+    /// Reads a value. The parts of a composite or template value stand in elements of their own, or it comes
+    /// in one piece.
     void ReadContent(FieldLevel& fields, int number, const Element& element) {
         const FieldAlternative& field = Alternative(fields.set, number);
         std::string text;
         if (!document_.Enter(element)) return AddField(fields, number, text, element.isNil);
         std::optional<Element> part = document_.NextElement(&text);
-        if (field.kind != 'C') {
+        if (field.components.empty()) {
             if (part) DoesNotFit("xml_parse failed, field inclosed in another field <%.*s>", part->name);
             return AddField(fields, number, text, element.isNil);
         }
