@@ -27,10 +27,14 @@ void Tidy(Name& name, bool keepCase) {
     CopyText(name, keepCase ? text : TitleCase(text));
 }
 
-/// Replaces the one placeholder of a phrase. A host may have changed it to anything.
-std::string FillName(std::string phrase, std::string_view name) {
-    const std::size_t place = phrase.find("%s");
-    return place == std::string::npos ? phrase : phrase.replace(place, 2, name);
+/// Puts a name in the place of a placeholder, if the host has left it in the text. A line without a set has
+/// no name, and its sentence no gap: "The section is not terminated".
+std::string FillName(std::string text, std::string_view placeholder, std::string_view name) {
+    const std::size_t place = text.find(placeholder);
+    if (place == std::string::npos) return text;
+    text.replace(place, placeholder.size(), name);
+    if (name.empty() && text.compare(place, 1, " ") == 0) text.erase(place, 1);
+    return text;
 }
 
 }  // namespace
@@ -52,9 +56,11 @@ std::optional<std::string> DescribeError(MSG_ERRORCODE_LIST_T& error, const MESS
     const std::string segment(TextOfName(error.segment_name));
     const std::string set(TextOfName(elementNames && hasElement ? error.element_name : error.set_name));
     const std::string field = std::to_string(error.field_number);
-    const std::string place = error.field_number ? FillName(texts.Text(TextRow::SetContext, form), set)
-                              : error.segment ? FillName(texts.Text(TextRow::SegmentContext, form), segment)
-                                              : texts.Text(TextRow::MessageContext, form);
+    // Outside of segments some errors have the number of a set here, but no name.
+    const bool inSegment = error.segment && !segment.empty();
+    const std::string place = error.field_number ? FillName(texts.Text(TextRow::SetContext, form), "%s", set)
+                              : inSegment ? FillName(texts.Text(TextRow::SegmentContext, form), "%s", segment)
+                                          : texts.Text(TextRow::MessageContext, form);
     const std::string component =
         error.component_number > 0 ? " in component " + std::to_string(error.component_number) : "";
 
@@ -68,10 +74,12 @@ std::optional<std::string> DescribeError(MSG_ERRORCODE_LIST_T& error, const MESS
     }
 
     const bool named = !options.placeholders;
-    const std::string sentence = FormatPositional(
-        texts.Text(static_cast<TextRow>(error.code - 1), form), named ? segment : "{1}", named ? set : "{2}",
-        named ? field : "{3}", component, condition, named ? place : "{4}", error.detail, error.min_length,
-        error.max_length, error.lower_bound, error.upper_bound, error.invalid_characters);
+    std::string text = texts.Text(static_cast<TextRow>(error.code - 1), form);
+    if (named && set.empty()) text = FillName(std::move(text), "%2$s", set);
+    const std::string sentence =
+        FormatPositional(text, named ? segment : "{1}", named ? set : "{2}", named ? field : "{3}", component,
+                         condition, named ? place : "{4}", error.detail, error.min_length, error.max_length,
+                         error.lower_bound, error.upper_bound, error.invalid_characters);
     if (options.placeholders && options.values) {
         char** values = static_cast<char**>(std::calloc(4, sizeof(char*)));
         if (!values) throw std::bad_alloc();

@@ -63,8 +63,15 @@ TEST(ErrorSentence, SaysWhereAPartIsMissing) {
     Sample missing(30);
     missing.record.field_number = 0;
     EXPECT_EQ(missing.Describe({}), "A required Exer section in the Unit section group is not filled in");
-    missing.record.segment = 0;
+    missing.record.segment_name[0] = '\0';
     EXPECT_EQ(missing.Describe({}), "A required Exer section in the form is not filled in");
+}
+
+TEST(ErrorSentence, LeavesNoGapForALineWithoutSet) {
+    const SentenceOptions longText{.longText = true};
+    EXPECT_EQ(Sample(4, "", "").Describe(longText), "section is not recognised");
+    EXPECT_EQ(Sample(12, "", "").Describe(longText), "Field 3 in the section is not filled in");
+    EXPECT_EQ(Sample(14, "", "").Describe(longText), "The value of field 3 in the section is illegal");
 }
 
 TEST(ErrorSentence, CallsAnUnknownLineByItsText) {
