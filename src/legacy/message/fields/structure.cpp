@@ -32,7 +32,7 @@ std::optional<WrongPlace> FindWrongCharacter(const Model::Class& fieldClass, std
                                              std::uint32_t mask, char kind) {
     const CharacterCheck check =
         CheckCharacters(value, fieldClass, mask, kind, fieldClass.fieldMarker, fieldClass.descriptorMarker);
-    if (check.code != 0) return WrongPlace{check.line, check.column};
+    if (check.code != 0) return WrongPlace{check.line, check.column - (check.line > 0)};  // there from 1
     const std::size_t end = FindEndOfSet(fieldClass, value);
     if (end == std::string_view::npos) return std::nullopt;
     const std::string_view before = value.substr(0, end);

@@ -82,6 +82,7 @@ INSTANTIATE_TEST_SUITE_P(
 INSTANTIATE_TEST_SUITE_P(FreeText, ParsedText,
                          testing::Values(Case{"RMKS/ONE/TWO: 3\n\nFOUR//", "RMKS(1=ONE/TWO: 3\n\nFOUR)"},
                                          Case{"RMKS/ONE\n//\nHOLD/1//", "RMKS(1=ONE) HOLD(1=1)"},
+                                         Case{"RMKS/ONE\nTWo//", "RMKS(1=ONE\nTWo) 18@2:3-3#1.1"},
                                          Case{"RMKS//", "RMKS(1=)"}));
 
 TEST(ParsedTextTest, KeepsUnknownSetsWhenAsked) {
