@@ -309,8 +309,9 @@ void SetPlacement::ReportMissingRows(int first, int last, bool inNewSegment,
                                      std::vector<Finding>& found) const {
     const int before = search_->Stands().RowOf(stand_);
     const int refused = search_->Furthest().row;
-    if (!inNewSegment && first <= last) {
-        while (first > 1 && grammar_.AreInFreeOrder(first - 1, first)) --first;
+    for (const int row : {before, first}) {
+        const Shared::IndexedSet* const set = inNewSegment ? nullptr : grammar_.Index().FindSet(row);
+        if (set && set->sequenceGroupStart > 0) first = std::min(first, set->sequenceGroupStart);
     }
     for (int row = std::max(first, part_.first); row <= last; ++row) {
         const Shared::IndexedSet& set = *grammar_.Index().FindSet(row);

@@ -110,6 +110,8 @@ TEST(SetPlacement, SaysWhatIsMissingOrOutOfOrder) {
         {"A B C D", "B A C D", "2 1? 3? 4? 34:A"},
         {"A B? C", "A B B C", "1 2 2? 3? 34:B"},
         {"X {A B C?} Y", "X B Y", "1 3 5? 30:A"},
+        {"X {A B} Y", "X B Y", "1 3 4? 30:A"},
+        {"({A B?})*", "B A B", "(3 2) (3) 30:A@A3"},
     };
     for (const Case& c : cases)
         EXPECT_EQ(Place(ShortMessage(c.definition), c.sets), c.places) << c.definition;
