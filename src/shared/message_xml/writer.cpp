@@ -407,6 +407,8 @@ std::string EscapeXml(std::string_view text, bool isAttribute) {
             escaped += "&amp;";
         else if (c == '<')
             escaped += "&lt;";
+        else if (c == '\r')
+            escaped += "&#13;";  // readers make a line feed of a bare one
         else if (c == '"' && isAttribute)
             escaped += "&quot;";
         else if (c == '>' && escaped.ends_with("]]"))

@@ -343,7 +343,6 @@ std::optional<std::string> FormatTemplateEntry(const MtfTemplateFile& entry, con
     if (!entry.description.empty()) WriteElement("description", Escape(entry.description), text);
     WriteElement("mtf_template", inside, text);
     text.append(kEntryEnd).append("\n");
-    boost::replace_all(text, "\r", "&#13;");  // readers of XML take it for a line feed
     return text;
 }
 

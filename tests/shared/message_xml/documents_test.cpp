@@ -141,9 +141,11 @@ TEST(XmlDocuments, AreRefusedWhenSomethingWouldBeLost) {
 
 TEST(XmlDocuments, SayWhatKindOfValueTheyHave) {
     const Tides tides;
-    const OwnedTree tree = Own(With(Dunex::Engine::CreateSetNode(1), {Field(1, 1, "-"), Field(1, 4, " B ")}));
+    const OwnedTree tree =
+        Own(With(Dunex::Engine::CreateSetNode(1), {Field(1, 1, "-"), Field(1, 4, " B\r\n<&>]]>\" ")}));
     EXPECT_EQ(tides.Write(tree.get()),
-              "<tides><port xsi:nil=\"true\"/><note xml:space=\"preserve\"> B </note></tides>");
+              "<tides><port xsi:nil=\"true\"/><note xml:space=\"preserve\"> B&#13;\n&lt;&amp;>]]&gt;\" "
+              "</note></tides>");
     Dunex::Engine::MtfNode* const parts = Dunex::Engine::CreateCompositeFieldNode(1, 6);
     for (const int part : {1, 2})
         parts->AddChild(WithValue(Dunex::Engine::CreateComponentNode(1, 6, part), "7"));
