@@ -115,7 +115,7 @@ TEST_F(LegacyMessages, InBinaryFormComeBackBitByBit) {
     SchemaReference standard;
     EXPECT_EQ(IdentifyMsg(AsRaw(sent), &standard)->id.mtfId, kReport.mtfId);
 
-    const std::string around = "\x01\x02" + sent;
+    const std::string around = std::string("\xFF\0\0\1\0\0\0\0", 8) + sent;  // looks like a header, too
     std::string before, message, after;
     ExtractBuffer(around.data(), nullptr, &before, &message, &after, static_cast<unsigned>(around.size()),
                   true);

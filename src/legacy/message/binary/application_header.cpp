@@ -179,12 +179,33 @@ private:
     HeaderError error_ = HeaderError::None;
 };
 
+std::string_view ClassOfVersion(int version) {
+    switch (version) {
+    case 6:
+        return "VMF_R5";
+    case 7:
+        return "VMF-6017B";
+    case 8:
+        return "VMF6017C";
+    default:
+        return {};
+    }
+}
+
 }  // namespace
 
 HeaderError ReadApplicationHeader(std::string_view data, std::vector<HeaderMessage>& messages) {
     HeaderReader reader(data);
     messages = reader.Read();
     return reader.Error();
+}
+
+std::optional<HeaderIdentity> IdentityOf(const HeaderMessage& message) {
+    const std::string_view className = ClassOfVersion(message.standardVersion.value_or(0));
+    if (className.empty() || !message.functionalArea || !message.messageNumber) return std::nullopt;
+    const std::string area = std::to_string(*message.functionalArea);
+    return HeaderIdentity{className, (area.size() < 2 ? "K0" : "K") + area + '.' +
+                                         std::to_string(*message.messageNumber)};
 }
 
 }  // namespace Legacy

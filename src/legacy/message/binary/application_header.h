@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -33,5 +34,14 @@ enum class HeaderError {
 /// behind it. There is at least one when the answer is None. What nobody asks for is only passed over, as a
 /// header is looked for at every byte of long data.
 HeaderError ReadApplicationHeader(std::string_view data, std::vector<HeaderMessage>& messages);
+
+/// A message as catalogues know it.
+struct HeaderIdentity {
+    std::string_view className;  ///< that of a version of the standard
+    std::string messageId;       ///< such as K01.3
+};
+
+/// Nothing when the header does not say which message it is.
+std::optional<HeaderIdentity> IdentityOf(const HeaderMessage& message);
 
 }  // namespace Legacy

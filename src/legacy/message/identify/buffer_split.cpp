@@ -15,17 +15,21 @@ namespace {
 constexpr int kNoMessage = 105;
 constexpr std::size_t kLongestName = 99;
 
-/// A header can begin at every byte.
+/// A header can begin at every byte. Other data often look like one, but hardly ever like one that says which
+/// message it is.
 std::optional<TextRange> FindBinary(std::string_view data) {
     std::vector<HeaderMessage> messages;
+    std::optional<TextRange> first;
     for (std::size_t begin = 0; begin < data.size(); ++begin) {
         if (ReadApplicationHeader(data.substr(begin), messages) != HeaderError::None) continue;
         const std::string_view body = messages.front().body;
         const std::size_t start =
             body.data() ? static_cast<std::size_t>(body.data() - data.data()) : data.size();
-        return TextRange{start, start + body.size()};
+        const TextRange range{start, start + body.size()};
+        if (begin == 0 || IdentityOf(messages.front())) return range;
+        if (!first) first = range;
     }
-    return std::nullopt;
+    return first;
 }
 
 /// Finds the sets of a catalogue in a longer text. One pass over the lines tells which of them can begin a

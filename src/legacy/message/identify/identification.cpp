@@ -72,40 +72,23 @@ void FindText(const Catalogues& catalogues, std::string_view text, Candidates& c
     }
 }
 
-/// The class of messages that have this version of the standard in their header.
-std::string_view ClassOfVersion(int version) {
-    switch (version) {
-    case 6:
-        return "VMF_R5";
-    case 7:
-        return "VMF-6017B";
-    case 8:
-        return "VMF6017C";
-    default:
-        return {};
-    }
-}
-
 void FindBinary(const Catalogues& catalogues, std::string_view data, Candidates& candidates) {
     std::vector<HeaderMessage> messages;
     if (ReadApplicationHeader(data, messages) != HeaderError::None) return;
-    const HeaderMessage& first = messages.front();
-    const std::string_view className = ClassOfVersion(first.standardVersion.value_or(0));
-    if (className.empty() || !first.functionalArea || !first.messageNumber) return;
-    std::string id =
-        "K" + std::string(*first.functionalArea < 10 ? "0" : "") + std::to_string(*first.functionalArea);
-    id += '.' + std::to_string(*first.messageNumber);
+    const std::optional<HeaderIdentity> identity = IdentityOf(messages.front());
+    if (!identity) return;
     std::optional<MsgId> ofOtherClass;  // when the class itself does not have the message
     for (const auto& catalogue : catalogues) {
         const auto& classes = catalogue->Get<ClassIndex>(catalogue->Root()).Classes();
         const bool hasClass = std::ranges::any_of(classes, [&](const ClassIndex::Entry& entry) {
-            return entry.binary && entry.messageClass->name == className;
+            return entry.binary && entry.messageClass->name == identity->className;
         });
         if (!hasClass) continue;
-        for (const Model::Message* const message : catalogue->Get<MessageIds>(catalogue->Root()).WithId(id)) {
+        const MessageIds& ids = catalogue->Get<MessageIds>(catalogue->Root());
+        for (const Model::Message* const message : ids.WithId(identity->messageId)) {
             if (!IsCurrent(*catalogue, *message)) continue;
             MsgId found = IdOf(*catalogue, message->className, message->id);
-            if (found.className == className) {
+            if (found.className == identity->className) {
                 candidates.push_back(std::move(found));
                 return;
             }
