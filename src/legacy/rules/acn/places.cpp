@@ -130,13 +130,12 @@ ACNPlace ACNMsg::CreateScope(int number, const ACNPlace& scope) const {
 
 ACNPlace ACNMsg::CreateIterator(ACNRefKind kind, int number, const ACNPlace& scope) {
     const ACNRefKind scopeKind = scope.ElementKind();
-    if (kind == ACNRefKind::Segment || kind == ACNRefKind::Set) {
-        if (scope.IsPositioned() && scopeKind != ACNRefKind::Segment)
+    if (kind != ACNRefKind::FieldGroup && kind != ACNRefKind::Field) {
+        const bool isKnown = kind == ACNRefKind::Segment || kind == ACNRefKind::Set;
+        if (!isKnown || (scope.IsPositioned() && scopeKind != ACNRefKind::Segment))
             throw ACNRuleError(AcnError::NotInScope);
         return FirstOf(scope.SetNode(), number);
     }
-    if (kind != ACNRefKind::FieldGroup && kind != ACNRefKind::Field)
-        throw ACNFailure(AcnFailureCode::MessageTree);
 
     const bool ofGroup = kind == ACNRefKind::Field && scopeKind == ACNRefKind::FieldGroup;
     if (!Holds(scope.SetNode(), MtfNodeKind::Set) || (scopeKind != ACNRefKind::Set && !ofGroup))

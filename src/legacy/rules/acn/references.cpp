@@ -183,7 +183,7 @@ ACNValue ACNBoundReference::GenValue() {
     case ACNValueType::Symbol:
         return context_.Counted(ACNValue(std::move(value), origin));
     case ACNValueType::Boolean:
-        throw ACNFailure(AcnFailureCode::UnknownType);
+        throw Error(AcnError::ReferenceType, elements_.size() - 1);
     default:
         return ACNValue::Undetermined(origin);
     }

@@ -15,6 +15,7 @@ enum class AcnError {
     FieldOutsideSet = 5,
     NoAlternative = 7,
     ConversionType = 8,
+    ReferenceType = 9,
     NoBooleanRule = 11,
     ComparisonType = 12,
     ArithmeticType = 13,
@@ -31,7 +32,7 @@ enum class AcnError {
 };
 
 /// Why conditions cannot be judged at all.
-enum class AcnFailureCode { UnknownType = 1, MessageTree = 12 };
+enum class AcnFailureCode { MessageTree = 12 };
 
 /// A rule does not fit the message definition, or itself. Thrown where it shows; ends the judging of the
 /// rule.

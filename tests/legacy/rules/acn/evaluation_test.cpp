@@ -141,7 +141,9 @@ TEST(AcnConditions, FindTheirPlacesInTheMessage) {
         {"#US2 SHIP.#SF1 F1", "12 2/1", "UNK 2/1"},
         {"#US2 SHIP.#UF3 F1", "1.500000 2/3", "? 2"},
         {"#US2 SHIP.#UF4 F1", "? 2/4", "? 2"},
-        {"#US2 SHIP.#BF1 F1", "-1 Unidentified or ACN Type in rule", "-1 Unidentified or ACN Type in rule"},
+        {"#US2 SHIP.#BF1 F1",
+         "3 In F1 the type of an operand is illegal, the type shal be either integer, float, or symbol",
+         "3 In F1 the type of an operand is illegal, the type shal be either integer, float, or symbol"},
         {number + "[3] = 7", "true 4/5", "? 3"},
         {number + "[0] = 5", "true 4/1", "? 3"},
         {number + "[4] = 5", "? 4", "? 3"},
@@ -207,6 +209,7 @@ TEST(AcnConditions, BindLettersToPlacesValuesAndNumbers) {
         {hold + "[\"A\"].#US4 HOLD is present", "3 \"A\" subscript is not of type integer"},
         {"#UF1 NO is present", "3 The message reference NO is not defined in the scope"},
         {"#US2 SHIP.#US1 MSGID = 1", "3 The message reference  is not defined in the scope"},
+        {"#US2 SHIP.#UA1 AA = 1", "3 The message reference  is not defined in the scope"},
         {hold + "[1].#UF1 NO = 1", "3 A field or field group is referenced outside a set reference"},
     };
     for (const auto& c : cases) EXPECT_EQ(Judge(definition, message, c.rule), c.outcome) << c.rule;

@@ -52,7 +52,9 @@ TEST(AcnValidate, ReportsEachBrokenConditionWhereTheMessageBreaksIt) {
                             HasSubstr("In SAMPLE rule 3: Top expression is not of type boolean")));
     const std::string text = '"' + std::string(6'000'000, 'A') + '"';
     EXPECT_EQ(judge(text + " ++ " + text + " = \"A\"; false;"), "4! | 0 0/0 false;");
-    EXPECT_EQ(judge("#BF1 F1 is absent; #US1 MSGID.#BF1 F1 = 1; false;"), "-1");
+    EXPECT_EQ(judge("#BF1 F1 is absent; #US1 MSGID.#BF1 F1 = 1; false;"), "5 | 0 0/0 false;");
+    const TestMessage withUnknownField(definition, "MSGID/A~9//");
+    EXPECT_EQ(Judge(rules, withUnknownField, definition.index), "-1");
 }
 
 TEST(AcnValidate, JudgesByTheConditionsOfClassAndMessage) {
