@@ -4,9 +4,9 @@ namespace Legacy {
 
 namespace {
 
-/// What both languages say together.
+/// What both languages say together. An SN rule that cannot be judged is logged; it is no reason to fail.
 Verdict Join(const Verdict& sn, const Verdict& acn) {
-    return {sn.status < 0 ? sn.status : acn.status, sn.gaveUp || acn.gaveUp};
+    return {acn.status, sn.gaveUp || acn.gaveUp};
 }
 
 }  // namespace

@@ -21,10 +21,11 @@ protected:
     static void SetUpTestSuite() { sample_ = new OpenedCatalogue(SampleCatalogue()); }
     static void TearDownTestSuite() { delete sample_; }
 
-    static OpenMessage Open(std::string_view id, std::string_view className) {
-        const Model::Message* message = (*sample_)->Root().messages.Find(id, className);
+    static OpenMessage Open(std::string_view id, std::string_view className,
+                            const OpenedCatalogue& catalogue = *sample_) {
+        const Model::Message* message = catalogue->Root().messages.Find(id, className);
         if (!message) throw std::invalid_argument("no message " + std::string(id));
-        return {**sample_, *message, (*sample_)->Get<MessageGrammar>(*message)};
+        return {*catalogue, *message, catalogue->Get<MessageGrammar>(*message)};
     }
 
     static std::string Sample(const std::string& name) {
@@ -206,6 +207,18 @@ TEST_F(Parsing, ChecksWhatItIsAskedFor) {
     EXPECT_EQ(check({.rules = true, .stopAtFirst = true}), "20 line 3 TIME.1");
     EXPECT_EQ(check({.firstSet = 8, .sequence = true}), "-13");
     EXPECT_EQ(check({.firstSet = 3, .lastSet = 2, .sequence = true}), "-14");
+}
+
+TEST_F(Parsing, PassesOverRulesThatCannotBeJudged) {
+    Mission::File file = SampleCatalogue();
+    for (Mission::Message& message : file.messages) {
+        if (message.id == "NOTICE") message.rules = "(99)M\n(1)M\n";
+    }
+    const OpenedCatalogue catalogue(file);
+    std::vector<Finding> found;
+    EXPECT_EQ(ValidateText(Open("NOTICE", "HARBOR", catalogue), Sample("notice.txt"), {.rules = true}, found),
+              0);
+    EXPECT_EQ(Describe(found), "35 line 0 ");
 }
 
 }  // namespace
