@@ -26,10 +26,17 @@ bool IsFreeText(const FieldFormatPosition& position) {
 }
 
 FieldEntry DescribeField(const FieldFormatPosition& position) {
-    return {.position = &position,
-            .required = position.IsRequired(),
-            .inGroup = position.groupAutomatNumber != -1,
-            .freeText = IsFreeText(position)};
+    FieldEntry entry{.position = &position,
+                     .required = position.IsRequired(),
+                     .inGroup = position.groupAutomatNumber != -1,
+                     .freeText = IsFreeText(position),
+                     .formats = {},
+                     .withoutData = 0};
+    for (const auto& format : position.assignedFieldFormats) entry.formats.emplace_back(*format);
+    std::string_view noData = Definition::Standard::kNoDataMarker;
+    if (const auto* format = position.MatchFieldText(noData, true))
+        entry.withoutData = static_cast<std::size_t>(format->index);
+    return entry;
 }
 
 /// A field and a free text, as GENTEXT has them.
@@ -62,6 +69,11 @@ template <class Map, class Key> typename Map::mapped_type Find(const Map& map, c
 }
 
 }  // namespace
+
+const Definition::ValueCheck& FormatEntry::Values() const {
+    if (!values_) values_ = &DerivedFrom<Definition::ValueCheck>(*format_->fieldFormat);
+    return *values_;
+}
 
 const MessageIndex& MessageIndex::Of(const Definition::MessageFormat& format) {
     const auto& index = DerivedFrom<MessageIndex>(format);

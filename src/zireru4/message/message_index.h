@@ -9,11 +9,25 @@
 #include "zireru4/message/state_sets.h"
 #include "zireru4/sn/evaluation/prepared_rule.h"
 #include "zireru4/store/definition/message_automata.h"
+#include "zireru4/store/definition/value_check.h"
 
 namespace Zireru4 {
 
 /// How the line of a set is read and checked.
 enum class SetShape { Linear, FreeText, Columnar, Gentext };
+
+/// A format that a field position allows.
+class FormatEntry {
+public:
+    explicit FormatEntry(const Definition::AssignedFieldFormat& format) : format_(&format) {}
+
+    const Definition::AssignedFieldFormat& Format() const { return *format_; }
+    const Definition::ValueCheck& Values() const;  ///< made at the first question
+
+private:
+    const Definition::AssignedFieldFormat* format_;
+    mutable const Definition::ValueCheck* values_ = nullptr;
+};
 
 /// A field position of a set.
 struct FieldEntry {
@@ -21,6 +35,8 @@ struct FieldEntry {
     bool required;
     bool inGroup;
     bool freeText;  ///< its first format is free text
+    std::vector<FormatEntry> formats;
+    std::size_t withoutData;  ///< index of the format of "-"
 };
 
 struct PlaceEntry;
@@ -43,8 +59,8 @@ struct PlaceEntry {
     int setSequenceNumber;  ///< 0 for a segment
 };
 
-/// What a message format says, laid out for reading messages. Only the remembered moves grow once it is made,
-/// and the rules are prepared when a message is first judged.
+/// What a message format says, laid out for reading messages. What takes time is made when a message first
+/// needs it: checks of values, moves, and the rules.
 class MessageIndex {
 public:
     /// The one that this process keeps beside the automaton of the format. Ask for it at the beginning of an

@@ -17,7 +17,8 @@ struct NodeLocation {
 /// which a tree is visited.
 class NodeLocations {
 public:
-    /// Takes the nodes in that order. `accepted`: the value was found right while it was read.
+    /// Takes the nodes in that order. `accepted`: a value that was found right while it was read, or a set in
+    /// which all are, and none is missing.
     void Add(const Dunex::Engine::MtfNode* node, NodeLocation location, bool accepted = false) {
         notes_.Add(node, {location, accepted});
     }

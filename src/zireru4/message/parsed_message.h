@@ -28,7 +28,7 @@ struct ParsedField {
     std::string_view value;
     std::uint16_t format;  ///< index among the position's formats
     bool absent;
-    bool accepted;  ///< the format's check has accepted just this value
+    bool accepted;  ///< the value is right for its format
     NodeLocation location;
 };
 
@@ -37,6 +37,7 @@ struct ParsedSet {
     const PlaceEntry* place;  ///< null until it is known
     std::uint32_t firstField;
     std::uint32_t fieldCount;
+    bool accepted;          ///< all values are right, and none is missing
     std::string_view text;  ///< identifier of an unrecognised set
     NodeLocation location;
 };

@@ -85,6 +85,17 @@ SetContentCheck::SetContentCheck(const Definition::SetFormatPosition& place, Tre
                                  Options options)
     : place_(place), format_(*place.setFormat), errors_(errors), options_(options) {}
 
+/// Reading does not ask what the rules of the message want to stand at this very place.
+bool SetContentCheck::HasOnlyRightFields(const MtfNode* set) const {
+    return options_.locations && options_.locations->IsAccepted(set) && place_.assignedValues.empty();
+}
+
+void SetContentCheck::CheckGroups(const MtfNode* set) {
+    for (const MtfNode* group = NextGroup(set->GetFirstChild()); group; group = NextGroup(group->next)) {
+        EnterGroup(group);
+    }
+}
+
 // ---- Which fields are there
 
 void SetContentCheck::CheckField(const MtfNode* field) {

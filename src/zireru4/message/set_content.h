@@ -22,6 +22,11 @@ public:
 
     SetContentCheck(const Definition::SetFormatPosition& place, TreeErrors& errors, Options options);
 
+    /// True when reading the message has shown that nothing is wrong with the fields of the set. Then its
+    /// groups are all that there is to check.
+    bool HasOnlyRightFields(const Node* set) const;
+    void CheckGroups(const Node* set);
+
     /// False when the fields of the group say nothing and need not.
     bool EnterGroup(const Node* group);
     void CheckField(const Node* field);

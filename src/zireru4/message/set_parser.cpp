@@ -10,9 +10,7 @@
 
 namespace Zireru4 {
 
-using Definition::AssignedFieldFormat;
 using Definition::FieldFormatPosition;
-using Definition::Justification;
 using Definition::Standard;
 
 bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
@@ -62,7 +60,8 @@ void MtfSetParser::BeginSet(const SetEntry& format) {
                              .place = format.places.size() == 1 ? format.places.front() : nullptr,
                              .firstField = static_cast<std::uint32_t>(message_.fields.size()),
                              .fieldCount = 0,
-                             .text = keepsWord ? WithoutControls(word, false) : std::string_view(),
+                             .accepted = false,
+                             .text = keepsWord ? values_.WithoutControls(word, false) : std::string_view(),
                              .location = {}});
 }
 
@@ -79,9 +78,17 @@ bool MtfSetParser::EndSet(TextPoint start) {
 
     ParsedSet& set = message_.sets.back();
     set.fieldCount = static_cast<std::uint32_t>(message_.fields.size()) - set.firstField;
+    set.accepted = HasOnlyAcceptedFields(set);
     set.location = LocateSet(set, start.line);
     if (!set.place) ChoosePosition();
     return !hasTooManyFields && tokenizer_.Step();
+}
+
+bool MtfSetParser::HasOnlyAcceptedFields(const ParsedSet& set) const {
+    const auto first = message_.fields.begin() + set.firstField;
+    return std::all_of(first, first + set.fieldCount, [](const ParsedField& field) {
+        return field.absent ? !field.position->required : field.accepted;
+    });
 }
 
 /// The length is that of all lines, up to the last field in each, and of the "//".
@@ -115,7 +122,7 @@ void MtfSetParser::AddMissingFields(TextPoint start) {
                               .column = start.column + static_cast<std::uint32_t>(blank) + 1,
                               .length = static_cast<std::uint32_t>(set.text.size() - blank - 1)}};
         set.text = set.text.substr(word, blank - word);
-        ParseFieldValue(set.format->fields[next_++], rest, ScanMode::FreeText);
+        AddField(set.format->fields[next_++], rest, ScanMode::FreeText);
     }
     while (next_ < Format().fields.size()) AddAbsentField(Format().fields[next_++]);
 }
@@ -199,13 +206,13 @@ void MtfSetParser::ParseField() {
     if (field.text.empty()) {
         AddEmptyField(entry);
     } else {
-        ParseFieldValue(entry, field, mode);
+        AddField(entry, field, mode);
     }
     PassField(ModeOfNextField());
 }
 
 /// What stands behind the field marker.
-MtfSetParser::FieldText MtfSetParser::ReadField() {
+FieldText MtfSetParser::ReadField() {
     fieldEnd_ = tokenizer_.TokenStart();
     FieldText field{"", {.line = fieldEnd_.line, .column = fieldEnd_.column}};
     tokenizer_.Step();
@@ -238,89 +245,14 @@ ScanMode MtfSetParser::ModeOfNextField() const {
     return isLast && !entry.inGroup ? ScanMode::FreeText : ScanMode::MultiLine;
 }
 
-void MtfSetParser::ParseFieldValue(const FieldEntry& entry, const FieldText& field, ScanMode mode) {
-    const std::string_view text = WithoutControls(field.text, mode == ScanMode::FreeText);
-    ParsedField parsed{.position = &entry,
-                       .value = text,
-                       .format = 0,
-                       .absent = false,
-                       .accepted = false,
-                       .location = field.location};
-    ++parsed.location.column;
-    if (parsed.location.length > 0) --parsed.location.length;  // together they give the last character
-
-    const auto& formats = entry.position->assignedFieldFormats;
-    if (!formats.empty()) {
-        // In free text a word before a colon is no descriptor, unless there are some to choose from.
-        std::string_view rest = text;
-        const bool isFreeText =
-            mode == ScanMode::FreeText ||
-            (mode == ScanMode::MultiLine && formats.size() == 1 && formats.front()->descriptor.empty() &&
-             !FieldFormatPosition::SplitDescriptor(rest).empty());
-        const AssignedFieldFormat* format =
-            isFreeText ? formats.front().get() : MatchFieldValue(entry, field.location, false, parsed);
-        const bool hasWrongDescriptor = !format;
-        if (hasWrongDescriptor) {
-            parsed.value = text;
-            format = MatchFieldValue(entry, field.location, true, parsed);
-        }
-        parsed.format = static_cast<std::uint16_t>(format->index);
-        Justify(format->justification, parsed);
-        if (hasWrongDescriptor) CheckDescriptor(text, field.location, parsed);
-    }
-    message_.fields.push_back(parsed);
-}
-
-/// Null when the descriptor belongs to no format of the position.
-const AssignedFieldFormat* MtfSetParser::MatchFieldValue(const FieldEntry& entry, NodeLocation location,
-                                                         bool ignoreDescriptors, ParsedField& field) {
-    std::string_view written = field.value;
-    const AssignedFieldFormat* format =
-        entry.position->MatchFieldText(field.value, ignoreDescriptors, &field.accepted);
-    if (!format) return nullptr;
-
-    FieldFormatPosition::SplitDescriptor(written);
-    if (format->justification == Justification::Left && !written.starts_with(field.value)) {
-        Report(ErrorCode::NotLeftJustified, location);
-    }
-    if (format->justification == Justification::Right && !written.ends_with(field.value)) {
-        Report(ErrorCode::NotRightJustified, location);
-    }
-    return format;
-}
-
-void MtfSetParser::Justify(Justification justification, ParsedField& field) const {
-    const std::size_t length = field.value.size();
-    if (justification == Justification::Right) {
-        field.value = Ascii::TrimLeft(field.value);
-    } else if (justification == Justification::Left || IsColumnar()) {
-        field.value = Ascii::TrimRight(field.value);
-    }
-    if (field.value.size() != length) field.accepted = false;
-}
-
-/// For a value that has been read without regard to its descriptor.
-void MtfSetParser::CheckDescriptor(std::string_view text, NodeLocation location, ParsedField& field) {
-    std::string descriptor(FieldFormatPosition::SplitDescriptor(text));
-    if (descriptor.find(' ') != descriptor.npos) {
-        // Several words are no descriptor, but a part of the value.
-        field.value = message_.Keep(descriptor.append(Standard::kDescriptorSeparator).append(field.value));
-        field.accepted = false;
-        return;
-    }
-    const auto detail = std::make_shared<ErrorDetail>();
-    detail->descriptor = descriptor;
-    message_.fieldErrors.push_back({.error = errors_.size(), .field = message_.fields.size()});
-    errors_.push_back({.code = ErrorCode::WrongDescriptor,
-                       .location = location,
-                       .fieldOrdinal = static_cast<std::uint32_t>(field.position->position->positionNumber),
-                       .detail = detail});
+void MtfSetParser::AddField(const FieldEntry& entry, const FieldText& field, ScanMode mode) {
+    message_.fields.push_back(values_.Parse(entry, field, mode, IsColumnar()));
 }
 
 /// A row has a place for each value that it must have.
 void MtfSetParser::AddEmptyField(const FieldEntry& entry) {
     if (isInRow_ && entry.required) {
-        ParseFieldValue(entry, {"", {.line = fieldEnd_.line, .column = fieldEnd_.column}}, ScanMode::Normal);
+        AddField(entry, {"", {.line = fieldEnd_.line, .column = fieldEnd_.column}}, ScanMode::Normal);
     } else {
         AddAbsentField(entry);
     }
@@ -329,32 +261,6 @@ void MtfSetParser::AddEmptyField(const FieldEntry& entry) {
 void MtfSetParser::AddAbsentField(const FieldEntry& entry) {
     message_.fields.push_back(
         {.position = &entry, .value = {}, .format = 0, .absent = true, .accepted = false, .location = {}});
-}
-
-/// A value cannot hold all characters of a text. Free text has line feeds for all kinds of line ends.
-std::string_view MtfSetParser::WithoutControls(std::string_view text, bool isFreeText) {
-    constexpr char kJoinedLines = '\x7F';  // stands where a line end has been taken out of the text
-    constexpr std::string_view kReplacement = "\xEF\xBF\xBD";  // U+FFFD: no format allows it
-    const auto isControl = [](char c) { return c == kJoinedLines || c == '\r' || c == '\0'; };
-    if (std::none_of(text.begin(), text.end(), isControl)) return text;
-
-    std::string result;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        switch (const char c = text[i]) {
-        case kJoinedLines:
-            if (isFreeText) result += '\n';
-            break;
-        case '\r':
-            if (!text.substr(i + 1).starts_with('\n')) result += '\n';
-            break;
-        case '\0':
-            result += kReplacement;
-            break;
-        default:
-            result += c;
-        }
-    }
-    return message_.Keep(std::move(result));
 }
 
 }  // namespace Zireru4

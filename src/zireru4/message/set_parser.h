@@ -5,6 +5,7 @@
 
 #include "zireru4/message/parsed_message.h"
 #include "zireru4/message/text_tokenizer.h"
+#include "zireru4/message/value_parser.h"
 
 // The second stage of reading a text: tokens become sets and fields.
 //
@@ -12,31 +13,27 @@
 // through the positions of the format side by side: the format tells the tokenizer where free text begins and
 // whether lines are rows, and says which formats the next value may have. Sets and fields go into flat lists,
 // not into a tree: a set that could stand at several places of the message finds its own only when all sets
-// are known. Values stay views of the text wherever they can.
+// are known. What a field says is the matter of value_parser.h.
 
 namespace Zireru4 {
 
-/// Reads the sets and fields of a message text, and finds the format of each value.
+/// Reads the sets and fields of a message text.
 class MtfSetParser {
 public:
     MtfSetParser(const MessageIndex& index, std::string_view text, ParsedMessage& message,
                  ValidationErrors& errors)
-        : index_(index), tokenizer_(text, errors), message_(message), errors_(errors) {}
+        : index_(index), tokenizer_(text, errors), message_(message), errors_(errors),
+          values_(message, errors) {}
 
     /// False when a part of the text became no set, so that there can be no tree. A line that opens no set of
     /// the message is such a part, unless it is accepted as an unrecognised set.
     bool ParseSets(bool acceptUnrecognised);
 
 private:
-    /// What stands behind a field marker; the column is counted from 0.
-    struct FieldText {
-        std::string_view text;
-        NodeLocation location;
-    };
-
     bool ParseSet(const SetEntry& format);  ///< false when no other set can be read
     void BeginSet(const SetEntry& format);
     bool EndSet(TextPoint start);
+    bool HasOnlyAcceptedFields(const ParsedSet& set) const;
     NodeLocation LocateSet(const ParsedSet& set, std::uint32_t firstLine) const;
     void AddMissingFields(TextPoint start);
     void ChoosePosition();
@@ -51,14 +48,9 @@ private:
     void PassEmptyField();
     ScanMode ModeOfNextField() const;
 
-    void ParseFieldValue(const FieldEntry& entry, const FieldText& field, ScanMode mode);
-    const Definition::AssignedFieldFormat* MatchFieldValue(const FieldEntry& entry, NodeLocation location,
-                                                           bool ignoreDescriptors, ParsedField& field);
-    void Justify(Definition::Justification justification, ParsedField& field) const;
-    void CheckDescriptor(std::string_view text, NodeLocation location, ParsedField& field);
+    void AddField(const FieldEntry& entry, const FieldText& field, ScanMode mode);
     void AddEmptyField(const FieldEntry& entry);
     void AddAbsentField(const FieldEntry& entry);
-    std::string_view WithoutControls(std::string_view text, bool isFreeText);
 
     const SetEntry& Format() const { return *message_.sets.back().format; }
     bool IsColumnar() const { return Format().shape == SetShape::Columnar; }
@@ -69,6 +61,7 @@ private:
     MtfTextTokenizer tokenizer_;
     ParsedMessage& message_;
     ValidationErrors& errors_;
+    MtfValueParser values_;
     std::size_t next_ = 0;  ///< index of the next field position of the set
     bool isInRow_ = false;
     TextPoint fieldEnd_;  ///< behind the field read last

@@ -99,7 +99,7 @@ void TreeBuilder::CloseSegment() {
 void TreeBuilder::AddSet(const ParsedSet& set, bool isInPlace) {
     const int production = set.place->automatonNumber;
     MtfNode* node = tree_.Append(segments_.back(), MtfNodeKind::Set, production);
-    locations_->Add(node, set.location);
+    locations_->Add(node, set.location, set.accepted);
     node->SetValid(isInPlace);
     if (set.format->unrecognised) SetLine(*node, std::string(set.text));
 

@@ -83,6 +83,7 @@ void MtfValidator::VisitSet(const MtfNode* set) {
 
 void MtfValidator::CheckContent(const MtfNode* set, const SetPosition& position) {
     SetContentCheck content(position, *errors_, contentOptions_);
+    if (content.HasOnlyRightFields(set)) return content.CheckGroups(set);
     SetContentCheck* const outerContent = std::exchange(content_, &content);
     MtfVisitor::VisitSet(set);
     content.CheckEnd(set);

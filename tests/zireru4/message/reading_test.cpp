@@ -212,7 +212,8 @@ TEST(Reading, AValueBelongsToTheFormatThatItsDescriptorNames) {
                                    {"ROAD/NO:E16//\n", "S9(E9.1=E16)", "13@1:5+6=NO"},
                                    {"ROAD/E16//\n", "S9(E9.1=E16)", "13@1:5+3="},
                                    {"ROAD/OLD ROAD:A:B//\n", "S9(E9.1=OLD ROAD:A:B)", ""},
-                                   {"ROAD/-//\n", "S9(E9.1=-)", ""}});
+                                   {"ROAD/-//\n", "S9(E9.1=-)", ""},
+                                   {"ROAD/NAME:-//\n", "S9(E9.1=-)", ""}});
 }
 
 TEST(Reading, AFindingAboutAValuePointsIntoTheTreeIfThereIsOne) {

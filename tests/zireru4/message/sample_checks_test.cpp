@@ -5,6 +5,8 @@
 
 #include "api/plain/error_codes.h"
 #include "api/tree/mtf_visitor.h"
+#include "end_to_end/message_generator.h"
+#include "zireru4/message/processing.h"
 #include "zireru4/message/sample_standard.h"
 #include "zireru4/message/validator.h"
 #include "zireru4/message/xml_parser.h"
@@ -61,6 +63,45 @@ TEST(Validator, FindsARequiredFieldThatARowOfADocumentLacks) {
         ASSERT_EQ(errors.size(), 1u) << meal;
         EXPECT_EQ(errors[0].code, ErrorCode::EmptyField) << meal;
     }
+}
+
+/// What is wrong with a tree, in numbers.
+std::string Findings(const Definition::MessageFormat& format, const MtfNode* tree, NodeLocations* locations) {
+    MtfValidator validator(format, true);
+    validator.SetNodeLocations(locations);
+    ValidationErrors errors;
+    validator.Validate(tree, errors);
+    std::string text;
+    for (const ValidationError& error : errors) {
+        for (const auto number : {static_cast<std::uint32_t>(error.code), error.setOrdinal,
+                                  error.productionNumber, error.fieldOrdinal, error.componentNumber}) {
+            text += std::to_string(number) + ' ';
+        }
+        text += '\n';
+    }
+    return text;
+}
+
+TEST(Validator, FindsTheSameWithAndWithoutWhatReadingHasAccepted) {
+    SampleStandard standard;
+    MessageGenerator generator(1);
+    int trees = 0;
+    for (int round = 0; round < 3000; ++round) {
+        std::string text = generator.Message();
+        for (const auto& [name, file] : SampleStandard::kMessages) {
+            if (!text.starts_with("MSGID/" + std::string(name))) continue;
+            if (round % 4 != 0) text = generator.Damage(text);
+            ValidationErrors ofReading;
+            const Definition::MessageFormat& format = standard.Format(name);
+            const ParseResult read = ParseMessageAs(MessageForm::Text, text, format, ofReading);
+            trees += read.tree ? 1 : 0;
+            EXPECT_EQ(Findings(format, read.tree.get(), read.locations.get()),
+                      Findings(format, read.tree.get(), nullptr))
+                << text;
+            break;
+        }
+    }
+    EXPECT_GT(trees, 1000);
 }
 
 }  // namespace

@@ -29,6 +29,7 @@ ParsedMessage Read(const MessageIndex& index, const std::vector<std::string_view
                                 .place = set->places.size() == 1 ? set->places.front() : nullptr,
                                 .firstField = static_cast<std::uint32_t>(message.fields.size()),
                                 .fieldCount = marker == line.npos ? 0u : 1u,
+                                .accepted = false,
                                 .text = {},
                                 .location = {}});
         if (marker != line.npos) {

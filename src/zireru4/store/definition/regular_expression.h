@@ -1,17 +1,39 @@
 #pragma once
 
+#include <memory>
+#include <string>
 #include <string_view>
 
 #include "runtime/error_handler.h"
 
 namespace Zireru4 {
 
-/// Matches values against the patterns of field formats. Each pattern is compiled once in a process.
+/// A pattern of a field format, with which values are compared.
 class MtfRegularExpression {
 public:
+    /// Made once in a process, and kept as long as it lives.
+    static const MtfRegularExpression& Of(std::string_view pattern);
+
     /// The whole value matches. A faulty pattern is reported and accepts everything.
-    static bool Match(std::string_view value, std::string_view pattern, ErrorHandler::IErrorHandler& errors);
-    static bool MatchCharacter(char character, std::string_view pattern, ErrorHandler::IErrorHandler& errors);
+    bool Matches(std::string_view value, ErrorHandler::IErrorHandler& errors) const;
+
+    static bool Match(std::string_view value, std::string_view pattern, ErrorHandler::IErrorHandler& errors) {
+        return Of(pattern).Matches(value, errors);
+    }
+    static bool MatchCharacter(char character, std::string_view pattern,
+                               ErrorHandler::IErrorHandler& errors) {
+        return Match({&character, 1}, pattern, errors);
+    }
+
+    explicit MtfRegularExpression(std::string_view pattern);
+    ~MtfRegularExpression();
+
+private:
+    class Expression;
+
+    std::string pattern_;
+    std::unique_ptr<const Expression> expression_;  ///< null when it is faulty
+    bool isFreeText_ = false;
 };
 
 /// True for a text that would end its field or its set: with a "/" at one of its ends, or with "//" other

@@ -42,15 +42,16 @@ TEST(MtfRegularExpression, ThePatternCoversTheWholeValue) {
         EXPECT_EQ(Matches(c.value, c.pattern), c.matches) << c.pattern << " " << c.value;
 }
 
-// Patterns of one bracket expression take a way of their own; it has to be a shorter one, not another one.
-TEST(MtfRegularExpression, ASingleBracketExpressionAnswersLikeTheRegularExpression) {
+// Most patterns need no regular expression. Their own way has to be a shorter one, not another one.
+TEST(MtfRegularExpression, RunsOfCharactersAnswerLikeTheRegularExpression) {
     const std::string brackets[] = {
         "[A]",          "[A-C]",        "[^A-C]",      "[-AB]",   "[AB-]",  "[A\\-C]", "[\\]A]",
         "[\\\\A]",      "[]A]",         "[^]A]",       "[\\[A]",  "[A\\^]", "[\\d ]",  "[\\s\\w]",
         "[\\n\\t]",     "[[:alpha:]1]", "[\\x41]",     "[\\cAB]", "[\\c]]", "[A{2}]",  "[ A.*]",
         "[\xC3\x84 A]", "[A][B]",       "[A-C]|[0-9]", "[]",      "[B-A]"};
-    const std::string counts[] = {"",      "?",    "*",     "+",     "{2}", "{0}", "{1,3}",  "{2,}",
-                                  "{0,1}", "{,2}", "{3,1}", "{ 2 }", "{2",  "+?",  "{1,2}+", "*B"};
+    const std::string counts[] = {"",      "?",    "*",     "+",     "{2}",  "{0}",  "{1,3}",  "{2,}",
+                                  "{0,1}", "{,2}", "{3,1}", "{ 2 }", "{2",   "+?",   "{1,2}+", "*B",
+                                  "*A",    "?B?A", "{2}A",  "+\\.A", "\\-?", "+-?B", "B+B*A",  "\\<A"};
     std::vector<std::string> values = {"", "ABAB", "A{2}", "{ 2 }", "]]]", "\xC3\x84"};
     for (int code = 0; code < 256; ++code) {
         const char character = static_cast<char>(code);
@@ -58,6 +59,7 @@ TEST(MtfRegularExpression, ASingleBracketExpressionAnswersLikeTheRegularExpressi
         values.emplace_back(2, character);
         values.push_back({'A', character, 'A'});
         values.push_back({character, 'B'});
+        values.push_back({'A', character, 'B', 'A'});
     }
 
     for (const std::string& bracket : brackets) {

@@ -1,0 +1,167 @@
+#include "zireru4/message/value_parser.h"
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "api/plain/error_codes.h"
+#include "runtime/ascii.h"
+#include "zireru4/store/definition/standard.h"
+
+namespace Zireru4 {
+namespace {
+
+using Definition::AssignedFieldFormat;
+using Definition::FieldFormatPosition;
+using Definition::Justification;
+using Definition::Standard;
+
+/// The value without the blanks that fill its place.
+std::string_view Justify(Justification justification, bool isInTable, std::string_view value) {
+    if (justification == Justification::Right) return Ascii::TrimLeft(value);
+    return justification == Justification::Left || isInTable ? Ascii::TrimRight(value) : value;
+}
+
+bool HasOuterBlanks(std::string_view value) {
+    return !value.empty() && (Ascii::IsSpace(value.front()) || Ascii::IsSpace(value.back()));
+}
+
+/// Null when there is a choice, or none. Takes the descriptor off the value.
+const FormatEntry* FindOnlyFormat(const FieldEntry& entry, ScanMode mode, std::string_view& value) {
+    if (mode == ScanMode::FreeText) return &entry.formats.front();
+    const std::string_view descriptor = FieldFormatPosition::SplitDescriptor(value);
+    if (Ascii::Trim(value) == Standard::kNoDataMarker) {
+        return descriptor.empty() ? &entry.formats[entry.withoutData] : nullptr;
+    }
+    const FormatEntry* only = nullptr;
+    for (const FormatEntry& format : entry.formats) {
+        if (format.Format().descriptor != descriptor) continue;
+        if (only) return nullptr;
+        only = &format;
+    }
+    return only;
+}
+
+}  // namespace
+
+ParsedField MtfValueParser::Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode,
+                                  bool isInTable) {
+    ParsedField parsed{.position = &entry,
+                       .value = WithoutControls(field.text, mode == ScanMode::FreeText),
+                       .format = 0,
+                       .absent = false,
+                       .accepted = false,
+                       .location = field.location};
+    ++parsed.location.column;
+    if (parsed.location.length > 0) --parsed.location.length;  // together they give the last character
+
+    if (!entry.formats.empty() && !TakeShortWay(mode, isInTable, parsed)) {
+        TakeFullWay(field.location, mode, isInTable, parsed);
+    }
+    return parsed;
+}
+
+// ---- The short way
+
+/// False, and nothing is changed, for a value that has to go the full way.
+bool MtfValueParser::TakeShortWay(ScanMode mode, bool isInTable, ParsedField& field) const {
+    std::string_view value = field.value;
+    const FormatEntry* const format = FindOnlyFormat(*field.position, mode, value);
+    if (!format) return false;
+    value = Justify(format->Format().justification, isInTable, value);
+    if (value.empty() || HasOuterBlanks(value) || !format->Values().IsRight(value)) return false;
+
+    field.value = value;
+    field.format = static_cast<std::uint16_t>(format->Format().index);
+    field.accepted = true;
+    return true;
+}
+
+// ---- The full way
+
+void MtfValueParser::TakeFullWay(NodeLocation location, ScanMode mode, bool isInTable, ParsedField& field) {
+    const std::string_view text = field.value;
+    const auto& formats = field.position->position->assignedFieldFormats;
+    // In free text a word before a colon is no descriptor, unless there are some to choose from.
+    std::string_view rest = text;
+    const bool isFreeText =
+        mode == ScanMode::FreeText ||
+        (mode == ScanMode::MultiLine && formats.size() == 1 && formats.front()->descriptor.empty() &&
+         !FieldFormatPosition::SplitDescriptor(rest).empty());
+    const AssignedFieldFormat* format = isFreeText ? formats.front().get() : Match(location, false, field);
+    const bool hasWrongDescriptor = !format;
+    if (hasWrongDescriptor) {
+        field.value = text;
+        format = Match(location, true, field);
+    }
+    field.format = static_cast<std::uint16_t>(format->index);
+
+    const std::string_view value = Justify(format->justification, isInTable, field.value);
+    if (value.size() != field.value.size() || HasOuterBlanks(value)) field.accepted = false;
+    field.value = value;
+    if (hasWrongDescriptor) CheckDescriptor(text, location, field);
+}
+
+/// Null when the descriptor belongs to no format of the position.
+const AssignedFieldFormat* MtfValueParser::Match(NodeLocation location, bool ignoreDescriptors,
+                                                 ParsedField& field) {
+    std::string_view written = field.value;
+    const AssignedFieldFormat* format =
+        field.position->position->MatchFieldText(field.value, ignoreDescriptors, &field.accepted);
+    if (!format) return nullptr;
+
+    FieldFormatPosition::SplitDescriptor(written);
+    if (format->justification == Justification::Left && !written.starts_with(field.value)) {
+        Report(ErrorCode::NotLeftJustified, location);
+    }
+    if (format->justification == Justification::Right && !written.ends_with(field.value)) {
+        Report(ErrorCode::NotRightJustified, location);
+    }
+    return format;
+}
+
+/// For a value that has been read without regard to its descriptor.
+void MtfValueParser::CheckDescriptor(std::string_view text, NodeLocation location, ParsedField& field) {
+    std::string descriptor(FieldFormatPosition::SplitDescriptor(text));
+    if (descriptor.find(' ') != descriptor.npos) {
+        // Several words are no descriptor, but a part of the value.
+        field.value = message_.Keep(descriptor.append(Standard::kDescriptorSeparator).append(field.value));
+        field.accepted = false;
+        return;
+    }
+    const auto detail = std::make_shared<ErrorDetail>();
+    detail->descriptor = descriptor;
+    message_.fieldErrors.push_back({.error = errors_.size(), .field = message_.fields.size()});
+    errors_.push_back({.code = ErrorCode::WrongDescriptor,
+                       .location = location,
+                       .fieldOrdinal = static_cast<std::uint32_t>(field.position->position->positionNumber),
+                       .detail = detail});
+}
+
+std::string_view MtfValueParser::WithoutControls(std::string_view text, bool isFreeText) {
+    constexpr char kJoinedLines = '\x7F';  // stands where a line end has been taken out of the text
+    constexpr std::string_view kReplacement = "\xEF\xBF\xBD";  // U+FFFD: no format allows it
+    const auto isControl = [](char c) { return c == kJoinedLines || c == '\r' || c == '\0'; };
+    if (std::none_of(text.begin(), text.end(), isControl)) return text;
+
+    std::string result;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        switch (const char c = text[i]) {
+        case kJoinedLines:
+            if (isFreeText) result += '\n';
+            break;
+        case '\r':
+            if (!text.substr(i + 1).starts_with('\n')) result += '\n';
+            break;
+        case '\0':
+            result += kReplacement;
+            break;
+        default:
+            result += c;
+        }
+    }
+    return message_.Keep(std::move(result));
+}
+
+}  // namespace Zireru4
