@@ -11,6 +11,7 @@
 #include <dunex/internal_exception.h>
 
 #include "runtime/files.h"
+#include "runtime/platform/folder_watch.h"
 #include "store/derived.h"
 
 namespace Store {
@@ -61,6 +62,7 @@ std::size_t WholePages(std::size_t bytes) {
 
 std::unique_ptr<MappedStore> MappedStore::Create(const boost::filesystem::path& file, std::size_t size,
                                                  std::uint32_t layout) {
+    FolderWatch::Instance().Add(file.parent_path());
     auto mapping = std::make_unique<FileMapping>(file, size);
     HeapBuffer heap(bip::create_only, mapping->Data() + kPageSize, size - kPageSize);
     return std::unique_ptr<MappedStore>(
@@ -69,6 +71,7 @@ std::unique_ptr<MappedStore> MappedStore::Create(const boost::filesystem::path& 
 
 std::unique_ptr<MappedStore> MappedStore::Open(const boost::filesystem::path& file, Access access,
                                                std::uint32_t layout) try {
+    FolderWatch::Instance().Add(file.parent_path());
     auto mapping = std::make_unique<FileMapping>(file, access);
     if (!IsSealed(*mapping, layout)) return nullptr;
     HeapBuffer heap = OpenHeap(*mapping);
@@ -118,6 +121,7 @@ bool MappedStore::IsReplaced() const {
 }
 
 std::unique_ptr<MappedStore> MappedStore::Copy(const boost::filesystem::path& file) const {
+    FolderWatch::Instance().Add(file.parent_path());
     auto mapping = std::make_unique<FileMapping>(file, mapping_->Size());
     std::memcpy(mapping->Data(), mapping_->Data(), mapping_->Size());
     HeapBuffer heap = OpenHeap(*mapping);
@@ -138,6 +142,7 @@ void MappedStore::ForgetDerived() const {
 
 void MappedStore::Publish(const boost::filesystem::path& target) {
     Seal();
+    FolderWatch::Instance().Add(target.parent_path());
     ReplaceFile(file_, target);
     file_ = target;
 }

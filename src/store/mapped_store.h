@@ -58,8 +58,9 @@ public:
         return *heap_.construct<Root>(Root::kStoredAs)(heap);
     }
 
-    void ShrinkToFit();       ///< leaves a tenth of what is used free
-    bool IsReplaced() const;  ///< the path names another file by now
+    void ShrinkToFit();  ///< leaves a tenth of what is used free
+    /// The path names another file by now. This asks the system: FolderWatch tells when it is worth it.
+    bool IsReplaced() const;
     std::unique_ptr<MappedStore> Copy(const boost::filesystem::path& file) const;  ///< open for writing
     void Seal();  ///< ends the writing; what is in the store keeps its place
     /// Seals the store and puts its file, complete and on the disk, in the place of `target`.

@@ -2,6 +2,7 @@
 
 #include "runtime/configuration.h"
 #include "runtime/mtf_namespace.h"
+#include "runtime/platform/folder_watch.h"
 #include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/store/store_files.h"
@@ -22,6 +23,7 @@ Zireru4Delegate::Zireru4Delegate()
 }
 
 void Zireru4Delegate::Refresh() {
+    if (!FolderWatch::Instance().HasChanged(seenChanges_)) return;
     bool changed = false;
     for (const auto& baseline : schemaManagers_) changed |= baseline->Refresh();
     changed |= std::erase_if(standardManagers_, [](const auto& store) { return store->IsReplaced(); }) > 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <map>
 #include <memory>
@@ -176,6 +177,7 @@ private:
     std::vector<std::unique_ptr<Zireru4::StandardManager>> standardManagers_;
     std::map<std::pair<std::string, std::string>, MessagePlace> messages_;  ///< found ones, by both ids
     unsigned revision_ = 0;
+    std::uint64_t seenChanges_ = 0;                                      ///< of FolderWatch
     Zireru4::SN::PhraseTable phrases_ = Zireru4::SN::MakeHostPhrases();  ///< the words of rule texts
 };
 

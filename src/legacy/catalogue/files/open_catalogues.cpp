@@ -4,6 +4,7 @@
 #include "legacy/catalogue/files/root_folder.h"
 #include "legacy/catalogue/files/root_lock.h"
 #include "runtime/log.h"
+#include "runtime/platform/folder_watch.h"
 #include "runtime/source_location.h"
 
 namespace Legacy {
@@ -62,6 +63,7 @@ std::shared_ptr<Catalogue> OpenCatalogues::Open(const std::string& id) {
 }
 
 void OpenCatalogues::Refresh() {
+    if (!FolderWatch::Instance().HasChanged(seenChanges_)) return;
     for (auto entry = open_.begin(); entry != open_.end();) {
         Catalogue& catalogue = *entry->second;
         const bool hasOtherSettings = catalogue.RefreshSettings();  // first, see Catalogue::Open

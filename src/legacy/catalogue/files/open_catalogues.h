@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <set>
@@ -44,6 +45,7 @@ private:
     std::map<std::string, std::shared_ptr<Catalogue>, std::less<>> open_;
     std::set<std::string> unreadable_;  ///< the log says so, and that there is nothing to import anew
     unsigned revision_ = 0;
+    std::uint64_t seenChanges_ = 0;  ///< of FolderWatch
 };
 
 }  // namespace Legacy

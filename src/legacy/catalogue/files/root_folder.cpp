@@ -10,6 +10,7 @@
 #include "runtime/ascii.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
+#include "runtime/platform/folder_watch.h"
 #include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
 
@@ -28,11 +29,32 @@ bool HasTenDigits(std::string_view id) {
     return id.size() == 10 && std::all_of(id.begin(), id.end(), [](char c) { return Ascii::IsDigit(c); });
 }
 
+std::uint64_t seenChanges = 0;  ///< of FolderWatch, when the catalogues were listed last
+
+std::vector<ListedCatalogue> LookForCatalogues() {
+    std::vector<ListedCatalogue> listed;
+    FolderWatch::Instance().Add(RootFolder());
+    if (!boost::filesystem::exists(RootFolder())) return listed;
+    for (const std::string& name : ListFolder(RootFolder())) {
+        const Path folder = RootFolder() / name;
+        if (!HasTenDigits(name) || !boost::filesystem::is_directory(folder)) continue;
+        FolderWatch::Instance().Add(folder);
+        const auto known = ReadCatalogueVersion(folder);
+        if (known && known->version == kVersion) {
+            listed.push_back({name, known->state});
+        } else {
+            Log_WriteAt(Here(), "Ignored the zoro %s - wrong version!", folder.c_str());
+        }
+    }
+    return listed;
+}
+
 }  // namespace
 
 void SetRootFolder(const Path& folder) {
     OpenCatalogues::Instance().CloseAll();
     Root() = folder;
+    seenChanges = 0;
 }
 
 const Path& RootFolder() {
@@ -75,19 +97,9 @@ void WriteCatalogueState(const Path& catalogueFolder, CatalogueState state) {
 }
 
 std::vector<ListedCatalogue> ListCatalogues() {
-    std::vector<ListedCatalogue> listed;
-    if (!boost::filesystem::exists(RootFolder())) return listed;
-    for (const std::string& name : ListFolder(RootFolder())) {
-        const Path folder = RootFolder() / name;
-        if (!HasTenDigits(name) || !boost::filesystem::is_directory(folder)) continue;
-        const auto known = ReadCatalogueVersion(folder);
-        if (known && known->version == kVersion) {
-            listed.push_back({name, known->state});
-        } else {
-            Log_WriteAt(Here(), "Ignored the zoro %s - wrong version!", folder.c_str());
-        }
-    }
-    return listed;
+    static auto& known = *new std::vector<ListedCatalogue>;
+    if (FolderWatch::Instance().HasChanged(seenChanges)) known = LookForCatalogues();
+    return known;
 }
 
 }  // namespace Legacy

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+
+#include <boost/filesystem/path.hpp>
+
+/// Tells whether anything has happened in some folders: a file was written, replaced or removed, by
+/// whatever process. Who has many files open asks this first, and looks at them only when it says so.
+class FolderWatch {
+public:
+    /// The one of this process.
+    static FolderWatch& Instance();
+
+    /// Watches the folder from now on. Add it before you open its files: then no change is missed.
+    void Add(const boost::filesystem::path& folder);
+
+    /// True when something has happened since the caller asked last, and always when the system cannot tell.
+    /// The caller keeps `seen`, which begins with 0.
+    bool HasChanged(std::uint64_t& seen);
+
+private:
+    FolderWatch();
+    void Begin();
+    /// A child process has the descriptor of its parent, and would take his events.
+    void BeginAnewAfterFork();
+    void Watch(const boost::filesystem::path& folder);
+    bool TakeEvents();
+
+    int descriptor_ = -1;  ///< of inotify; -1 when the system has no more
+    int process_ = 0;
+    std::uint64_t changes_ = 1;
+    std::map<int, boost::filesystem::path> folders_;  ///< by the numbers that inotify gives them
+};

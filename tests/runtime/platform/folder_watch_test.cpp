@@ -1,0 +1,63 @@
+#include "runtime/platform/folder_watch.h"
+
+#include <boost/filesystem/operations.hpp>
+#include <gtest/gtest.h>
+
+#include "process.h"
+#include "runtime/files.h"
+#include "runtime/temporary_directory.h"
+
+namespace {
+
+class FolderWatchTest : public testing::Test {
+protected:
+    FolderWatchTest() {
+        FolderWatch::Instance().Add(folder_.GetPath());
+        EXPECT_TRUE(HasChanged());
+    }
+
+    bool HasChanged() { return FolderWatch::Instance().HasChanged(seen_); }
+
+    const TemporaryDirectory folder_;
+    const boost::filesystem::path file_ = folder_.GetPath() / "file";
+    std::uint64_t seen_ = 0;
+};
+
+TEST_F(FolderWatchTest, SeesFilesComeAndGo) {
+    EXPECT_FALSE(HasChanged());
+    EXPECT_TRUE(Process([&] { WriteWholeFile(file_, "from elsewhere"); }).Succeeds());
+    EXPECT_TRUE(HasChanged());
+    EXPECT_FALSE(HasChanged());
+    ReadFileContents(file_);
+    EXPECT_FALSE(HasChanged());
+    boost::filesystem::remove(file_);
+    EXPECT_TRUE(HasChanged());
+}
+
+TEST_F(FolderWatchTest, SeesAFolderThatComesAgain) {
+    for (int i = 0; i < 2; ++i) {
+        boost::filesystem::remove_all(folder_.GetPath());
+        EXPECT_TRUE(HasChanged());
+        FolderWatch::Instance().Add(folder_.GetPath());
+        EXPECT_TRUE(HasChanged()) << "a folder that is missing may come";
+        create_directory(folder_.GetPath());
+        FolderWatch::Instance().Add(folder_.GetPath());
+        HasChanged();
+        WriteWholeFile(file_, "new");
+        EXPECT_TRUE(HasChanged());
+    }
+}
+
+TEST_F(FolderWatchTest, TakesNothingFromAParent) {
+    Process child([&] {
+        WriteWholeFile(file_, "from the child");
+        EXPECT_TRUE(HasChanged());
+        EXPECT_FALSE(HasChanged());
+        boost::filesystem::remove(file_);
+        EXPECT_TRUE(HasChanged());
+    });
+    EXPECT_TRUE(child.Succeeds());
+    EXPECT_TRUE(HasChanged());
+}
+
+}  // namespace
