@@ -11,9 +11,8 @@ namespace Legacy {
 /// Held while catalogues are imported or removed, and while help pages are written, which an import removes.
 ///
 ///     <root>/.import/new/<name>/        an import builds the catalogue here: store, "lmcver.txt" and backup/
-///     <root>/.import/placed/<name>/     here it is complete. Then the store becomes that of the catalogue,
-///     with one
-///                                       rename, and the rest follows
+///     <root>/.import/placed/<name>/     here it is complete; one rename makes the store that of the
+///                                       catalogue, and the rest follows
 ///     <root>/.import/removed/           what is being deleted
 ///
 /// So what a killed process has left tells how far it came. Whoever takes the lock next ends its work.

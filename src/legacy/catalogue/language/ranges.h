@@ -31,8 +31,8 @@ struct RangeSpecification {
     std::string next;   ///< the value behind the start, which says the step; perhaps none
     std::string finish;
     std::vector<std::string> omitted;  ///< characters, and whole values
-    std::vector<DecimalPlaces>
-        decimalPlaces;  ///< a value fits when it fits one of them. None: as many as the bounds
+    /// A value fits when it fits one of them. None: as many as the bounds.
+    std::vector<DecimalPlaces> decimalPlaces;
 };
 
 RangeSpecification ParseRange(std::string_view text);

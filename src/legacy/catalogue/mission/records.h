@@ -56,8 +56,8 @@ struct Field {
     std::string name = {};
     std::string help = {};
     std::string explanation = {};
-    std::string fieldTemplate =
-        {};  ///< describes the value by its elements, such as "F(A3,N2),V(ALL),V(1-12):"
+    /// Describes the value by its elements, such as "F(A3,N2),V(ALL),V(1-12):".
+    std::string fieldTemplate = {};
     std::string mfsLabel = {};
     std::vector<FieldCode> codes = {};
 };

@@ -68,8 +68,8 @@ struct FieldElement : Stored {
     using Stored::Stored;
 
     std::uint32_t characterMask = 0, startBreak = 0, stopBreak = 0, minimumLength = 0, maximumLength = 0;
-    char legalValuesType =
-        'N';  ///< 'N' none, 'V' values, 'R' ranges, 'B' both; 'P': `texts` are ids of fields
+    /// 'N' none, 'V' values, 'R' ranges, 'B' both; 'P': `texts` are ids of fields
+    char legalValuesType = 'N';
     List<Text> texts{InHeap()};   ///< in the order of the template
     List<Text> values{InHeap()};  ///< only 'V': the same, sorted
 };
@@ -79,10 +79,11 @@ struct Field : Stored {
 
     ShortText<8> id;  ///< such as "0012/003": its format, then its use
     ShortText<10> className;
-    char kind = 'E';             ///< 'E' elemental, 'C' composite, 'F' free text, 'T' with a template
-    char legalValuesType = 'N';  ///< 'N' none, 'V' values, 'S' a single one, 'R' ranges, 'B' both, 'P' those
-                                 ///< of others, 'l' literal, 'L' literal with values
-    char acnType = 0;            ///< 'I' whole number, 'F' decimal, 'S' text
+    char kind = 'E';  ///< 'E' elemental, 'C' composite, 'F' free text, 'T' with a template
+    /// 'N' none, 'V' values, 'S' a single one, 'R' ranges, 'B' both, 'P' those of others, 'l' literal, 'L'
+    /// literal with values
+    char legalValuesType = 'N';
+    char acnType = 0;                                    ///< 'I' whole number, 'F' decimal, 'S' text
     std::uint32_t minimumLength = 0, maximumLength = 0;  ///< in characters
     std::uint32_t characterMask = 0;                     ///< of Class::characters
     Text name{InHeap()}, help{InHeap()}, explanation{InHeap()};
@@ -116,8 +117,8 @@ struct Alternative : Stored {
     Ref<const Field> field;
     char justification = 0, occurrence = 0;
     std::int32_t position = 0;
-    std::int32_t group =
-        0;  ///< number of the alternative, from 1, at which the repeated run begins; 0 for none
+    /// Number of the alternative, from 1, at which the repeated run begins; 0 for none.
+    std::int32_t group = 0;
     Text descriptor{InHeap()}, label{InHeap()}, mfsLabel{InHeap()}, help{InHeap()};
     List<Function> functions{InHeap()};
 };
@@ -257,9 +258,9 @@ struct Template : Stored {
     std::uint32_t lastUsed = 0;  ///< seconds since 1970; 0 for never
     std::uint32_t useCount = 0;
     char type = 'I';  ///< 'M' default of a message, 'I' a user's own, 'D' deleted: in no list
-    Text name{InHeap()},
-        description{InHeap()};  ///< empty for a default: id and name of its message stand for them
-    ShortText<20> messageId;    ///< blank until the first saving
+    /// Empty for a default: id and name of its message stand for them.
+    Text name{InHeap()}, description{InHeap()};
+    ShortText<20> messageId;  ///< blank until the first saving
     ShortText<10> className;
     Text file{InHeap()};  ///< "templates/ack.fmt" in the catalogue's folder; empty until then
 };
