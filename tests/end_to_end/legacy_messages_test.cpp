@@ -236,6 +236,7 @@ TEST_F(LegacyMessages, NeverLookRightWhenNobodyKnowsThem) {
         EXPECT_THROW(FormatMsg(&unknown, tree.get(), 0, true, 't', nullptr), Exception);
         EXPECT_THROW(MsgGhost(unknown, tree.get()), Exception);
     }
+    EXPECT_THROW(ValidateBuffer(&kArrival, 7, 0, 0, AsRaw(" \n"), false, unused), Exception);
 }
 
 TEST_F(LegacyMessages, LeaveTheTreeOfAHostAlone) {

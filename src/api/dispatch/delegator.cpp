@@ -39,7 +39,10 @@ Delegate& Delegator::BackEndOf(const std::string& catalogueId) const {
 Delegate& Delegator::BackEndOf(const MsgId* message, std::string_view text) {
     if (message) return BackEndOf(*message);
     SchemaReference standard;
-    return IdentifyText(text, standard) ? Standards() : Legacy();
+    for (Delegate* const backEnd : BackEndsFor(text, standard)) {
+        if (backEnd->IdentifyMsg(text).status != Status::kNotIdentified) return *backEnd;
+    }
+    return Standards();
 }
 
 OptionalText Delegator::GenerateErrorDesc(const std::string& catalogueId, MSG_ERRORCODE_LIST_T* error,

@@ -119,7 +119,7 @@ private:
         Delegator& delegator;
     };
 
-    /// For null the one that the text names.
+    /// For null the first one that knows the text.
     Delegate& BackEndOf(const MsgId* message, std::string_view text);
     /// Those that may know the text: that of standards alone when IdentifyText is true.
     std::span<Delegate* const> BackEndsFor(std::string_view text, SchemaReference& standard);

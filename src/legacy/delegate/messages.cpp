@@ -2,6 +2,7 @@
 
 #include "legacy/delegate/legacy_delegate.h"
 #include "legacy/delegate/with_message.h"
+#include "runtime/ascii.h"
 
 // Which message is a text, what does it say, and is it right?
 
@@ -92,6 +93,7 @@ MessageAnswer LegacyDelegate::ParseMsg(const MsgId* message, std::string_view te
 Answer<Delegate::Errors> LegacyDelegate::ValidateBuffer(const MsgId* message, std::string_view text,
                                                         int options, int firstSet, int lastSet,
                                                         bool keepUnrecognised, bool) {
+    if (Ascii::Trim(text).empty()) return {Status::kNothingRead};
     std::vector<MsgId> candidates;
     if (!message) {
         const int status = Legacy::IdentifyMessage(text, candidates);

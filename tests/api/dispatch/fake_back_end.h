@@ -25,6 +25,9 @@ public:
     std::vector<bool> keptUnrecognised;
     int definitionQueries = 0;
 
+    Answer<std::unique_ptr<MessageIdList>> IdentifyMsg(std::string_view) override {
+        return {identifies ? 0 : Status::kNotIdentified};
+    }
     MessageAnswer IdentifyAndValidateMsg(std::string_view text, int, bool) override {
         MessageAnswer answer = Judge(text);
         if (identifies) answer.id.reset(new MsgId{"2005010101", "ADatP-3", "ABC"});

@@ -128,14 +128,17 @@ TEST(Parsing, ValidatesAgainWhenASetIsUnknown) {
     }
 }
 
-TEST(Parsing, WithoutAMessageFollowsWhatTheTextNames) {
+TEST(Parsing, WithoutAMessageAsksWhoKnowsTheText) {
     FakeEngine engine;
     engine.delegator.ValidateBuffer(nullptr, "MSGID/ABC//", 0, 0, 0, false);
     EXPECT_EQ(engine.legacy->texts.size(), 1U);
     engine.delegator.ValidateBuffer(nullptr, "MSGID/ACK/APP-11(C)/1/", 0, 0, 0, false);
     EXPECT_EQ(engine.standards->texts.size(), 1U);
-    engine.delegator.ParseMsg(nullptr, "MSGID/ABC//", 0, 0, 0, false);
+    engine.legacy->identifies = false;
+    engine.delegator.ValidateBuffer(nullptr, "MSGID/ABC//", 0, 0, 0, false);
     EXPECT_EQ(engine.standards->texts.size(), 2U);
+    engine.delegator.ParseMsg(nullptr, "MSGID/ABC//", 0, 0, 0, false);
+    EXPECT_EQ(engine.standards->texts.size(), 3U);
 }
 
 }  // namespace
