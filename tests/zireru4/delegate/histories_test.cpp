@@ -1,6 +1,7 @@
 #include <map>
 #include <optional>
 #include <random>
+#include <set>
 #include <thread>
 
 #include <boost/make_shared.hpp>
@@ -43,15 +44,19 @@ const Edition kEditions[] = {
     {"ZULU", {"ZULU", "CHARLIE", "ALPHA"}},
 };
 
-/// What should be there: the accepted imports, the last one behind the others.
+const std::string kSetAside = ", set aside";
+
+/// What should be there: the accepted imports, the last one behind the others, and what hosts have set aside.
 struct History {
     struct Import {
         std::string folder, mark;
         std::vector<std::string> messages;
     };
     std::vector<Import> imports;
+    std::set<std::string> setAside;
 
     void Accept(const Edition& edition, const std::string& mark) {
+        for (const std::string& message : edition.messages) setAside.erase(message);
         std::erase_if(imports, [&](const Import& import) { return import.folder == edition.folder; });
         imports.push_back({edition.folder, mark, edition.messages});
     }
@@ -59,6 +64,9 @@ struct History {
         std::map<std::string, std::string> marks;
         for (const Import& import : imports) {
             for (const std::string& message : import.messages) marks[message] = import.mark;
+        }
+        for (auto& [message, mark] : marks) {
+            if (setAside.contains(message)) mark += kSetAside;
         }
         return marks;
     }
@@ -75,7 +83,9 @@ protected:
             for (const auto& message : catalogue->messages) {
                 const FieldId field{AcceptedStandard::Message(message->mtfId), "0011/001"};
                 const auto values = backEnd.GetLegalFieldValues(field).result;
-                marks[message->mtfId] = values.codes ? values.codes->next->text : "no definition";
+                std::string& mark = marks[message->mtfId];
+                mark = values.codes ? values.codes->next->text : "no definition";
+                if (message->state == 2) mark += kSetAside;
             }
         }
         return marks;
@@ -110,7 +120,7 @@ TEST_F(Histories, EndWithWhatWasAcceptedLast) {
         History other = history;  // as it may be, too, when the host is killed
         Signal isUsed, isDone;
         std::optional<Process> user;
-        const int kind = upTo(6);
+        const int kind = upTo(8);
         if (kind != 3 && upTo(3) == 0) {
             steps += " in use:";
             user.emplace([&] {
@@ -132,7 +142,6 @@ TEST_F(Histories, EndWithWhatWasAcceptedLast) {
         const auto import = [&](Zireru4Delegate& backEnd, bool accept) {
             const int status = backEnd.ImportFile(nullptr, schemas.File(), accept).status;
             EXPECT_TRUE(status == 0 || (!accept && status == 24)) << status;
-            return status == 0;
         };
         if (kind == 0 || kind == 1) {
             steps += " import " + edition.folder + "=" + mark;
@@ -148,12 +157,40 @@ TEST_F(Histories, EndWithWhatWasAcceptedLast) {
         } else if (kind == 3) {
             steps += " version change";
             ChangeVersion();
+            history.setAside.clear();
         } else if (kind == 4) {
             steps += " delete";
-            history.imports.clear();
+            history = {};
             EXPECT_TRUE(host([&](Zireru4Delegate& backEnd) {
                             backEnd.DeleteZoro(AcceptedStandard::Id());
                         }).Succeeds());
+        } else if (kind == 5) {
+            const std::string message = edition.messages[static_cast<std::size_t>(upTo(3))];
+            steps += " set aside " + message;
+            if (history.Marks().contains(message)) history.setAside.insert(message);
+            EXPECT_TRUE(host([&](Zireru4Delegate& backEnd) {
+                            const CatalogueList catalogues = backEnd.GetAllZoroList().result;
+                            for (const auto& catalogue : catalogues) {
+                                for (const auto& entry : catalogue->messages)
+                                    if (entry->mtfId == message) entry->state = 2;
+                            }
+                            EXPECT_EQ(backEnd.SaveAllZoroList(catalogues), 0);
+                        }).Succeeds());
+        } else if (kind == 6) {
+            const Edition& second = kEditions[upTo(4)];
+            const std::string secondMark = mark + "B";
+            steps += " at once " + edition.folder + "=" + mark + " and " + second.folder + "=" + secondMark;
+            history.Accept(edition, mark);
+            history.Accept(second, secondMark);
+            other.Accept(second, secondMark);
+            other.Accept(edition, mark);
+            StandardCopy secondSchemas;
+            second.Write(secondSchemas, secondMark);
+            Process first = host([&](Zireru4Delegate& backEnd) { import(backEnd, true); });
+            EXPECT_TRUE(host([&](Zireru4Delegate& backEnd) {
+                            EXPECT_EQ(backEnd.ImportFile(nullptr, secondSchemas.File(), true).status, 0);
+                        }).Succeeds());
+            EXPECT_TRUE(first.Succeeds());
         } else {
             steps += " kill " + edition.folder + "=" + mark;
             other.Accept(edition, mark);
