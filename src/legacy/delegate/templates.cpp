@@ -24,6 +24,8 @@ namespace Model = Legacy::Model;
 
 namespace {
 
+constexpr char kNoRecord[] = "Unable to get template record";
+
 /// Null when there is none; deleted ones are found, too.
 template <class Settings> auto* FindTemplate(Settings& settings, int number) {
     const auto found = std::ranges::find_if(settings.templates, [number](const Model::Template& entry) {
@@ -32,13 +34,22 @@ template <class Settings> auto* FindTemplate(Settings& settings, int number) {
     return found == settings.templates.end() ? nullptr : &*found;
 }
 
-/// Lets `change` change a template. No such template is no failure, but answered.
-template <class Change> int ChangeTemplate(const char* operation, const TemplateId& id, Change change) {
+/// Null, with a line in the log, when there is none.
+const Model::Template* FindTemplate(const char* operation, const Legacy::Catalogue& catalogue, int number) {
+    const Model::Settings* const settings = catalogue.Settings();
+    const Model::Template* const entry = settings ? FindTemplate(*settings, number) : nullptr;
+    if (!entry) Log_WriteAt(Here(), "%s(): %s", operation, kNoRecord);
+    return entry;
+}
+
+/// Lets `change` change a template. No such template is no failure, but answered; the log says `missing`.
+template <class Change>
+int ChangeTemplate(const char* operation, const TemplateId& id, const std::string& missing, Change change) {
     const int status = Legacy::ChangeSettings(
         operation, id.zoroId, [&](const Legacy::Catalogue& catalogue, Model::Settings& settings) {
             Model::Template* const entry = FindTemplate(settings, id.number);
             if (entry) return change(catalogue, settings, *entry);
-            Log_WriteAt(Here(), "%s(): Unable to find record %d", operation, id.number);
+            Log_WriteAt(Here(), "%s(): %s", operation, missing.c_str());
             return Status::kNothingFound;
         });
     return status == Status::kNothingFound ? status : AsFailure(status);
@@ -132,15 +143,17 @@ Answer<int> LegacyDelegate::CreateBookEntry(const MsgId& message, const char* na
 }
 
 int LegacyDelegate::SaveBookEntry(const TemplateId& id, const char* name, const char* description) {
-    return ChangeTemplate("mtfss_SaveBookEntry", id, [&](const auto&, auto&, Model::Template& entry) {
-        entry.name = TextOf(name);
-        entry.description = TextOf(description);
-        return 0;
-    });
+    return ChangeTemplate("mtfss_SaveBookEntry", id, "Unable to update template list record",
+                          [&](const auto&, auto&, Model::Template& entry) {
+                              entry.name = TextOf(name);
+                              entry.description = TextOf(description);
+                              return 0;
+                          });
 }
 
 int LegacyDelegate::UpdateMtfTemplateUsage(const TemplateId& id) {
     return ChangeTemplate("mtfss_UpdateMtfTemplateUsage", id,
+                          "Unable to find record " + std::to_string(id.number),
                           [&](const auto&, auto&, Model::Template& entry) {
                               entry.lastUsed = static_cast<std::uint32_t>(std::time(nullptr));
                               ++entry.useCount;
@@ -152,7 +165,7 @@ int LegacyDelegate::UpdateMtfTemplateUsage(const TemplateId& id) {
 int LegacyDelegate::DeleteMtfTemplate(const TemplateId& id) {
     Path file;
     const int status =
-        ChangeTemplate("mtfss_DeleteMtfTemplate", id,
+        ChangeTemplate("mtfss_DeleteMtfTemplate", id, "Unable to get template type",
                        [&](const Legacy::Catalogue& catalogue, Model::Settings&, Model::Template& entry) {
                            if (entry.type != 'I') return Status::kNothingFound;
                            entry.type = 'D';
@@ -168,53 +181,57 @@ int LegacyDelegate::DeleteMtfTemplate(const TemplateId& id) {
 }
 
 Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const TemplateId& id) {
+    constexpr char kOperation[] = "mtfss_GetMtfTemplate";
     Answer<std::unique_ptr<MtfTemplate>> answer;
-    const int status =
-        Legacy::WithCatalogue("mtfss_GetMtfTemplate", id.zoroId, [&](const Legacy::Catalogue& catalogue) {
-            const Model::Settings* const settings = catalogue.Settings();
-            const Model::Template* const entry = settings ? FindTemplate(*settings, id.number) : nullptr;
-            if (!entry) return Status::kNothingFound;
-            const Path file = catalogue.Folder() / std::string(entry->file);
-            const bool isStored = !entry->file.empty() && exists(file);
-            const std::string text = isStored ? ReadFileContents(file) : std::string();
-            auto content = std::make_unique<MtfTemplate>();
-            if (!text.empty()) {
-                const Model::Message* const message =
-                    catalogue.Root().messages.Find(entry->messageId, entry->className);
-                // The record says which message it is, whatever the file says.
-                const auto stored = Shared::ParseTemplates(text, [&](const MsgId&) {
-                    return message ? Legacy::ViewOf(catalogue, *message) : Shared::MessageView();
-                });
-                if (!stored) return Status::kNothingFound;
-                content = std::make_unique<MtfTemplate>(stored->content);
-            } else if (entry->type != 'M') {
-                return Status::kNothingFound;
-            }
-            content->SetMessage(
-                {id.zoroId, std::string(entry->className.View()), std::string(entry->messageId.View())});
-            content->SetCustom(entry->type != 'M');
-            answer.result = std::move(content);
-            return 0;
+    const int status = Legacy::WithCatalogue(kOperation, id.zoroId, [&](const Legacy::Catalogue& catalogue) {
+        const Model::Template* const entry = FindTemplate(kOperation, catalogue, id.number);
+        if (!entry) return Status::kNothingFound;
+        const Path file = catalogue.Folder() / std::string(entry->file);
+        const bool isStored = !entry->file.empty() && exists(file);
+        const std::string text = isStored ? ReadFileContents(file) : std::string();
+        const Model::Message* const message =
+            catalogue.Root().messages.Find(entry->messageId, entry->className);
+        // The record says which message it is, whatever the file says.
+        const auto stored = Shared::ParseTemplates(text, [&](const MsgId&) {
+            return message ? Legacy::ViewOf(catalogue, *message) : Shared::MessageView();
         });
+        const bool isEmptyDefault = text.empty() && entry->type == 'M';
+        if (!stored && !isEmptyDefault) {
+            Log_WriteAt(Here(), "%s(): Unable to get template file", kOperation);
+            return Status::kNothingFound;
+        }
+        auto content =
+            stored ? std::make_unique<MtfTemplate>(stored->content) : std::make_unique<MtfTemplate>();
+        content->SetMessage(
+            {id.zoroId, std::string(entry->className.View()), std::string(entry->messageId.View())});
+        content->SetCustom(entry->type != 'M');
+        answer.result = std::move(content);
+        return 0;
+    });
     answer.status = status == Status::kNothingFound ? status : AsFailure(status);
     return answer;
 }
 
 int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) {
     if (!content) return -1;
+    constexpr char kOperation[] = "mtfss_SaveMtfTemplate";
     Path file;
     std::string text;
     const int status = ChangeTemplate(
-        "mtfss_SaveMtfTemplate", id,
+        kOperation, id, kNoRecord,
         [&](const Legacy::Catalogue& catalogue, Model::Settings& settings, Model::Template& entry) {
             const MsgId& named = content->GetMessage();  // may be empty: the message stays
             const Model::Message* const message =
                 named.mtfId.empty() ? catalogue.Root().messages.Find(entry.messageId, entry.className)
                                     : catalogue.Root().messages.Find(named.mtfId, named.className);
-            if (!message) return kUnknownMessage;
             const MtfTemplateFile stored(std::string(TextOf(name)), std::string(entry.description), *content);
-            const auto element = Shared::FormatTemplateEntry(stored, Legacy::ViewOf(catalogue, *message));
-            if (!element) return -1;
+            const auto element =
+                message ? Shared::FormatTemplateEntry(stored, Legacy::ViewOf(catalogue, *message))
+                        : std::nullopt;
+            if (!element) {
+                Log_WriteAt(Here(), "%s(): Unable to save template file", kOperation);
+                return -1;
+            }
             text = Shared::TemplateFileText(*element);
             if (entry.file.empty())
                 entry.file = Legacy::NewTemplateFile(catalogue.Folder(), settings, message->id);
@@ -230,18 +247,18 @@ int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* con
         WriteWholeFile(file, text);
         return 0;
     } catch (const std::exception& failure) {
-        Log_WriteAt(Here(), "mtfss_SaveMtfTemplate(): Unable to save template file: %s", failure.what());
+        Log_WriteAt(Here(), "%s(): Unable to save template file: %s", kOperation, failure.what());
         return -1;
     }
 }
 
 /// That of a file beside the template, in which a host may keep something. The engine does not.
 Answer<Delegate::Path> LegacyDelegate::GetTemplatePath(const TemplateId& id) {
+    constexpr char kOperation[] = "mtfss_GetMtfTemplateName";
     Answer<Path> answer;
-    answer.status = AsFailure(
-        Legacy::WithCatalogue("mtfss_GetMtfTemplateName", id.zoroId, [&](const Legacy::Catalogue& catalogue) {
-            const Model::Settings* const settings = catalogue.Settings();
-            const Model::Template* const entry = settings ? FindTemplate(*settings, id.number) : nullptr;
+    answer.status =
+        AsFailure(Legacy::WithCatalogue(kOperation, id.zoroId, [&](const Legacy::Catalogue& catalogue) {
+            const Model::Template* const entry = FindTemplate(kOperation, catalogue, id.number);
             if (!entry || entry->file.empty()) return Status::kNothingFound;
             Path path = catalogue.Folder() / std::string(entry->file);
             if (entry->type == 'D') path.replace_extension();
