@@ -182,7 +182,9 @@ TEST_F(LostStores, GetTheirTemplatesBackFromTheFiles) {
             MtfTemplate content;
             content.SetMessage(message);
             content.SetFlags(5);
-            SaveMtfTemplate({message, CreateBookEntry(message, "Mine", "About it")}, &content, "Mine");
+            const TemplateId id{message, CreateBookEntry(message, "Mine", "")};
+            SaveMtfTemplate(id, &content, "Mine");
+            SaveBookEntry(id, "<Ours>", "About it");
         }
     });
     int damaged = 0;
@@ -200,7 +202,7 @@ TEST_F(LostStores, GetTheirTemplatesBackFromTheFiles) {
             wanted.id = message;
             const TemplateListHandle list = GetMtfTemplateList('A', &wanted, 0);
             ASSERT_TRUE(list) << message.mtfId;
-            EXPECT_EQ(list->name + list->description, "MineAbout it");
+            EXPECT_EQ(list->name + list->description, "<Ours>About it");
             EXPECT_EQ(GetMtfTemplate(list->id)->GetFlags(), 5U);
         }
     });

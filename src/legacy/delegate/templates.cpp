@@ -44,14 +44,15 @@ const Model::Template* FindTemplate(const char* operation, const Legacy::Catalog
 
 /// Lets `change` change a template. No such template is no failure, but answered; the log says `missing`.
 template <class Change>
-int ChangeTemplate(const char* operation, const TemplateId& id, const std::string& missing, Change change) {
-    const int status = Legacy::ChangeSettings(
-        operation, id.zoroId, [&](const Legacy::Catalogue& catalogue, Model::Settings& settings) {
-            Model::Template* const entry = FindTemplate(settings, id.number);
-            if (entry) return change(catalogue, settings, *entry);
-            Log_WriteAt(Here(), "%s(): %s", operation, missing.c_str());
-            return Status::kNothingFound;
-        });
+int ChangeTemplate(const char* operation, const TemplateId& id, const std::string& missing, Change change,
+                   const std::function<void()>& afterwards = {}) {
+    const auto changeTemplate = [&](const Legacy::Catalogue& catalogue, Model::Settings& settings) {
+        Model::Template* const entry = FindTemplate(settings, id.number);
+        if (entry) return change(catalogue, settings, *entry);
+        Log_WriteAt(Here(), "%s(): %s", operation, missing.c_str());
+        return Status::kNothingFound;
+    };
+    const int status = Legacy::ChangeSettings(operation, id.zoroId, changeTemplate, afterwards);
     return status == Status::kNothingFound ? status : AsFailure(status);
 }
 
@@ -142,13 +143,22 @@ Answer<int> LegacyDelegate::CreateBookEntry(const MsgId& message, const char* na
     return {status, status == 0 ? number : -1};
 }
 
+/// Its file knows the name, too, for the day on which nothing else is left.
 int LegacyDelegate::SaveBookEntry(const TemplateId& id, const char* name, const char* description) {
-    return ChangeTemplate("mtfss_SaveBookEntry", id, "Unable to update template list record",
-                          [&](const auto&, auto&, Model::Template& entry) {
-                              entry.name = TextOf(name);
-                              entry.description = TextOf(description);
-                              return 0;
-                          });
+    Path file;
+    return ChangeTemplate(
+        "mtfss_SaveBookEntry", id, "Unable to update template list record",
+        [&](const Legacy::Catalogue& catalogue, auto&, Model::Template& entry) {
+            entry.name = TextOf(name);
+            entry.description = TextOf(description);
+            file = catalogue.Folder() / std::string(entry.file);
+            return 0;
+        },
+        [&] {
+            if (!is_regular_file(file)) return;
+            WriteWholeFile(file,
+                           Shared::RenameTemplate(ReadFileContents(file), TextOf(name), TextOf(description)));
+        });
 }
 
 int LegacyDelegate::UpdateMtfTemplateUsage(const TemplateId& id) {
@@ -164,20 +174,20 @@ int LegacyDelegate::UpdateMtfTemplateUsage(const TemplateId& id) {
 /// Defaults stay. What is deleted can still be loaded by its number.
 int LegacyDelegate::DeleteMtfTemplate(const TemplateId& id) {
     Path file;
-    const int status =
-        ChangeTemplate("mtfss_DeleteMtfTemplate", id, "Unable to get template type",
-                       [&](const Legacy::Catalogue& catalogue, Model::Settings&, Model::Template& entry) {
-                           if (entry.type != 'I') return Status::kNothingFound;
-                           entry.type = 'D';
-                           if (entry.file.empty()) return 0;
-                           file = catalogue.Folder() / std::string(entry.file);
-                           entry.file = std::string(entry.file) + std::string(Legacy::kDeletedTemplate);
-                           return 0;
-                       });
-    boost::system::error_code ignored;  // the file may be gone
-    if (status == 0 && !file.empty())
-        rename(file, file.string() + std::string(Legacy::kDeletedTemplate), ignored);
-    return status;
+    return ChangeTemplate(
+        "mtfss_DeleteMtfTemplate", id, "Unable to get template type",
+        [&](const Legacy::Catalogue& catalogue, auto&, Model::Template& entry) {
+            if (entry.type != 'I') return Status::kNothingFound;
+            entry.type = 'D';
+            if (entry.file.empty()) return 0;
+            file = catalogue.Folder() / std::string(entry.file);
+            entry.file = std::string(entry.file) + std::string(Legacy::kDeletedTemplate);
+            return 0;
+        },
+        [&] {
+            boost::system::error_code ignored;  // the file may be gone
+            if (!file.empty()) rename(file, file.string() + std::string(Legacy::kDeletedTemplate), ignored);
+        });
 }
 
 Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const TemplateId& id) {
@@ -240,16 +250,12 @@ int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* con
             entry.lastUsed = entry.useCount = 0;
             file = catalogue.Folder() / std::string(entry.file);
             return 0;
+        },
+        [&] {
+            create_directories(file.parent_path());
+            WriteWholeFile(file, text);
         });
-    if (status != 0) return status > 0 ? -1 : status;
-    try {
-        create_directories(file.parent_path());
-        WriteWholeFile(file, text);
-        return 0;
-    } catch (const std::exception& failure) {
-        Log_WriteAt(Here(), "%s(): Unable to save template file: %s", kOperation, failure.what());
-        return -1;
-    }
+    return status > 0 ? -1 : status;
 }
 
 /// That of a file beside the template, in which a host may keep something. The engine does not.

@@ -131,6 +131,14 @@ std::string SettingsText(const MTF_TEMPLATE_SETTINGS_T* settings) {
     return xml;
 }
 
+/// The beginning of an entry, up to the template in it.
+std::string EntryHead(std::string_view name, std::string_view description) {
+    std::string text(kEntryStart);
+    if (!name.empty()) WriteElement("name", Escape(name), text);
+    if (!description.empty()) WriteElement("description", Escape(description), text);
+    return text;
+}
+
 // ---- Reading
 
 /// Calls visit() at each element inside the one at which the reader stands. What is not read there is passed
@@ -338,12 +346,19 @@ std::optional<std::string> FormatTemplateEntry(const MtfTemplateFile& entry, con
     WriteElement("custom_file", Escape(content.GetCustomFile()), inside);
     if (!contents.empty()) WriteElement("msg_contents", contents, inside);
 
-    std::string text(kEntryStart);
-    if (!entry.name.empty()) WriteElement("name", Escape(entry.name), text);
-    if (!entry.description.empty()) WriteElement("description", Escape(entry.description), text);
+    std::string text = EntryHead(entry.name, entry.description);
     WriteElement("mtf_template", inside, text);
     text.append(kEntryEnd).append("\n");
     return text;
+}
+
+std::string RenameTemplate(std::string_view text, std::string_view name, std::string_view description) {
+    const std::size_t entry = text.find(kEntryStart), content = text.find("<mtf_template>");
+    if (entry == text.npos || content == text.npos || content < entry)
+        return std::string(text);  // an old one
+    return std::string(text.substr(0, entry))
+        .append(EntryHead(name, description))
+        .append(text.substr(content));
 }
 
 std::string TemplateFileText(std::string_view elements) {

@@ -20,6 +20,9 @@ using FindView = std::function<MessageView(const Dunex::Engine::MsgId&)>;
 std::optional<std::string> FormatTemplateEntry(const Dunex::Engine::MtfTemplateFile& entry,
                                                const MessageView& view);
 
+/// The text of a template file whose template has got another name and description.
+std::string RenameTemplate(std::string_view text, std::string_view name, std::string_view description);
+
 /// A template file with these elements: declaration and root element around them.
 std::string TemplateFileText(std::string_view elements);
 

@@ -4,7 +4,9 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/c_memory.h"
+#include "runtime/files.h"
 #include "runtime/source_location.h"
+#include "shared/templates/template_codec.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 
 // Every message has a template that came with the standard. A user can have one of their own beside it: a
@@ -61,7 +63,8 @@ Answer<int> Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, 
 }
 
 bool Zireru4Delegate::ChangeTemplate(const TemplateId& id,
-                                     const std::function<void(const TemplatePlace&)>& change) {
+                                     const std::function<void(const TemplatePlace&)>& change,
+                                     const std::function<void()>& afterwards) {
     const std::optional<TemplatePlace> known = FindTemplate(id);
     if (!known) return false;
     SchemaManager::WriteScope scope(*known->baseline);
@@ -69,14 +72,25 @@ bool Zireru4Delegate::ChangeTemplate(const TemplateId& id,
     if (!place || place->baseline != known->baseline) return false;
     change(*place);
     scope.Commit();
+    if (afterwards) afterwards();
     return true;
 }
 
+/// Its file knows the name, too: it is all that a new import has.
 int Zireru4Delegate::SaveBookEntry(const TemplateId& id, const char* name, const char* description) {
-    const bool isSaved = ChangeTemplate(id, [&](const TemplatePlace& place) {
-        place.record->name = TextOf(name);
-        place.record->description = TextOf(description);
-    });
+    Path file;
+    const bool isSaved = ChangeTemplate(
+        id,
+        [&](const TemplatePlace& place) {
+            place.record->name = TextOf(name);
+            place.record->description = TextOf(description);
+            file = place.baseline->FindTemplateFile(*place.record);
+        },
+        [&] {
+            if (file.empty()) return;
+            WriteWholeFile(file,
+                           Shared::RenameTemplate(ReadFileContents(file), TextOf(name), TextOf(description)));
+        });
     if (isSaved) return 0;
     errors_.Error(Here(), "Cannot find template to save. Identifier: " + id.zoroId +
                               ", template no.: " + std::to_string(id.number));
@@ -97,13 +111,14 @@ int Zireru4Delegate::UpdateMtfTemplateUsage(const TemplateId& id) {
 /// Who deletes a template that is not there has what they want.
 int Zireru4Delegate::DeleteMtfTemplate(const TemplateId& id) {
     Path file;
-    const bool isDeleted = ChangeTemplate(id, [&](const TemplatePlace& place) {
-        file = place.baseline->FindTemplateFile(*place.record);
-        place.message->RemoveTemplate(*place.record);
-    });
-    if (isDeleted) {
-        remove(file);
-    } else {
+    const bool isDeleted = ChangeTemplate(
+        id,
+        [&](const TemplatePlace& place) {
+            file = place.baseline->FindTemplateFile(*place.record);
+            place.message->RemoveTemplate(*place.record);
+        },
+        [&] { remove(file); });
+    if (!isDeleted) {
         errors_.Error(Here(), "Cant find template to delete, Zoro: " + id.zoroId +
                                   ", template no.: " + std::to_string(id.number));
     }

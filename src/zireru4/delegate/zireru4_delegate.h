@@ -161,8 +161,10 @@ private:
     /// no template of its messages.
     bool RestoreTemplate(Zireru4::SchemaManager& baseline, const Path& file);
     std::vector<Zireru4::ListedTemplate> TemplatesOf(const MessageIdList& messages) const;
-    /// Stores what `change` does to the template; false when there is none.
-    bool ChangeTemplate(const TemplateId& id, const std::function<void(const TemplatePlace&)>& change);
+    /// Stores what `change` does to the template; false when there is none. `afterwards` does what goes with
+    /// it, before anybody else can change something.
+    bool ChangeTemplate(const TemplateId& id, const std::function<void(const TemplatePlace&)>& change,
+                        const std::function<void()>& afterwards = {});
 
     MessagePlace FindMessage(const MsgId& id, Zireru4::Definition::Report report);
     Path FindDefinitionFolder(const MsgId& id) const;

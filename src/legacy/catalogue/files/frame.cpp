@@ -29,7 +29,8 @@ int WithCatalogue(const char* operation, std::string_view id,
 }
 
 int ChangeSettings(const char* operation, std::string_view id,
-                   const std::function<int(const Catalogue&, Model::Settings&)>& work) {
+                   const std::function<int(const Catalogue&, Model::Settings&)>& work,
+                   const std::function<void()>& afterwards) {
     return Run(operation, [&] {
         for (;;) {
             const std::shared_ptr<Catalogue> catalogue = OpenCatalogues::Instance().Get(id);
@@ -39,8 +40,10 @@ int ChangeSettings(const char* operation, std::string_view id,
                 continue;
             }
             catalogue->RefreshSettings();
-            return catalogue->ChangeSettings(
+            const int status = catalogue->ChangeSettings(
                 [&](Model::Settings& settings) { return work(*catalogue, settings); });
+            if (status == 0 && afterwards) afterwards();
+            return status;
         }
     });
 }

@@ -14,8 +14,10 @@ int WithCatalogue(const char* operation, std::string_view id,
                   const std::function<int(const Catalogue&)>& work);
 
 /// The same for what hosts change: copies the settings, lets `work` change the copy, and puts it in place
-/// when that answers 0.
+/// when that answers 0. `afterwards` does what goes with the change, before anybody else can change
+/// something.
 int ChangeSettings(const char* operation, std::string_view id,
-                   const std::function<int(const Catalogue&, Model::Settings&)>& work);
+                   const std::function<int(const Catalogue&, Model::Settings&)>& work,
+                   const std::function<void()>& afterwards = {});
 
 }  // namespace Legacy
