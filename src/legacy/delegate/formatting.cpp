@@ -43,7 +43,7 @@ Answer<WrittenMessage> LegacyDelegate::FormatMsg(const MsgId* message, const Mtf
     const int status = WithMessage("mtfss_FormatMsg", *message, [&](const Legacy::OpenMessage& open) {
         OwnedTree filled;
         if (options & kLeaveOutEmpty) {
-            filled = Legacy::EmptyParts(open.grammar.Index(), tree).CopyOthers(tree);
+            filled = Legacy::EmptyParts(open.grammar, tree).CopyOthers(tree);
             tree = filled.get();
         }
         return Write(open, tree, options, form, trimFields, answer.result.text);

@@ -19,9 +19,10 @@ bool HasValue(const MtfNode* node) {
     return false;
 }
 
-void CopyLevel(const MtfNode* node, const EmptyParts& empty, GrowingTree& tree, GrowingTree::Level level) {
-    for (; node; node = node->next) {
-        if (empty.Contains(node)) continue;
+void CopyLevel(const MtfNode* first, const EmptyParts& empty, GrowingTree& tree, GrowingTree::Level level) {
+    for (const MtfNode* node = first; node; node = node->next) {
+        const bool isFirstOfAll = node == first && !level.parent;
+        if (empty.Contains(node) && !isFirstOfAll) continue;
         MtfNode* const copy = tree.AppendCopy(level, *node);
         copy->extra = node->extra;
         if (node->text) copy->SetText(node->GetText());
@@ -32,12 +33,12 @@ void CopyLevel(const MtfNode* node, const EmptyParts& empty, GrowingTree& tree, 
 }  // namespace
 
 /// True when the whole level is empty.
-bool EmptyParts::FindInLevel(const MtfNode* first, bool keepFirst) {
+bool EmptyParts::FindInLevel(const MtfNode* first, bool isTop) {
     bool isAllEmpty = true;
-    const MtfNode* initial = nullptr;  // the first one with a value that opens the segment, or a choice in it
+    const MtfNode* initial = nullptr;  // the first with a value that opens the segment, or is one of a choice
     const MtfNode* previous = nullptr;
     for (const MtfNode* node = first; node; previous = node, node = node->next) {
-        const Shared::IndexedSet* const set = index_.FindSet(node->GetProd());
+        const Shared::IndexedSet* const set = message_.Index().FindSet(node->GetProd());
         const bool isSegment = node->GetKind() == MtfNodeKind::Segment;
         const bool isEmpty =
             isSegment ? FindInLevel(node->GetFirstChild(), false) : !HasValue(node->GetFirstChild());
@@ -49,11 +50,12 @@ bool EmptyParts::FindInLevel(const MtfNode* first, bool keepFirst) {
         }
         const bool isRepeated = previous && previous->GetProd() == node->GetProd();
         const bool isOptional = !set || set->occurrence != 'M' || isRepeated;
-        if (isOptional && (initial || !isInitial) && !(keepFirst && node == first)) parts_.insert(node);
+        const bool isMissed = !isTop && isInitial && !initial;  // nothing else opens the segment
+        if (isOptional && !isMissed) parts_.insert(node);
     }
-    // Empty ones in front of it are other choices.
     for (const MtfNode* node = first; initial && node != initial; node = node->next) {
-        if (!HasValue(node->GetFirstChild()) && !(keepFirst && node == first)) parts_.insert(node);
+        const bool isOtherChoice = message_.AreAlternatives(node->GetProd(), initial->GetProd());
+        if (isOtherChoice && !HasValue(node->GetFirstChild())) parts_.insert(node);
     }
     return isAllEmpty;
 }

@@ -3,7 +3,7 @@
 #include <unordered_set>
 
 #include "api/tree/owned_tree.h"
-#include "shared/message_view/definition_index.h"
+#include "legacy/message/grammar/message_grammar.h"
 
 namespace Legacy {
 
@@ -11,20 +11,19 @@ namespace Legacy {
 /// can do without them. The tree itself is never changed.
 class EmptyParts {
 public:
-    /// The first node of the message always counts.
-    EmptyParts(const Shared::DefinitionIndex& index, const Dunex::Engine::MtfNode* tree) : index_(index) {
+    EmptyParts(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree) : message_(message) {
         FindInLevel(tree, true);
     }
 
     bool Contains(const Dunex::Engine::MtfNode* node) const { return parts_.contains(node); }
 
-    /// A copy of the tree without them.
+    /// A copy of the tree without them. The first node of the message stays in any case.
     Dunex::Engine::OwnedTree CopyOthers(const Dunex::Engine::MtfNode* tree) const;
 
 private:
-    bool FindInLevel(const Dunex::Engine::MtfNode* first, bool keepFirst);
+    bool FindInLevel(const Dunex::Engine::MtfNode* first, bool isTop);
 
-    const Shared::DefinitionIndex& index_;
+    const MessageGrammar& message_;
     std::unordered_set<const Dunex::Engine::MtfNode*> parts_;
 };
 

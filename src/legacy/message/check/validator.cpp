@@ -92,12 +92,11 @@ private:
         if (!isSpecial) position.set = &set;
     }
 
-    /// The first row inside a segment opens it, whatever it is marked as, and so do those that may stand before
-    /// that.
+    /// The first row inside a segment opens it, whatever it is marked as, and so do those that may stand
+    /// before that.
     bool OpensSegment(const Shared::IndexedSet& set, const Level& level) const {
         const int first = level.segment + 1;
-        return set.initial || set.position == first ||
-               message_.grammar.AreInFreeOrder(set.position, first);
+        return set.initial || set.position == first || message_.grammar.AreInFreeOrder(set.position, first);
     }
 
     bool IsInOrder(const MtfNode& node, const Shared::IndexedSet& set, const Position& position) const {
@@ -224,7 +223,7 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
     if (lastSet < 0 || lastSet > rows || (lastSet != 0 && lastSet < firstSet)) return -14;
 
     const int first = std::max(1, firstSet), last = lastSet == 0 ? rows : lastSet;
-    const EmptyParts empty(index, tree);
+    const EmptyParts empty(message.grammar, tree);
     TreeCheck check(message, options & Dunex::Engine::kCheckEmptyParts ? nullptr : &empty, options, found);
     check.CheckLevel(tree, {segmentStart, first, last});
     if (!found.empty()) return 0;  // rules and lengths say something only about right sets

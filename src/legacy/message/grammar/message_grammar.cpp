@@ -231,12 +231,13 @@ const Shared::IndexedSet* MessageGrammar::FirstSetOf(int segment) const {
 }
 
 bool MessageGrammar::AreAlternatives(int row, int other) const {
-    return row > 0 && other > 0 && At(row).level == At(other).level && At(row).choice > 0 &&
-           At(row).choice == At(other).choice;
+    if (!HasRow(row) || !HasRow(other)) return false;
+    return At(row).level == At(other).level && At(row).choice > 0 && At(row).choice == At(other).choice;
 }
 
 bool MessageGrammar::AreInFreeOrder(int row, int other) const {
-    return row > 0 && other > 0 && At(row).level == At(other).level && At(row).groupEnd > 0 &&
+    if (!HasRow(row) || !HasRow(other)) return false;
+    return At(row).level == At(other).level && At(row).groupEnd > 0 &&
            At(row).groupEnd == At(other).groupEnd;
 }
 

@@ -120,6 +120,7 @@ private:
         bool inFreeOrder = false;
     };
 
+    bool HasRow(int row) const { return 0 < row && row <= RowCount(); }
     const Row& At(int row) const { return rows_[static_cast<std::size_t>(row)]; }
     void LayOut();
     void FindRuns(int segment);

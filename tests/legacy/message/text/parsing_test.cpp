@@ -14,6 +14,7 @@
 namespace {
 
 using namespace Legacy;
+using namespace Dunex::Engine;
 
 /// Reads texts of the sample catalogue.
 class Parsing : public testing::Test {
@@ -146,7 +147,7 @@ TEST_F(Parsing, LetsInformationStandBehindSetsOfOneLevel) {
         OwnedTree tree;
         EXPECT_EQ(ParseText(message, kOrder + std::string(c.more), {}, found, tree), *c.found ? 20010 : 0);
         found.clear();
-        EXPECT_EQ(ValidateTree(message, tree.get(), Dunex::Engine::kCheckStructure, 0, 0, 0, found), 0);
+        EXPECT_EQ(ValidateTree(message, tree.get(), kCheckStructure, 0, 0, 0, found), 0);
         std::string errors;
         for (const Finding& finding : found)
             errors += std::to_string(static_cast<int>(finding.code)) + ' ' + finding.set_name;
@@ -154,10 +155,29 @@ TEST_F(Parsing, LetsInformationStandBehindSetsOfOneLevel) {
     }
 }
 
-int CountSets(const Dunex::Engine::MtfNode* first) {
+TEST_F(Parsing, TakesEmptySetsOfATreeForAbsentUnlessTheyAreMandatory) {
+    const OpenMessage message = Open("BERTH ORDER", "HARBOR");
+    const auto judge = [&](const char* ship, const char* berth, const char* wait) {
+        const OwnedTree tree(
+            With(CreateSegmentNode(0),
+                 {With(CreateSetNode(1), {Field(1, 1, nullptr)}),
+                  With(CreateSetNode(2), {Field(2, 1, "BERTH ORDER"), Field(2, 2, "PILOT STATION")}),
+                  With(CreateSetNode(3), {Field(3, 1, ship)}), With(CreateSetNode(4), {Field(4, 2, berth)}),
+                  With(CreateSetNode(5), {Field(5, 1, wait)})}));
+        std::vector<Finding> found;
+        ValidateTree(message, tree->GetFirstChild(), kCheckRequiredFields | kReportAllErrors, 0, 0, 0, found);
+        return Describe(found);
+    };
+    EXPECT_EQ(judge("MIA", "7", nullptr), "");
+    EXPECT_EQ(judge("MIA", nullptr, "7"), "");
+    EXPECT_EQ(judge("MIA", nullptr, nullptr), "");
+    EXPECT_EQ(judge(nullptr, nullptr, "7"), "12 line 0 SHIP.1");
+}
+
+int CountSets(const MtfNode* first) {
     int count = 0;
     for (const auto* node = first; node; node = node->next) {
-        count += node->GetKind() == Dunex::Engine::MtfNodeKind::Set ? 1 : CountSets(node->GetFirstChild());
+        count += node->GetKind() == MtfNodeKind::Set ? 1 : CountSets(node->GetFirstChild());
     }
     return count;
 }
