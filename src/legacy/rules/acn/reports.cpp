@@ -25,11 +25,9 @@ constexpr std::array<const char*, 45> kErrors{
     "The message reference %1$s is not unique within scope",
     "Top expression is not of type boolean",
     "In the comparison %1$s the operands are not of same type or the type is illegal, the type shall be "
-    "float or "
-    "integer, or symbol",
+    "float or integer, or symbol",
     "In the arithmetical expression %1$s the operands are not of same type or the type is illegal, the type "
-    "shall "
-    "be integer, or float - except for remaining",
+    "shall be integer, or float - except for remaining",
     "In the symbol expression %1$s the type of an operand is illegal",
     "In a logical expression an operand is not of type boolean",
     "In %1$s a operand required to be of type boolean is of an illegal type",
@@ -62,8 +60,7 @@ constexpr std::array<const char*, 45> kErrors{
     "Warning: The rule %1$s is unnecessary, because the operand is neither repeatable nor optional",
     "Warning: The %1$s is an illegal symbol literal",
     "Warning %1$s is unnecessary because the operandis not an multialternative field or the alternatives "
-    "have same "
-    "type",
+    "have same type",
 };
 
 constexpr std::array<const char*, 13> kFailures{

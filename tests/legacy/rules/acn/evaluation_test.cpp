@@ -67,8 +67,7 @@ TEST(AcnValues, FollowTheRulesOfTheirTypes) {
         {"1.0 / -0.0", "?"},
         {"1.5 * 2.0", "3.000000"},
         {"1 = 1.0", "3 In the comparison  the operands are not of same type or the type is illegal, the type "
-                    "shall be float or "
-                    "integer, or symbol"},
+                    "shall be float or integer, or symbol"},
         {"\"ab\" < \"abc\"", "true"},
         {"\"Å\" > \"z\"", "true"},
         {"1 / 0 = 1", "?"},
@@ -94,9 +93,8 @@ TEST(AcnValues, FollowTheRulesOfTheirTypes) {
         {"convert 2147483646.9 to integer", "2147483646"},
         {"convert 2147483647.0 to integer", "?"},
         {"convert -9000M * 1.0 to integer",
-         "3 In the arithmetical expression  the operands are not of same type or "
-         "the type is illegal, the type shall be integer, or float - except for "
-         "remaining"},
+         "3 In the arithmetical expression  the operands are not of same type or the type is illegal, the "
+         "type shall be integer, or float - except for remaining"},
         {"convert -9000.0M to integer", "-2147483648"},
         {"convert 1 to symbol ++ \"\"", "1"},
         {"\"A\" matches A", "none"},
@@ -181,8 +179,7 @@ TEST(AcnConditions, BindLettersToPlacesValuesAndNumbers) {
         {"select #US2 SHIP.#SF4 F1 from case absent : 1 others : 2", "1 2"},
         {"select #US2 SHIP.#SF3 F1 from case #UA3 AA : true end",
          "3 In select SHIP.F1 from case AA : true end all alternatives are not represented and an other "
-         "clause is "
-         "required"},
+         "clause is required"},
         // Letters for places
         {"with #US2 SHIP named S : S.#UF1 F1 = 13", "false 2/1"},
         {"with " + box + " named B : repetitions of B.#UF1 NO", "3 4/1"},
