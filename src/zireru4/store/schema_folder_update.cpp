@@ -225,7 +225,7 @@ bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
 void RemoveBaselineFolderIfUnlocked(const fs::path& baselineFolder) {
     if (!fs::exists(BaselineLock::FileOf(baselineFolder))) return;  // somebody else's folder
     const BaselineAlone alone(baselineFolder);
-    if (!alone) return;
+    if (!alone || !fs::exists(baselineFolder)) return;
     FinishAcceptance(baselineFolder, errors);
     if (!IsDeleted(baselineFolder)) {
         const bool isOld = fs::exists(OutdatedStoreIn(baselineFolder));

@@ -96,6 +96,12 @@ TEST_F(ImportBin2Test, WhatIsThereAlreadyStays) {
                          "Please delete it before proceeding.");
 }
 
+TEST_F(ImportBin2Test, TakesThePlaceOfADeletedBaseline) {
+    for (const char* const folder : {"prepared", "huts_1.0_RARUVUZO"})
+        BaselineUpdate(schemas_ / folder / "schemadata.bin2");  // its lock file stays behind
+    EXPECT_TRUE(importBin2(&progress_, errors_, store_, prepared_, schemas_));
+}
+
 TEST_F(ImportBin2Test, FollowsOneThatWasKilledAtItsBeginning) {
     for (const char* const folder : {"prepared", "huts_1.0_RARUVUZO"}) {
         fs::create_directories(schemas_ / folder);
