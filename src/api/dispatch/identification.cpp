@@ -119,9 +119,12 @@ MessageAnswer Delegator::IdentifyAndValidateMsg(std::string_view text, int optio
             // The back-ends behind this one get the repaired text too.
             Repair repair{text, {}, {}};
             repair.repaired = RepairText(*answer.id, ClassOf(answer.id.get()).get(), text, &repair.origin);
-            if (repair.repaired != text) {
+            MessageAnswer again;
+            if (repair.repaired != text)
+                again = backEnd->IdentifyAndValidateMsg(repair.repaired, options, identifyOnly);
+            if (again.id && !again.id->zoroId.empty()) {  // the repair may hide which message it is
+                answer = std::move(again);
                 text = repairs.emplace_back(std::move(repair)).repaired;
-                answer = backEnd->IdentifyAndValidateMsg(text, options, identifyOnly);
             }
         }
 

@@ -15,7 +15,7 @@ class FakeBackEnd : public Delegate {
 public:
     int status = 0;
     std::vector<int> errors;  // their codes
-    bool identifies = true;
+    bool identifies = true, identifiesRepaired = true;
     bool makesTree = true;
     int classType = 1;
     unsigned revision = 0;
@@ -30,7 +30,9 @@ public:
     }
     MessageAnswer IdentifyAndValidateMsg(std::string_view text, int, bool) override {
         MessageAnswer answer = Judge(text);
-        if (identifies) answer.id.reset(new MsgId{"2005010101", "ADatP-3", "ABC"});
+        const bool isRepaired = text.find('\x7F') != text.npos;
+        if (isRepaired ? identifiesRepaired : identifies)
+            answer.id.reset(new MsgId{"2005010101", "ADatP-3", "ABC"});
         return answer;
     }
     MessageAnswer ParseMsg(const MsgId*, std::string_view text, int, int, int, bool) override {

@@ -165,6 +165,10 @@ TEST(Identification, RepairsATextWhoseLinesDoNotStartWithFieldMarkers) {
     EXPECT_EQ(engine.standards->texts, (Texts{"EXER/A\x7F"
                                               "B//"}));
 
+    engine.legacy->identifiesRepaired = engine.standards->identifies = false;
+    EXPECT_TRUE(engine.delegator.IdentifyAndValidateMsg("EXER/A\nB//", 0, standard, false).id);
+    EXPECT_EQ(engine.standards->texts.back(), "EXER/A\nB//");
+
     // nothing to repair
     engine.legacy->texts.clear();
     engine.delegator.IdentifyAndValidateMsg("EXER/A//", 0, standard, false);
