@@ -218,7 +218,7 @@ void MeasurePackages() {
 
 int main() {
     std::printf("%-75s%10s%10s\n", "", "ratio", "at most");
-    MeasureListing();  // first: processes that it starts must not know the engine yet
     MeasurePackages();
-    MeasureMessages();
+    MeasureListing();
+    MeasureMessages();  // last: processes that the others start must not know the engine yet
 }
