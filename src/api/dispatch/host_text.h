@@ -17,4 +17,10 @@ inline bool IsXmlText(std::string_view text) {
     return text.starts_with(R"(<?xml version="1.0")");
 }
 
+/// True for every text that may be XML, whatever its declaration: no set begins with '<'.
+inline bool MayBeXml(std::string_view text) {
+    const std::size_t start = text.find_first_not_of("\xEF\xBB\xBF \t\r\n");  // a byte-order mark, blanks
+    return start != text.npos && text[start] == '<';
+}
+
 }  // namespace Dunex::Engine

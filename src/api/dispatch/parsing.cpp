@@ -2,6 +2,7 @@
 #include "api/dispatch/host_text.h"
 #include "api/dispatch/message_answer.h"
 #include "api/plain/class_type.h"
+#include "runtime/ascii.h"
 
 // Reading a text whose message is known, with a second attempt where the first one may have failed for a
 // reason that can be helped.
@@ -54,6 +55,7 @@ Owned<CLASS_DEFINITION_T> Delegator::ClassOf(const MsgId* message) {
 
 std::string Delegator::RepairText(const MsgId& message, const CLASS_DEFINITION_T* messageClass,
                                   std::string_view text, TextOrigin* origin) {
+    if (MayBeXml(text)) return std::string(Ascii::Trim(text));  // its line ends and "//" belong to values
     const SetTypes* const types = messageClass ? GetSetTypes(message) : nullptr;
     if (!types) return std::string(text);
     std::string repaired = RepairFreeText(text.substr(0, text.find('\0')), *types, *messageClass, origin);

@@ -21,7 +21,7 @@ TEST(Parsing, TriesTheRepairedTextFirst) {
     enum { kPlain = 1, kVmf = 16, kOthGold = 32 };
     const std::string text = "EXER/A\nB//", repaired = "EXER/A\x7F"
                                                        "B//";
-    const std::string xml = "<?xml version=\"1.0\"?><EXER>\n</EXER>";
+    const std::string xml = "<?xml version=\"1.0\"?><EXER>\n</EXER>", bareXml = "\xEF\xBB\xBF<EXER>\n</EXER>";
     const struct {
         int classType;
         bool keepUnrecognised, makesTree;
@@ -34,6 +34,7 @@ TEST(Parsing, TriesTheRepairedTextFirst) {
         {kPlain, false, false, 0, text, {repaired, text}},
         {kPlain, false, false, 0, repaired, {repaired}},
         {kPlain, false, true, 0, xml, {xml}},
+        {kPlain, false, true, 0, "\n" + bareXml, {bareXml}},
         {kVmf, false, true, 0, text, {text}},
         {kOthGold, true, true, 0, text, {text}},
         {kOthGold,
