@@ -17,8 +17,7 @@ public:
         for (int count = Number(1, 4); count > 0; --count) {
             const int kind = Number(0, depth > 0 ? 9 : 5);
             const std::string marks[] = {"", "?", "?", "*", "+"};
-            if (kind < 6)
-                text += std::string(1, static_cast<char>('A' + Number(0, 3))) + marks[Number(0, 4)];
+            if (kind < 6) text += std::string(1, static_cast<char>('A' + Number(0, 3))) + marks[Number(0, 4)];
             if (kind == 6 || kind == 7) {
                 const std::string opening = Number(0, 3) ? "" : "A?|B?|C? ";
                 text += "(" + opening + Text(depth - 1) + ")" + marks[Number(0, 4)];

@@ -164,7 +164,8 @@ std::optional<Step> MessageGrammar::GoTo(int row, Stand& stand, int leave) const
         std::size_t left = way.size();
         if (level > 0) left = static_cast<std::size_t>(std::ranges::find(way, level) - way.begin());
         const bool isAround = level == 0 || (left > 0 && left < way.size());
-        if (step.leave >= leave && isAround && Leads(at, left > 0 ? way[left - 1] : 0, level, used[depth]) && BeginAll(way, left)) {
+        if (step.leave >= leave && isAround && Leads(at, left > 0 ? way[left - 1] : 0, level, used[depth]) &&
+            BeginAll(way, left)) {
             for (std::size_t i = left; i > 0; --i) {
                 if (i > 1) step.enter.push_back(way[i - 1]);
                 used.resize(depth + 1 + left - i);
@@ -237,8 +238,7 @@ bool MessageGrammar::AreAlternatives(int row, int other) const {
 
 bool MessageGrammar::AreInFreeOrder(int row, int other) const {
     if (!HasRow(row) || !HasRow(other)) return false;
-    return At(row).level == At(other).level && At(row).groupEnd > 0 &&
-           At(row).groupEnd == At(other).groupEnd;
+    return At(row).level == At(other).level && At(row).groupEnd > 0 && At(row).groupEnd == At(other).groupEnd;
 }
 
 // ---- Sets

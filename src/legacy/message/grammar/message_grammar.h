@@ -82,8 +82,8 @@ public:
     /// The values that the definition forces on the set of a row.
     const std::vector<ForcedValue>& ForcedAt(int row) const;
 
-    /// Goes on to a row, or to the end of the message for 0; nothing when the definition does not allow it. Of
-    /// several ways it takes the one that leaves the fewest segments, but at least so many.
+    /// Goes on to a row, or to the end of the message for 0; nothing when the definition does not allow it.
+    /// Of several ways it takes the one that leaves the fewest segments, but at least so many.
     std::optional<Step> GoTo(int row, Stand& stand, int leave = 0) const;
     /// The step between two rows that do not lie in free-order groups; null when there is none. It is
     /// remembered.

@@ -39,8 +39,9 @@ NumberedStands::Move NumberedStands::GoTo(int row, int stand, std::size_t way) {
                                                    static_cast<std::uint32_t>(row));
     std::vector<Move>& moves = known->second;
     if (isNew) {
-        const Stand before = from == stand ? Stand{from, {}}
-                                           : *others_[static_cast<std::size_t>(stand - grammar_.RowCount() - 1)];
+        const Stand before = from == stand
+                                 ? Stand{from, {}}
+                                 : *others_[static_cast<std::size_t>(stand - grammar_.RowCount() - 1)];
         Stand next = before;
         while (const std::optional<Step> step =
                    grammar_.GoTo(row, next, moves.empty() ? 0 : moves.back().step->leave + 1)) {

@@ -29,8 +29,8 @@ public:
     int RowOf(int stand) const;
     /// Whether a member of a free-order group has come that may not come again, or had to come.
     bool HasCome(int row, int stand) const;
-    /// A member of a free-order group that repeats can go on with the group, or begin the next occurrence of the
-    /// segment around it. `way` chooses, from 0 on.
+    /// A member of a free-order group that repeats can go on with the group, or begin the next occurrence of
+    /// the segment around it. `way` chooses, from 0 on.
     Move GoTo(int row, int stand, std::size_t way = 0);
 
 private:
