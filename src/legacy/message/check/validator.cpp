@@ -87,7 +87,9 @@ private:
             }
         }
         if (!isRight) return ReportSet(ErrorCode::SetOutOfPlace, set, position.level);
-        position.information = isSpecial ? set.setNumber : 0;
+        // Remarks may have a row of their own.
+        const KnownSet* const known = message_.grammar.FindSet(set.sfi);
+        position.information = known ? known->specialNumber : 0;
         position.hasRemarks |= position.information == kMessageInformation;
         if (!isSpecial) position.set = &set;
     }
