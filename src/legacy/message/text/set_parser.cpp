@@ -48,14 +48,30 @@ private:
             const std::string_view line = WithoutDeletes(lines_.Line(), joined_);
             if (line.empty()) continue;
             const std::string_view text = WithoutEnd(line);
+            const std::size_t known = set_.fields.size();
             const std::size_t fields =
                 lines_.Number() == set_.firstLine ? FirstMarker(text) : MarkerBehindContinuation(text);
             if (fields != std::string_view::npos)
                 AppendFields(text.substr(fields), fields);
             else if (lines_.Number() != set_.firstLine)
                 ContinueField(text);
+            if (line.size() != lines_.Line().size()) CountDeletes(known);
         }
         PlaceFields(rules_, grammar_, set_.fields, 0, joined_, found_);
+    }
+
+    /// The new fields were cut out of a line without the marks of joined lines. Their columns count these,
+    /// too.
+    void CountDeletes(std::size_t firstField) {
+        const std::string_view line = lines_.Line();
+        std::size_t place = 0, deletes = 0;
+        for (std::size_t i = firstField; i < set_.fields.size(); ++i) {
+            int& column = set_.fields[i].column;
+            const std::size_t before = static_cast<std::size_t>(column) - 1;
+            for (; place < line.size() && (place - deletes < before || line[place] == kDelete); ++place)
+                deletes += line[place] == kDelete;
+            column = static_cast<int>(place) + 1;
+        }
     }
 
     std::size_t FirstMarker(std::string_view line) const {

@@ -77,6 +77,10 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"HOLD/7//", "HOLD(1=7) 19@1:6-6#1.1"}, Case{"HOLD//", "HOLD() 12@1:0-0#1.0"},
                     Case{"HOLD/1/2//", "HOLD(1=1 0=2) 11@1:0-0#1.2"},
                     Case{"TIME/ARRIVAL/169930Z/JUN//", "TIME(1=ARRIVAL 2=169930Z 3=JUN) 21@1:14-20#1.2"},
+                    Case{"SHIP/SEA\x7F"
+                         "CAT/OY\x7F/\x7F"
+                         "BERLIN//",
+                         "SHIP(1=SEACAT 2=OY 3=BERLIN) 15@1:14-15#1.2 20@1:19-24#1.3"},
                     Case{"SHIP/ A /OYAB2//", "SHIP(1= A  2=OYAB2) 58@1:6-8#1.1 59@1:6-8#1.1"}));
 
 INSTANTIATE_TEST_SUITE_P(FreeText, ParsedText,
