@@ -17,10 +17,10 @@ namespace {
 
 /// A byte of the input stands for one of these.
 constexpr std::string_view kPieces[] = {
-    "MSGID/A/1//",         "UNIT/1/A/B/C/D//", "UNIT/2/-//",      "{POS/1/2//NAR/A//}",
-    "{POS/2//POS/-/X//}",  "{POS//NAR/-/B//}", "DATE/1//",        "CODE/A//",
-    "CODE/-/2//",          "CODE/3/AB//",      "7ROWS/1/2/3/4//", "7ROWS/-/-//",
-    "{POS/9//NAR//NAR//}", "CODE//",
+    "MSGID/A/1//",         "UNIT/1/A/B/C/D//", "UNIT/2/-//",         "{POS/1/2//NAR/A//}",
+    "{POS/2//POS/-/X//}",  "{POS//NAR/-/B//}", "DATE/1//",           "CODE/A//",
+    "CODE/-/2//",          "CODE/3/AB//",      "7ROWS/1/2/3/4//",    "7ROWS/-/-//",
+    "{POS/9//NAR//NAR//}", "CODE//",           "{AREA/1//CREW/2//}",
 };
 
 std::string MessageFrom(std::string_view bytes) {
@@ -49,8 +49,8 @@ std::string Judge(const SN_RULE_T& rule, const TestDefinition& definition, const
 /// Any text may stand in a legacy catalogue as an SN rule. Behind a NUL the input says what the message
 /// consists of.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    static const TestDefinition definition(
-        "MSGID/O/O UNIT+/O/(O/O) {POS+/O/O NAR+/O/O}+ DATE/O/O CODE+/O/O 7ROWS/(O/O) RMKS/O");
+    static const TestDefinition definition("MSGID/O/O UNIT+/O/(O/O) {POS+/O/O NAR+/O/O}+ DATE/O/O CODE+/O/O "
+                                           "7ROWS/(O/O) RMKS/O {FIX/O |AREA/O CREW/O}+");
     static const Shared::ErrorTexts texts;
 
     Log_Suspend();
