@@ -41,6 +41,7 @@ std::vector<std::string> DraftsOf(const std::string& text) {
             boost::join(turned, "\n"),
             boost::join(doubled, "\n"),
             boost::replace_all_copy(text, "/", "/-/"),
+            boost::replace_all_copy(text, "Z/", "Z "),  // more than the parts of a time
             text + "\nXYZ/A & <B>/C//"};
 }
 
@@ -166,9 +167,11 @@ TEST_F(Templates, ComeBackWithAllThatADraftOfAMessageSays) {
     }
 }
 
-TEST_F(Templates, AndMessagesHaveALongVersion) {
+TEST_F(Templates, AndMessagesHaveALongVersionAsSoonAsTheyCanBeRead) {
     EXPECT_THAT(LongVersionOf(samples_[0]), HasSubstr("...ARRIVAL\n"));
     EXPECT_THAT(LongVersionOf(samples_[1]), HasSubstr("...HUT REPORT\n"));
+    const std::string joined = boost::replace_all_copy(samples_[0].text, "//\nSHIP", "//SHIP");
+    EXPECT_THAT(LongVersionOf({samples_[0].message, joined}), HasSubstr("...ARRIVAL\n"));
     EXPECT_THAT(LongVersionOf(samples_[1]), HasSubstr("\n        TAKE SPIKES ALONG TOMORROW.\n"));
 }
 

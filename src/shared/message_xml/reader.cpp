@@ -8,6 +8,7 @@
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 #include "runtime/xml_reader.h"
+#include "shared/message_xml/composite_parts.h"
 
 // One function for each kind of element. Each begins at the start of its element and leaves the reader behind
 // the end. An element without a place in the message ends the reading with an exception.
@@ -405,7 +406,7 @@ private:
         }
         if (field.kind == 'C' && options_.buildComponents) {
             return AddComposite(fields, number,
-                                split_ && !value.empty() ? split_(field, value)
+                                split_ && !value.empty() ? PartsOf(value, field, split_)
                                                          : std::vector<std::string_view>());
         }
         const MtfNodeKind kind =

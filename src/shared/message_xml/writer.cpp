@@ -7,6 +7,7 @@
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 #include "runtime/xml_writer.h"
+#include "shared/message_xml/composite_parts.h"
 
 namespace Shared {
 
@@ -274,20 +275,11 @@ private:
         path_.pop_back();
     }
 
-    /// Writes a value that the tree holds in one piece. A surplus belongs to the last component.
+    /// Writes a value that the tree holds in one piece.
     void WriteParts(const Field& field, std::string_view value) {
-        const std::vector<std::string_view> parts = split_(*field.definition, value);
-        const std::size_t count = field.definition->components.size();
-        std::size_t written = 0;
-        for (std::size_t i = 0; i < count; ++i) {
-            const bool isLast = i + 1 == count;
-            const std::string_view part = isLast             ? value.substr(written)
-                                          : i < parts.size() ? parts[i]
-                                                             : std::string_view();
-            written += part.size();
-            WriteElement(names_.OfComponent(*field.set, field.number, static_cast<int>(i) + 1), {}, part,
-                         false);
-        }
+        int number = 0;
+        for (const std::string_view part : PartsOf(value, *field.definition, split_))
+            WriteElement(names_.OfComponent(*field.set, field.number, ++number), {}, part, false);
     }
 
     // ---- What could be inserted
