@@ -10,7 +10,10 @@
 #include <gmock/gmock.h>
 
 #include "end_to_end/message_trips.h"
+#include "examples/catalogue/sample_catalogue.h"
 #include "runtime/files.h"
+#include "support/mission_writer.h"
+#include "zireru4/standard_copy.h"
 
 // Templates and long versions, as a host sees them: with one piece of code for both kinds of catalogues.
 
@@ -135,6 +138,51 @@ TEST_F(Templates, OfACatalogueOutliveItsNextImport) {
     ImportMissionFile(nullptr, kMissionFile, true);
     EXPECT_EQ(List(message), "Mine own 0|");
     EXPECT_EQ(GetMtfTemplate(id)->GetFlags(), 5U);
+}
+
+/// The same definitions, but ARRIVAL has a second CREW, and HUT REPORT another DETOUR, before most other
+/// sets.
+void ImportNextEditions() {
+    Legacy::Mission::File catalogue = SampleCatalogue();
+    auto& rows = std::ranges::find(catalogue.messages, kArrival.mtfId, &Legacy::Mission::Message::id)->rows;
+    const auto crew = *std::ranges::find(rows, "CREW", &Legacy::Mission::Row::id);
+    rows.insert(rows.begin() + 1, crew);
+    for (std::size_t i = 1; i < rows.size(); ++i) rows[i].position = rows[i - 1].position + 1;
+    WriteMissionFile(catalogue, "next");
+    ImportMissionFile(nullptr, "next/ZOLTDEF.ID", true);
+
+    StandardCopy standard;
+    const std::string place = "        <xsd:element name=\"Weather\" maxOccurs=\"4\">";
+    standard.Replace("messages.xsd", place, R"(<xsd:element name="Approach" minOccurs="0">
+          <xsd:annotation><xsd:appinfo>
+            <SetFormatPositionName>APPROACH</SetFormatPositionName><OccurrenceCategory>Conditional</OccurrenceCategory>
+          </xsd:appinfo></xsd:annotation>
+          <xsd:complexType><xsd:complexContent><xsd:extension base="s:DetourType">
+            <xsd:attribute name="setSeq" type="xsd:integer" fixed="30"/>
+          </xsd:extension></xsd:complexContent></xsd:complexType>
+        </xsd:element>)" + place);
+    ImportMissionFile(nullptr, standard.File().c_str(), true);
+}
+
+TEST_F(Templates, HaveTheirValuesInTheRightSetsWhenTheNextEditionOfAMessageHasMore) {
+    std::vector<TemplateId> ids;
+    std::vector<int> sizes;
+    for (const auto& [message, text] : samples_) {
+        sizes.push_back(GetMsgDef(message)->set_count);
+        MtfTemplate content;
+        content.SetMessage(message);
+        content.SetTree(MessageTrips(message).Read(text).tree.get());
+        ids.push_back({message, CreateBookEntry(message, "Mine", "")});
+        SaveMtfTemplate(ids.back(), &content, "Mine");
+    }
+    ImportNextEditions();
+    for (std::size_t i = 0; i < ids.size(); ++i) {
+        const MessageTrips trips(samples_[i].message);
+        const TreeHandle read = trips.Read(samples_[i].text).tree;
+        const TreeHandle stored(GetMtfTemplate(ids[i])->GetTree());
+        EXPECT_EQ(ContentOf(stored.get()), ContentOf(read.get()));
+        EXPECT_EQ(GetMsgDef(samples_[i].message)->set_count, sizes[i] + 1);
+    }
 }
 
 TEST_F(Templates, ComeBackWithAllThatADraftOfAMessageSays) {

@@ -140,7 +140,11 @@ private:
             }
             int row = FindRow(element->name, segment, from);
             if (!row && options_.isDraft) row = FindRowAnywhere(element->name, segment);
-            const IndexedSet* const set = row ? index_.FindSet(row) : FindSpecialSet(element->name);
+            const IndexedSet* set = row ? index_.FindSet(row) : FindSpecialSet(element->name);
+            if (!set && options_.isDraft) {
+                row = FindRenumbered(element->name, segment, from);
+                set = row ? index_.FindSet(row) : nullptr;
+            }
             if (!set) {
                 DoesNotFit("Failed to parse XML. Cannot find segment or set corresponding to the tag '%.*s'",
                            element->name);
@@ -169,6 +173,24 @@ private:
         if (const int row = FindRow(name, segment, 1)) return row;
         const std::vector<int>& rows = names_.RowsOf(name);
         return rows.empty() ? 0 : rows.front();
+    }
+
+    /// Sets of one name are numbered, segments called after them. An edition with more or fewer of them has
+    /// other names.
+    int FindRenumbered(std::string name, int segment, int from) const {
+        constexpr std::string_view kSegment = "_segment";
+        const bool isSegment = name.ends_with(kSegment);
+        if (isSegment) name.resize(name.size() - kSegment.size());
+        const std::size_t end = name.find_last_not_of("0123456789");
+        if (end != name.npos && end + 1 < name.size() && name[end] == '_') name.resize(end);
+        int first = 0;
+        for (int number = 0;; ++number) {
+            std::string other = number == 0 ? name : name + '_' + std::to_string(number);
+            if (isSegment) other += kSegment;
+            if (number > 0 && names_.RowsOf(other).empty()) return first;
+            if (const int row = FindRow(other, segment, from)) return row;
+            if (first == 0) first = FindRowAnywhere(other, segment);
+        }
     }
 
     /// Lines of no set, and amplification that has no set before it.
