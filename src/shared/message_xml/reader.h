@@ -11,8 +11,8 @@ namespace Shared {
 struct XmlReadOptions {
     /// Composite fields become nodes with components. The view then needs its function that cuts values.
     bool buildComponents = false;
-    /// For templates: sets may stand in any order, a composite field may have its value in one piece, and a
-    /// field without value is absent.
+    /// For templates: sets may stand in any order and have the numbers of another edition in their names, a
+    /// composite field may have its value in one piece, and a field without value is absent.
     bool isDraft = false;
 };
 
