@@ -136,12 +136,20 @@ private:
         if (buildComponents_ && hasComponents && !field.isFaulty) {
             AddComposite(field, siblings);
         } else {
-            AddValue(field.entry, ValueOf(field, entry), siblings)->SetValid(!field.isFaulty);
+            // What only looks like a descriptor is part of the value.
+            std::string whole;
+            const bool isForeign = field.isFaulty && !field.descriptor.empty() &&
+                                   Ascii::Trim(field.descriptor) != entry.descriptor;
+            if (isForeign) {
+                whole = field.descriptor;
+                (whole += message_.Index().classDefinition.descriptor_marker) += field.value;
+            }
+            const std::string_view value = WithoutPadding(isForeign ? whole : field.value, entry);
+            AddValue(field.entry, value, siblings)->SetValid(!field.isFaulty);
         }
     }
 
-    std::string_view ValueOf(const ParsedField& field, const Shared::FieldAlternative& entry) const {
-        std::string_view value = field.value;
+    std::string_view WithoutPadding(std::string_view value, const Shared::FieldAlternative& entry) const {
         if (grammar_->Definition().type == 'C') {
             return entry.justification == 'R' ? Ascii::TrimLeft(value) : Ascii::TrimRight(value);
         }

@@ -99,6 +99,8 @@ TEST_F(Parsing, MakesATreeOrSaysWhyThereIsNone) {
          {.buildComponents = true}},
         {order + "BERTH/N07/PORT//\nSHIP/MIA//", " S4(V4.1=N07 E4.3=PORT) S3!(E3.1=MIA E3.2? E3.3? E3.4?)",
          "34 line 4 SHIP", 20010},
+        // a descriptor that the field does not have is text
+        {order + "BERTH/N07/AT:PORT//", " S4(V4.1=N07 E4.3!=AT:PORT)", "13 line 3 BERTH.2", 20003},
         {order + "RMKS/\nONE//", " S998(E998.1=ONE)", "", 0},
         {order + "RMKS/\n/ONE//", " S998(E998.1=\n/ONE)", "", 0},
         {order + "PARTY/TONIGHT//", "", "28 line 3 PARTY", 20001},
