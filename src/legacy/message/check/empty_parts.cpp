@@ -40,8 +40,9 @@ bool EmptyParts::FindInLevel(const MtfNode* first, bool isTop) {
     for (const MtfNode* node = first; node; previous = node, node = node->next) {
         const Shared::IndexedSet* const set = message_.Index().FindSet(node->GetProd());
         const bool isSegment = node->GetKind() == MtfNodeKind::Segment;
-        const bool isEmpty =
-            isSegment ? FindInLevel(node->GetFirstChild(), false) : !HasValue(node->GetFirstChild());
+        // A line that nobody knows can be nothing but a word.
+        const bool isEmpty = isSegment ? FindInLevel(node->GetFirstChild(), false)
+                                       : !HasValue(node->GetFirstChild()) && node->GetText().empty();
         const bool isInitial = set && set->initial;
         if (!isEmpty) {
             isAllEmpty = false;

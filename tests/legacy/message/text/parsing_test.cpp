@@ -131,6 +131,9 @@ TEST_F(Parsing, WritesUnrecognisedSetsAsTheyWere) {
         std::string written;
         EXPECT_EQ(FormatText(message.grammar, tree.get(), false, written), 0);
         EXPECT_EQ(written, text);
+        found.clear();
+        ValidateTree(message, tree.get(), kCheckStructure, 0, 0, 0, found);
+        EXPECT_EQ(found.size(), 1u) << set;
     }
 }
 
