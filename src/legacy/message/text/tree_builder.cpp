@@ -153,12 +153,11 @@ private:
         if (grammar_->Definition().type == 'C') {
             return entry.justification == 'R' ? Ascii::TrimLeft(value) : Ascii::TrimRight(value);
         }
-        // Behind the marker of the field another one would end the set.
         const bool isFreeText = entry.kind == 'F' || entry.kind == 'B';
-        const bool beginsWithMarker =
-            value.substr(0, 2) == std::string{'\n', message_.Index().classDefinition.field_marker};
-        if (isFreeText && value.starts_with('\n') && !beginsWithMarker) value.remove_prefix(1);
-        return value;
+        if (!isFreeText || !value.starts_with('\n')) return value;
+        // Without the line feed a marker would stand behind that of the field, and end the set.
+        const bool isNeeded = value.size() > 1 && value[1] == message_.Index().classDefinition.field_marker;
+        return value.substr(isNeeded ? 0 : 1);
     }
 
     /// A value that was not cut stands in the first component.
