@@ -23,6 +23,8 @@ public:
                 text += "(" + opening + Text(depth - 1) + ")" + marks[Number(0, 4)];
             }
             if (kind > 7) text += "{" + Text(0) + "}";
+            // Behind the first set of a segment these would be other ways to begin it.
+            if (depth == 2 && Number(0, 5) == 0) text += Number(0, 1) ? " A?|B?" : " C|D";
             text += ' ';
         }
         return text;
@@ -43,10 +45,11 @@ public:
             group = set.sequenceGroupStart;
         }
         const auto isAlternative = [&](const auto& unit) { return index.FindSet(unit.front())->initial; };
-        if (const auto end = std::ranges::find_if_not(units, isAlternative); end != units.begin()) {
-            const int chosen = Number(0, static_cast<int>(end - units.begin()) - 1);
-            units.erase(units.begin() + chosen + 1, end);
-            units.erase(units.begin(), units.begin() + chosen);
+        for (auto begin = units.begin(); begin != units.end(); ++begin) {
+            const auto end = std::find_if_not(begin, units.end(), isAlternative);
+            if (end == begin) continue;
+            std::swap(*begin, begin[Number(0, static_cast<int>(end - begin) - 1)]);
+            units.erase(begin + 1, end);
         }
         bool isFirst = level > 0;
         for (std::vector<int>& unit : units) {

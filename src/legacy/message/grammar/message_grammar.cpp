@@ -57,14 +57,7 @@ void MessageGrammar::LayOut() {
         level.push_back(number);
     }
     for (std::size_t segment = 0; segment < members_.size(); ++segment) FindRuns(static_cast<int>(segment));
-    for (int number = 1; number <= count; ++number) {
-        Row& row = rows_[static_cast<std::size_t>(number)];
-        if (row.start == number) continue;
-        const Row& segment = At(row.start);
-        const bool isAlternative = row.isAlternative || segment.isAlternative;
-        row = segment;
-        row.isAlternative = isAlternative;
-    }
+    for (Row& row : rows_) row = Row(At(row.start));
 }
 
 /// Finds the free-order groups and choices of a level.
@@ -124,9 +117,12 @@ bool MessageGrammar::Leads(int row, int next, int level, const std::vector<int>&
     }
     for (; place < members.size(); ++place) {
         const Row& member = At(members[place]);
-        if (next > 0 && to.groupStart == member.groupStart) return !(from.isAlternative && to.isAlternative);
-        // Of a choice nothing is missing any more when one of it has come.
-        if (member.isMandatory && (from.choice == 0 || from.choice != member.choice)) return false;
+        if (next > 0 && to.groupStart == member.groupStart)
+            return from.choice == 0 || from.choice != to.choice;
+        // Of a choice nothing is missing when another one has come, or comes now.
+        const bool isChosen =
+            member.choice > 0 && (from.choice == member.choice || (next > 0 && to.choice == member.choice));
+        if (member.isMandatory && !isChosen) return false;
     }
     return next == 0;
 }

@@ -59,7 +59,7 @@ struct Step {
 ///     a set, a segment that ends,   the rows behind it up to the first mandatory one; when none is, also
 ///     the beginning of the message  the end of the level. Repeatable sets and segments also themselves
 ///     a segment that begins         the row behind it, and alternatives that directly follow that one
-///     an alternative                no other alternative
+///     an alternative                no other one of the same choice
 ///     a member of a free-order      every member that has not come yet. From outside the group is one row
 ///     group
 ///
@@ -116,7 +116,7 @@ private:
         int groupEnd = 0;    ///< place behind the last member; 0 for other rows
         int choice = 0;      ///< rows with the same number exclude each other
         bool isSegment = false, isMandatory = false, isRepeatable = false;
-        bool isAlternative = false;  ///< no other one may follow directly
+        bool isAlternative = false;  ///< opens the segment, or is one of a choice
         bool inFreeOrder = false;
     };
 

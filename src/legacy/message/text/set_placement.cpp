@@ -313,14 +313,16 @@ void SetPlacement::ReportMissingRows(int first, int last, bool inNewSegment,
         const Shared::IndexedSet* const set = inNewSegment ? nullptr : grammar_.Index().FindSet(row);
         if (set && set->sequenceGroupStart > 0) first = std::min(first, set->sequenceGroupStart);
     }
+    int reported = 0;  // of a choice one is enough
     for (int row = std::max(first, part_.first); row <= last; ++row) {
         const Shared::IndexedSet& set = *grammar_.Index().FindSet(row);
         const bool isWhole = set.segmentStart && set.segmentLink <= last;
         if (set.segmentEnd || (set.segmentStart && !isWhole)) continue;
-        const bool isMissing = set.occurrence == 'M' && !grammar_.AreInFreeOrder(row, refused) &&
-                               !grammar_.AreAlternatives(row, refused) &&
-                               (inNewSegment || (!grammar_.AreAlternatives(row, before) &&
-                                                 !search_->Stands().HasCome(row, stand_)));
+        const bool isMissing =
+            set.occurrence == 'M' && !grammar_.AreInFreeOrder(row, refused) &&
+            !grammar_.AreAlternatives(row, refused) && !grammar_.AreAlternatives(row, reported) &&
+            (inNewSegment ||
+             (!grammar_.AreAlternatives(row, before) && !search_->Stands().HasCome(row, stand_)));
         if (isMissing) {
             const ErrorCode code = isWhole ? ErrorCode::MissingSegment : ErrorCode::MissingSet;
             const std::size_t refusedSet = search_->Furthest().set;
@@ -329,6 +331,7 @@ void SetPlacement::ReportMissingRows(int first, int last, bool inNewSegment,
             finding.set_name = isWhole ? grammar_.FirstSetOf(row)->sfi : set.sfi;
             finding.missing_set = row;
             found.push_back(std::move(finding));
+            reported = row;
         }
         if (isWhole) row = set.segmentLink;
     }

@@ -78,6 +78,9 @@ TEST(SetPlacement, PutsEachSetWhereAReaderOfTheDefinitionWouldPutIt) {
         {"(A?|B? C?)*", "A C B C", "(2 4) (3 4)"},
         {"(A?|B? C?)*", "A B", "(2) (3)"},
         {"(A|B C?)*", "A C B C", "(2 4) (3 4)"},
+        // choices of their own, of which one must come
+        {"X A|B Y? C?|D? Z", "X B D Z", "1 3 6 7"},
+        {"X A|B Y? C?|D? Z", "X A Y Z", "1 2 4 7"},
         // free order: mandatory members change places, and segments are members
         {"X {A B C?} Y", "X B A Y", "1 3 2 5"},
         {"X {A B C?} Y", "X C B A Y", "1 4 3 2 5"},
@@ -110,6 +113,8 @@ TEST(SetPlacement, SaysWhatIsMissingOrOutOfOrder) {
         {"A B C D", "B A C D", "2 1? 3? 4? 34:A"},
         {"A B? C", "A B B C", "1 2 2? 3? 34:B"},
         {"X {A B C?} Y", "X B Y", "1 3 5? 30:A"},
+        {"X A|B Y", "X Y", "1 4? 30:A"},
+        {"X A|B Y", "X A B Y", "1 2 3? 4? 34:B"},
         {"X {A B} Y", "X B Y", "1 3 4? 30:A"},
         {"({A B?})*", "B A B", "(3 2) (3) 30:A@A3"},
     };
