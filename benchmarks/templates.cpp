@@ -3,12 +3,14 @@
 #include <array>
 #include <cstdio>
 #include <fstream>
+#include <limits>
 #include <memory>
 #include <random>
 #include <string>
 
 #include <archive.h>
 #include <archive_entry.h>
+#include <malloc.h>
 
 #include "examples/catalogue/sample_catalogue.h"
 #include "host.h"
@@ -108,10 +110,12 @@ ListingCost CostOfListing(int messages) {
             }
         }
         const std::vector<double> seconds = InNewProcess([&] {
-            return std::vector{Seconds(list), Seconds(list)};
+            std::vector<double> calls;
+            for (int call = 0; call < 20; ++call) calls.push_back(Seconds(list));
+            return calls;
         });
-        cost.makingDefaults = std::min(cost.makingDefaults, seconds[0]);
-        cost.listing = std::min(cost.listing, seconds[1]);
+        cost.makingDefaults = std::min(cost.makingDefaults, seconds.front());
+        cost.listing = std::min(cost.listing, std::ranges::min(seconds));
     }
     return cost;
 }
@@ -217,6 +221,8 @@ void MeasurePackages() {
 }  // namespace
 
 int main() {
+    // Memory stays with the process: what the system takes for new pages says nothing about the engine.
+    mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
     std::printf("%-75s%10s%10s\n", "", "ratio", "at most");
     MeasurePackages();
     MeasureListing();

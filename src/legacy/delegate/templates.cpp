@@ -74,9 +74,26 @@ bool IsListed(const Model::MessageSettings& message, int options) {
     return isOffered && (!(options & kOnlyEnabledMessages) || message.prepare == 'Y');
 }
 
+/// Finds the messages of templates in turn. Defaults mostly stand in the order of their messages.
+class MessageFinder {
+public:
+    explicit MessageFinder(const Legacy::Catalogue& catalogue) : messages_(catalogue.Root().messages) {}
+
+    const Model::Message* Find(const Model::Template& entry) {
+        const bool isNext = next_ < messages_.all.size() && messages_.all[next_]->id == entry.messageId &&
+                            messages_.all[next_]->className == entry.className;
+        return isNext ? messages_.all[next_++].get() : messages_.Find(entry.messageId, entry.className);
+    }
+
+private:
+    const Model::Table<Model::Message>& messages_;
+    std::size_t next_ = 0;
+};
+
 /// Null for a template that the question leaves out, or whose message the catalogue does not have just now.
-std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, const Model::Template& entry,
-                                          const MessageIdList* wanted, int options) {
+std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, MessageFinder& messages,
+                                          const Model::Template& entry, const MessageIdList* wanted,
+                                          int options) {
     const std::string catalogueId(catalogue.Root().id.View());
     if (!IsWanted(wanted, catalogueId, entry)) return nullptr;
     auto listed = std::make_unique<MtfTemplateList>();
@@ -84,8 +101,7 @@ std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, co
     listed->description = entry.description.View();
     listed->enabled = listed->state = 1;  // of one that was never saved
     if (!entry.messageId.empty()) {
-        const Model::Message* const message =
-            catalogue.Root().messages.Find(entry.messageId, entry.className);
+        const Model::Message* const message = messages.Find(entry);
         if (!message) return nullptr;
         const Model::MessageSettings& settings = catalogue.SettingsOf(*message);
         if (!IsListed(settings, options)) return nullptr;
@@ -116,11 +132,12 @@ LegacyDelegate::GetMtfTemplateList(char, const MessageIdList* messages, int opti
     for (const TEXT_LIST_T* id = ids.get(); id; id = id->next) {
         Legacy::WithCatalogue("mtfss_GetMtfTemplateList", id->text, [&](const Legacy::Catalogue& catalogue) {
             const Model::Settings* const settings = catalogue.Settings();
+            MessageFinder finder(catalogue);
             for (const bool isDefault : {true, false}) {
                 if (!settings) break;
                 for (const Model::Template& entry : settings->templates) {
                     if (entry.type == 'D' || (entry.type == 'M') != isDefault) continue;
-                    *end = Describe(catalogue, entry, messages, options);
+                    *end = Describe(catalogue, finder, entry, messages, options);
                     if (*end) end = &(*end)->next;
                 }
             }
