@@ -220,9 +220,9 @@ void FillField(const Shared::FieldAlternative& alternative, const Model::Alterna
     node.no_data_marker = NewTextOrNull(alternative.noDataMarker);
     node.label = NewTextOrNull(alternative.label);
     node.mfs_label = NewTextOrNull(alternative.mfsLabel);
-    node.group = alternative.group;
     if (!source) return;
 
+    node.group = source->group;  // for work on binary messages the view has groups of its own
     ListBuilder<FUNCTION_LIST_T> functions;
     for (const Model::Function& function : source->functions)
         functions.Append().text = NewText(function.name);

@@ -141,6 +141,20 @@ TEST(Definitions, DescribeASetWithItsFields) {
     EXPECT_STREQ(set->class_name, "COAST");
 }
 
+TEST(Definitions, HaveTheGroupsOfTheMissionFileAlsoInBinaryClasses) {
+    Mission::File file = SampleCatalogue();
+    const auto groupsOfCargo = [&] {
+        const OpenedCatalogue catalogue(file);
+        Owned<SET_DEFINITION_T> set;
+        EXPECT_EQ(MakeSetDefinition(*catalogue, "CARGO", "HARBOR", set), 0);
+        return Collect(set->fields, [](const FIELD_T& field) { return std::to_string(field.group); });
+    };
+    const auto groups = groupsOfCargo();
+    EXPECT_GT(std::count(groups.begin(), groups.end(), "2"), 1);
+    for (Mission::Class& messageClass : file.classes) messageClass.type = "VMF";
+    EXPECT_EQ(groupsOfCargo(), groups);
+}
+
 TEST(Definitions, ListComponentsAndCodesOfAField) {
     const OpenedCatalogue catalogue(SampleCatalogue());
     Owned<CMP_FLD_LIST_T> components;
