@@ -9,6 +9,15 @@
 
 namespace Dunex::Engine {
 
+namespace {
+
+void CheckDepth(const MtfTemplate& content, int code, const char* function) {
+    const OwnedTree tree(content.GetTree());
+    Check(IsTooDeep(tree.get()), code, function, Status::kTreeTooDeep);
+}
+
+}  // namespace
+
 TemplateListHandle GetMtfTemplateList(char kind, const MessageIdList* messages, int options) {
     return Accept<TemplateListHandle>(Delegator::Call()->GetMtfTemplateList(kind, messages, options), 40024,
                                       "GetMtfTemplateList");
@@ -34,8 +43,7 @@ void SaveBookEntry(const TemplateId& id, const char* name, const char* descripti
 }
 
 void SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) {
-    const OwnedTree tree(content ? content->GetTree() : nullptr);
-    Check(IsTooDeep(tree.get()), 40027, "SaveMtfTemplate", Status::kTreeTooDeep);
+    if (content) CheckDepth(*content, 40027, "SaveMtfTemplate");
     const int status = Delegator::Call()->BackEndOf(id).SaveMtfTemplate(id, content, name);
     Check(status < 0, 40027, "SaveMtfTemplate", status);
 }
@@ -57,6 +65,8 @@ boost::filesystem::path GetTemplatePath(const TemplateId* id) {
 }
 
 TextHandle FormatTemplate(const MtfTemplateFile* templates) {
+    for (const MtfTemplateFile* entry = templates; entry; entry = entry->next.get())
+        CheckDepth(entry->content, 40025, "FormatTemplate");
     return Accept<TextHandle>(Delegator::Call()->FormatTemplate(templates), 40025, "FormatTemplate");
 }
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <map>
 #include <string>
@@ -350,6 +351,22 @@ TEST_F(Exports, RefuseTreesOfAHostThatAreTooDeepToWalk) {
     EXPECT_THROW(ValidateField(&message, tree.get(), false), Exception);
     EXPECT_THROW(FormatMsg(&message, tree.get(), 0, false, 'x', nullptr), Exception);
     EXPECT_EQ(script.asked, "");
+
+    MtfTemplate content;
+    content.SetTree(tree.get());
+    const MtfTemplateFile file("", "", content);
+    const std::function<void()> withTemplates[] = {[&] {
+                                                       SaveMtfTemplate({message, 1}, &content, "");
+                                                   },
+                                                   [&] { FormatTemplate(&file); }};
+    for (const auto& ask : withTemplates) {
+        try {
+            ask();
+            ADD_FAILURE();
+        } catch (const Exception& failure) {
+            EXPECT_EQ(failure.status, Status::kTreeTooDeep);
+        }
+    }
 }
 
 TEST_F(Exports, AnswerWhatTheStatusMeans) {
