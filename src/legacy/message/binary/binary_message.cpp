@@ -3,7 +3,7 @@
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/message/binary/reader.h"
 #include "legacy/message/binary/writer.h"
-#include "legacy/message/fields/content.h"
+#include "legacy/message/fields/composite_value.h"
 #include "legacy/message/processing.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
@@ -73,8 +73,7 @@ int FormatBinary(const OpenMessage& message, const Dunex::Engine::MtfNode* tree,
     const auto split = [&message](const Shared::FieldAlternative& field, std::string_view value) {
         const Model::Field* const stored = StoredField(message, field);
         const ValueRules rules{message.catalogue, *message.grammar.MessageClass()};
-        auto parts = stored ? SplitComposite(rules, *stored, value) : std::nullopt;
-        return parts ? std::move(*parts) : std::vector<std::string_view>();
+        return stored ? DivideComposite(rules, *stored, value) : std::vector<std::string_view>();
     };
     BinaryWriter writer(*layout, split, bits);
     const auto statusOf = [](BinaryFault fault, int unwritable) {

@@ -112,11 +112,4 @@ ContentFit CheckContent(const ValueRules& rules, const SetGrammar& set, int entr
     return fit;
 }
 
-std::optional<std::vector<std::string_view>>
-SplitComposite(const ValueRules& rules, const Model::Field& field, std::string_view value) {
-    CompositeParts cut = CutComposite(rules, field, value, true);
-    if (cut.code != ErrorCode::None) return std::nullopt;
-    return std::move(cut.parts);
-}
-
 }  // namespace Legacy

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstddef>
-#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -40,10 +39,5 @@ struct ContentFit {
 /// Could this text be that field? `descriptor` is empty when the field has none.
 ContentFit CheckContent(const ValueRules& rules, const SetGrammar& set, int entry, std::string_view value,
                         std::string_view descriptor);
-
-/// Cuts a value into the components of its composite field so that each is legal. Nothing when there is no
-/// such way.
-std::optional<std::vector<std::string_view>>
-SplitComposite(const ValueRules& rules, const Model::Field& field, std::string_view value);
 
 }  // namespace Legacy
