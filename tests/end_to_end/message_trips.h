@@ -49,7 +49,8 @@ public:
     std::string FindFault(const std::string& text) const {
         const MessageReading first = Read(text);
         const bool isBlank = text.find_first_not_of(" \t\n\v\f\r") == text.npos;
-        if (!first.tree) return first.errors || isBlank ? "" : "Neither a tree nor an error.";
+        const bool hasStatusAlone = isBlank || first.form == 'x';
+        if (!first.tree) return first.errors || hasStatusAlone ? "" : "Neither a tree nor an error.";
 
         const std::string written = Write(first.tree, 't');
         const MessageReading second = Read(written);
