@@ -25,7 +25,7 @@ std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& me
         errors.Error(Here(), "Error parsing SN rule: " + rule.Text());
         return std::nullopt;
     }
-    if (!rule.IsDecidable()) return std::nullopt;
+    if (!rule.IsDecidable() || (rule.Subject() && message.Lacks(*rule.Subject()))) return std::nullopt;
 
     Evaluator evaluator(rule, message);
     try {

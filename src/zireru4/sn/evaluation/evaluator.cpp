@@ -186,18 +186,19 @@ tribool Evaluator::CompareTexts(const RuleNode& node) {
 /// Everything is read before anything is compared: one field that is no number spoils the comparison.
 tribool Evaluator::CompareNumbers(const RuleNode& node) {
     const ComparatorRow& comparator = RowOf(node.comparator);
-    boost::container::small_vector<Number, 4> numbers;
+    boost::container::small_vector<MaybeNumber, 4> numbers;
     for (const PreparedOperand& operand : node.operands) numbers.push_back(NumberOf(operand));
-    const Number number = comparator.countsOccurrences ? CountAt(node.path) : NumberAt(node.path);
-    return FitsAny(numbers, [&](const Number& other) -> tribool {
+    const MaybeNumber number = comparator.countsOccurrences ? CountAt(node.path) : NumberAt(node.path);
+    return FitsAny(numbers, [&](const MaybeNumber& other) -> tribool {
         if (!number || !other) return indeterminate;
+        const int order = number->Compare(*other);
         switch (comparator.relation) {
         case Relation::Greater:
-            return *number > *other;
+            return order > 0;
         case Relation::Less:
-            return *number < *other;
+            return order < 0;
         default:
-            return *number == *other;
+            return order == 0;
         }
     });
 }
@@ -217,22 +218,22 @@ Evaluator::Text Evaluator::TextAt(const PathInstance& path, std::string& joined)
     return field ? ValueOf(*field, joined) : std::nullopt;
 }
 
-Evaluator::Number Evaluator::NumberAt(const PathInstance& path) {
+Evaluator::MaybeNumber Evaluator::NumberAt(const PathInstance& path) {
     if (path.back().target.kind != ElementKind::Field) return CountAt(path);
     std::string joined;
     const Text text = TextAt(path, joined);
-    return text ? Number(NumberFromText(text->data())) : std::nullopt;
+    return text ? MaybeNumber(text->data()) : std::nullopt;
 }
 
-Evaluator::Number Evaluator::CountAt(const PathInstance& path) {
+Evaluator::MaybeNumber Evaluator::CountAt(const PathInstance& path) {
     const auto count = Count(path);
-    return count ? Number(*count) : std::nullopt;
+    return count ? MaybeNumber(static_cast<std::int64_t>(*count)) : std::nullopt;
 }
 
-Evaluator::Number Evaluator::NumberOf(const PreparedOperand& operand) {
+Evaluator::MaybeNumber Evaluator::NumberOf(const PreparedOperand& operand) {
     if (const auto* number = std::get_if<RuleNumber>(&operand)) return number->Value();
     const auto& [path, isIndex] = std::get<PathOperand>(operand);
-    return isIndex ? Number(quantors_[path.back().quantor].index + 1) : NumberAt(path);
+    return isIndex ? MaybeNumber(std::int64_t{quantors_[path.back().quantor].index} + 1) : NumberAt(path);
 }
 
 }  // namespace Zireru4::SN

@@ -37,7 +37,7 @@ public:
 
 private:
     using Text = std::optional<std::string_view>;  ///< of a composite field it stands in `joined`
-    using Number = std::optional<mpf_class>;
+    using MaybeNumber = std::optional<Number>;
 
     boost::tribool Value(std::size_t node, std::size_t loop = 0);
     void MoveToLast(std::size_t quantor);
@@ -55,9 +55,9 @@ private:
     Message::Element* Find(std::span<const PathStep> path);
     std::optional<std::size_t> Count(std::span<const PathStep> path);
     Text TextAt(const PathInstance& path, std::string& joined);
-    Number NumberAt(const PathInstance& path);
-    Number CountAt(const PathInstance& path);
-    Number NumberOf(const PreparedOperand& operand);
+    MaybeNumber NumberAt(const PathInstance& path);
+    MaybeNumber CountAt(const PathInstance& path);
+    MaybeNumber NumberOf(const PreparedOperand& operand);
 
     const PreparedRule& rule_;
     Message::Message& message_;

@@ -23,6 +23,11 @@ struct Child {
 };
 
 using Children = std::pmr::vector<Child>;
+using Nodes = std::vector<const MtfNode*>;
+
+bool IsSet(const Element& element) {
+    return element.node && element.node->GetKind() == MtfNodeKind::Set;
+}
 
 bool ComesFirst(const Child& left, const Child& right) {
     return std::tie(left.kind, left.number, left.order) < std::tie(right.kind, right.number, right.order);
@@ -30,11 +35,11 @@ bool ComesFirst(const Child& left, const Child& right) {
 
 }  // namespace
 
-/// What stands directly in an element. Lies in the memory of the view, where nothing needs to be destroyed.
+/// What rules have found in an element. Lies in the memory of the view, where nothing needs to be destroyed.
 struct Contents {
     explicit Contents(std::pmr::memory_resource* memory) : children(memory), found(memory) {}
 
-    Children children;                                          ///< by kind and number
+    Children children;  ///< of a segment or the message, by kind and number; fields are looked for directly
     std::pmr::vector<std::optional<std::span<Element>>> found;  ///< by the places of the steps that asked
 };
 
@@ -82,47 +87,46 @@ bool HoldsContent(const MtfNode& group) {
     return false;
 }
 
-void ReadSet(const IMtfDefinitionInterpreter& definition, const MtfNode& set, Children& children) {
-    const auto add = [&](ElementKind kind, int number, const MtfNode* node) {
-        children.push_back(
-            {kind, static_cast<std::uint32_t>(number), static_cast<std::uint32_t>(children.size()), node});
-    };
-    for (const MtfNode* node = set.GetFirstChild(); node; node = node->next) {
-        if (node->GetKind() == MtfNodeKind::FieldGroup && HoldsContent(*node))
-            add(ElementKind::FieldGroup, 0, node);
+/// The field groups of a set, or its fields of one position, in the order of the message.
+void SelectInSet(const IMtfDefinitionInterpreter& definition, const MtfNode& set, const Target& target,
+                 Nodes& fitting) {
+    if (target.kind == ElementKind::FieldGroup) {
+        for (const MtfNode* node = set.GetFirstChild(); node; node = node->next) {
+            if (node->GetKind() == MtfNodeKind::FieldGroup && HoldsContent(*node)) fitting.push_back(node);
+        }
+        return;
     }
-    for (MtfFieldIterator field(set.GetFirstChild()); !field.AtEnd(); field.Next()) {
-        const int number = definition.GetFieldPositionNumber(set.GetProd(), field.current->GetApos());
-        add(ElementKind::Field, number, field.current);
+    const int production = set.GetProd();
+    for (MtfFieldIterator field(set.GetFirstChild(), target.onlyWithValue); !field.AtEnd(); field.Next()) {
+        const int number = definition.GetFieldPositionNumber(production, field.current->GetApos());
+        if (static_cast<std::uint32_t>(number) == target.first) fitting.push_back(field.current);
     }
 }
 
-bool Fits(const Target& target, const Child& child) {
-    const auto& numbers = target.numbers;
-    if (!numbers.empty() && std::find(numbers.begin(), numbers.end(), child.number) == numbers.end())
-        return false;
-    return !target.onlyWithValue || IsFieldWithValue(child.node, true);
-}
-
-/// In the order of the message.
-std::span<Element> Select(const Children& children, const Target& target, std::pmr::memory_resource& memory) {
+/// The segments or sets of some numbers, in the order of the message.
+void SelectInSegment(const Children& children, const Target& target, Nodes& fitting) {
     const Child lowest{target.kind, target.first, 0, nullptr};
-    const Child highest{target.kind, target.last, UINT32_MAX, nullptr};
     const auto first = std::lower_bound(children.begin(), children.end(), lowest, ComesFirst);
-    const auto last = std::upper_bound(first, children.end(), highest, ComesFirst);
-
-    Children fitting(&memory);
-    fitting.reserve(static_cast<std::size_t>(last - first));
-    std::copy_if(first, last, std::back_inserter(fitting),
-                 [&](const Child& child) { return Fits(target, child); });
-    if (target.first != target.last) {
-        std::sort(fitting.begin(), fitting.end(),
-                  [](const Child& left, const Child& right) { return left.order < right.order; });
+    if (target.first == target.last) {
+        for (auto child = first;
+             child != children.end() && child->kind == target.kind && child->number == target.first;
+             ++child) {
+            fitting.push_back(child->node);
+        }
+        return;
     }
-    auto* const elements = std::pmr::polymorphic_allocator<Element>(&memory).allocate(fitting.size());
-    std::transform(fitting.begin(), fitting.end(), elements,
-                   [](const Child& child) { return Element{child.node}; });
-    return {elements, fitting.size()};
+
+    const Child highest{target.kind, target.last, UINT32_MAX, nullptr};
+    std::vector<Child> inOrder;
+    const auto& numbers = target.numbers;
+    std::copy_if(first, std::upper_bound(first, children.end(), highest, ComesFirst),
+                 std::back_inserter(inOrder), [&](const Child& child) {
+                     return numbers.empty() ||
+                            std::find(numbers.begin(), numbers.end(), child.number) != numbers.end();
+                 });
+    std::sort(inOrder.begin(), inOrder.end(),
+              [](const Child& left, const Child& right) { return left.order < right.order; });
+    for (const Child& child : inOrder) fitting.push_back(child.node);
 }
 
 }  // namespace
@@ -151,22 +155,29 @@ std::span<Element> Message::Occurrences(Element& container, const PathStep& step
     Contents& contents = ContentsOf(container);
     if (step.place >= contents.found.size()) contents.found.resize(step.place + 1);
     auto& found = contents.found[step.place];
-    if (!found) found = Select(contents.children, step.target, memory_);
-    return *found;
+    if (found) return *found;
+
+    fitting_.clear();
+    if (IsSet(container)) {
+        SelectInSet(definition_, *container.node, step.target, fitting_);
+    } else {
+        SelectInSegment(contents.children, step.target, fitting_);
+    }
+    auto* const elements = std::pmr::polymorphic_allocator<Element>(&memory_).allocate(fitting_.size());
+    std::transform(fitting_.begin(), fitting_.end(), elements,
+                   [](const MtfNode* node) { return Element{node}; });
+    return found.emplace(elements, fitting_.size());
 }
 
 Contents& Message::ContentsOf(Element& container) {
     if (container.contents) return *container.contents;
     auto* const contents = std::pmr::polymorphic_allocator<>(&memory_).new_object<Contents>(&memory_);
-    Children& children = contents->children;
-    const MtfNode* node = container.node;
-    if (node && node->GetKind() == MtfNodeKind::Set) {
-        ReadSet(definition_, *node, children);
-    } else {
-        SegmentReader(definition_).Read(node ? node->GetFirstChild() : tree_, children);
+    if (!IsSet(container)) {
+        Children& children = contents->children;
+        SegmentReader(definition_).Read(container.node ? container.node->GetFirstChild() : tree_, children);
+        if (!std::is_sorted(children.begin(), children.end(), ComesFirst))
+            std::sort(children.begin(), children.end(), ComesFirst);
     }
-    if (!std::is_sorted(children.begin(), children.end(), ComesFirst))
-        std::sort(children.begin(), children.end(), ComesFirst);
     container.contents = contents;  // not sooner: the definition may throw
     return *contents;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <memory_resource>
@@ -7,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include <dunex/mtf_node.h>
 
@@ -34,6 +36,9 @@ public:
     /// Null when the message lacks it. A path without steps is the whole message.
     Element* Find(std::span<const PathStep> path, std::span<const Quantor> quantors);
 
+    /// True when the message itself holds nothing that the step looks for.
+    bool Lacks(const PathStep& first) { return Occurrences(root_, first).empty(); }
+
     /// How often the last element of the path occurs; none when the message lacks what would hold it.
     std::optional<std::size_t> Count(std::span<const PathStep> path, std::span<const Quantor> quantors);
 
@@ -45,7 +50,10 @@ private:
 
     const IMtfDefinitionInterpreter& definition_;
     const Dunex::Engine::MtfNode* tree_;
-    std::pmr::monotonic_buffer_resource memory_;  ///< of all elements and contents; they go together
+    std::array<std::byte, 16 * 1024> firstMemory_;  ///< enough for most messages
+    std::pmr::monotonic_buffer_resource memory_{firstMemory_.data(),
+                                                firstMemory_.size()};  ///< of all elements
+    std::vector<const Dunex::Engine::MtfNode*> fitting_;  ///< what a step finds, while it is looked for
     Element root_{nullptr};
 };
 

@@ -231,6 +231,49 @@ private:
     std::size_t current_ = 0;             ///< the node that is being read
 };
 
+namespace {
+
+/// Judging it may end with an exception: a field that has to hold a number may hold a word.
+bool ReadsNumbers(const RuleNode& node) {
+    return node.kind == RuleNode::Kind::Comparison && RowOf(node.comparator).operand == OperandKind::Number;
+}
+
+/// The first step to something without which the loops of a node have nothing to run over.
+const PathStep* SubjectOfLoops(const PreparedRule& rule, const RuleNode& node) {
+    for (const std::size_t number : node.loops) {
+        const PreparedQuantor& quantor = rule.Quantors()[number];
+        if (quantor.start.kind != QuantorKind::LastOccurrence)
+            return &rule.RangePath(quantor.ranges.front().path).front();
+    }
+    return nullptr;
+}
+
+/// The first step to what an expression is about: without it the expression is undecided.
+const PathStep* SubjectOf(const PreparedRule& rule, const RuleNode& expression) {
+    if (const PathStep* subject = SubjectOfLoops(rule, expression)) return subject;
+    const auto isLiteral = [](const PreparedOperand& operand) {
+        const auto* number = std::get_if<RuleNumber>(&operand);
+        return number && number->IsReadable();
+    };
+    const bool isSimple = !ReadsNumbers(expression) ||
+                          std::all_of(expression.operands.begin(), expression.operands.end(), isLiteral);
+    // Of the message itself it is always known how many sets and segments it has.
+    return isSimple && expression.path.size() > 1 ? &expression.path.front() : nullptr;
+}
+
+/// A rule is broken only when it is false. It never is when its loops have nothing to run over, nor when its
+/// statement is undecided.
+const PathStep* FindSubject(const PreparedRule& rule) {
+    const auto& nodes = rule.Nodes();
+    if (const PathStep* subject = SubjectOfLoops(rule, nodes.front())) return subject;
+    const RuleNode& statement = nodes[1];
+    const auto condition = nodes.begin() + static_cast<std::ptrdiff_t>(statement.end);
+    const bool isSimple = std::none_of(condition, nodes.end(), ReadsNumbers);
+    return isSimple ? SubjectOf(rule, statement) : nullptr;
+}
+
+}  // namespace
+
 PreparedRule::PreparedRule(std::string text, StepNumbers& numbers) : PreparedRule(std::move(text)) {
     Read(numbers);
 }
@@ -241,6 +284,7 @@ std::shared_ptr<Rule> PreparedRule::Read(StepNumbers& numbers) {
     if (!tree) return nullptr;
     RuleReader reader(*this, numbers);
     tree->Accept(reader);
+    if (const PathStep* subject = FindSubject(*this)) subject_ = *subject;
     return tree;
 }
 

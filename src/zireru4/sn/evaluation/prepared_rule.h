@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <variant>
@@ -90,6 +91,10 @@ public:
     /// False when a subscript says nothing, as in "[2],P": such a rule is never broken.
     bool IsDecidable() const { return decidable_; }
 
+    /// What the message itself must hold for the rule to be broken: most messages lack what most rules are
+    /// about. Null when that is not so simple.
+    const PathStep* Subject() const { return subject_ ? &*subject_ : nullptr; }
+
     /// The syntax tree, made anew: only the texts of broken rules need it, and there are hundreds of rules.
     std::shared_ptr<Rule> MakeTree() const;
 
@@ -112,6 +117,7 @@ private:
     std::vector<PreparedQuantor> quantors_;
     std::vector<PathInstance> rangePaths_;
     PathInstance place_;
+    std::optional<PathStep> subject_;
 };
 
 /// The rules of one message format, in stored order.

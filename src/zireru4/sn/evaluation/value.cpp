@@ -3,6 +3,8 @@
 #include <stdexcept>
 #include <utility>
 
+#include "runtime/short_number.h"
+
 namespace Zireru4::SN {
 namespace {
 
@@ -31,20 +33,33 @@ bool TextPattern::Matches(std::string_view value) const {
            value.ends_with(end_);
 }
 
-mpf_class NumberFromText(const char* text) {
-    return mpf_class(text);
+Number::Number(const char* text) {
+    if (const auto millionths = ReadMillionths(text)) {
+        millionths_ = *millionths;
+    } else {
+        long_ = mpf_class(text);
+    }
+}
+
+mpf_class Number::AsLong() const {
+    return long_ ? *long_ : mpf_class(std::to_string(millionths_)) / kOne;
+}
+
+int Number::Compare(const Number& other) const {
+    if (!long_ && !other.long_) return millionths_ < other.millionths_ ? -1 : millionths_ > other.millionths_;
+    return cmp(AsLong(), other.AsLong());
 }
 
 RuleNumber::RuleNumber(std::string written) : written_(std::move(written)) {
     try {
-        value_ = NumberFromText(written_.c_str());
+        value_ = Number(written_.c_str());
     } catch (const std::invalid_argument&) {
         // Value tries again, and throws.
     }
 }
 
-mpf_class RuleNumber::Value() const {
-    return value_ ? *value_ : NumberFromText(written_.c_str());
+Number RuleNumber::Value() const {
+    return value_ ? *value_ : Number(written_.c_str());
 }
 
 }  // namespace Zireru4::SN

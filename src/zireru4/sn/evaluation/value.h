@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -35,21 +36,40 @@ private:
     bool open_;  ///< something may stand between the two
 };
 
-/// Reads a number as GMP does: "1 2" is 12, "1E3" is 1000, "+5" is none. Throws std::invalid_argument for
-/// what is no number.
-mpf_class NumberFromText(const char* text);
+/// A number that rules compare. Short ones are whole millionths; GMP has the rest.
+class Number {
+public:
+    explicit Number(std::int64_t count) : millionths_(count * kOne) {}
+
+    /// Reads as GMP does: "1 2" is 12, "1E3" is 1000, "+5" is none. Throws std::invalid_argument for what is
+    /// no number. What is not short is read as the locale of the thread has it: see NumericLocale.
+    explicit Number(const char* text);
+
+    /// Below 0 when this one is less than the other, and above 0 when it is greater.
+    int Compare(const Number& other) const;
+
+private:
+    static constexpr std::int64_t kOne = 1'000'000;
+
+    mpf_class AsLong() const;
+
+    std::int64_t millionths_ = 0;
+    std::optional<mpf_class> long_;  ///< in place of the millionths
+};
 
 /// A number of a rule, read once.
 class RuleNumber {
 public:
     explicit RuleNumber(std::string written);
 
+    bool IsReadable() const { return value_.has_value(); }
+
     /// Throws for "- 5", which rules may hold: it spoils only the judgement for which it is needed.
-    mpf_class Value() const;
+    Number Value() const;
 
 private:
     std::string written_;
-    std::optional<mpf_class> value_;
+    std::optional<Number> value_;
 };
 
 }  // namespace Zireru4::SN
