@@ -1,16 +1,21 @@
 #include "runtime/platform/folder_watch.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <utility>
 
+#include <boost/filesystem/operations.hpp>
 #include <pthread.h>
 #include <sys/inotify.h>
 #include <unistd.h>
 
 namespace {
 
+namespace fs = boost::filesystem;
+
+constexpr std::uint32_t kGone = IN_DELETE_SELF | IN_MOVE_SELF;
 constexpr std::uint32_t kEvents =
-    IN_CREATE | IN_CLOSE_WRITE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_DELETE_SELF | IN_MOVE_SELF;
+    IN_CREATE | IN_CLOSE_WRITE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | kGone;
 
 int forks = 0;  ///< that lie between the first process and this one
 
@@ -29,31 +34,48 @@ FolderWatch::FolderWatch() {
 void FolderWatch::Begin() {
     process_ = forks;
     descriptor_ = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+    for (const auto& [number, folder] : std::exchange(folders_, {})) Watch(folder);
 }
 
 void FolderWatch::BeginAnewAfterFork() {
     if (process_ == forks) return;
     Begin();  // the old number may mean another file already: daemons close all that they have inherited
     ++changes_;
-    for (const auto& [number, folder] : std::exchange(folders_, {})) Watch(folder);
 }
 
-void FolderWatch::Add(const boost::filesystem::path& folder) {
+void FolderWatch::Add(const fs::path& folder) {
     BeginAnewAfterFork();
     Watch(folder);
 }
 
-void FolderWatch::Watch(const boost::filesystem::path& folder) {
-    if (descriptor_ < 0) return;
-    const int number = inotify_add_watch(descriptor_, folder.c_str(), kEvents | IN_ONLYDIR);
-    if (number >= 0) {
-        folders_[number] = folder;
-    } else if (errno == ENOENT) {
+void FolderWatch::Watch(const fs::path& folder) {
+    boost::system::error_code unreadable;
+    if (!fs::exists(folder, unreadable)) {
         ++changes_;  // it may be there next time
-    } else {
-        close(descriptor_);
-        descriptor_ = -1;
+        return;
     }
+    const auto isFolder = [&](const auto& watched) { return watched.second == folder; };
+    if (std::ranges::none_of(folders_, isFolder)) WatchWayTo(folder);
+    if (const int number = WatchFor(kEvents | IN_ONLYDIR, folder); number >= 0) folders_[number] = folder;
+}
+
+void FolderWatch::WatchWayTo(const fs::path& folder) {
+    fs::path way;
+    for (const fs::path& name : folder) {
+        way /= name;
+        WatchFor(kGone | IN_DONT_FOLLOW | IN_MASK_ADD, way);
+        boost::system::error_code isNone;
+        const fs::path target = fs::read_symlink(way, isNone);
+        if (!isNone) WatchWayTo(fs::absolute(target, way.parent_path()));
+    }
+}
+
+int FolderWatch::WatchFor(std::uint32_t events, const fs::path& path) {
+    if (descriptor_ < 0) return -1;
+    const int number = inotify_add_watch(descriptor_, path.c_str(), events);
+    if (number < 0 && errno == ENOENT) ++changes_;  // gone just now
+    if (number < 0 && errno != ENOENT) close(std::exchange(descriptor_, -1));
+    return number;
 }
 
 bool FolderWatch::HasChanged(std::uint64_t& seen) {
@@ -65,13 +87,17 @@ bool FolderWatch::HasChanged(std::uint64_t& seen) {
 
 bool FolderWatch::TakeEvents() {
     alignas(inotify_event) char events[4096];
-    bool any = false;
+    bool any = false, isGone = false;
     for (ssize_t size; (size = read(descriptor_, events, sizeof events)) > 0; any = true) {
         for (const char* at = events; at < events + size;) {
             const auto* event = reinterpret_cast<const inotify_event*>(at);
-            if (event->mask & IN_IGNORED) folders_.erase(event->wd);  // the folder is gone
+            isGone |= (event->mask & (kGone | IN_IGNORED)) != 0;
             at += sizeof *event + event->len;
         }
+    }
+    if (isGone) {  // the paths may lead to other folders now
+        close(descriptor_);
+        Begin();
     }
     return any;
 }

@@ -25,6 +25,9 @@ private:
     /// A child process has the descriptor of its parent, and would take his events.
     void BeginAnewAfterFork();
     void Watch(const boost::filesystem::path& folder);
+    /// Folders and links above it: when one goes, the path may lead elsewhere.
+    void WatchWayTo(const boost::filesystem::path& folder);
+    int WatchFor(std::uint32_t events, const boost::filesystem::path& path);
     bool TakeEvents();
 
     int descriptor_ = -1;  ///< of inotify; -1 when the system has no more

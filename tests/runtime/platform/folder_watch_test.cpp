@@ -48,6 +48,28 @@ TEST_F(FolderWatchTest, SeesAFolderThatComesAgain) {
     }
 }
 
+TEST_F(FolderWatchTest, SeesThatAPathLeadsElsewhere) {
+    namespace fs = boost::filesystem;
+    const fs::path link = folder_.GetPath() / "current", first = folder_.GetPath() / "first" / "data",
+                   second = folder_.GetPath() / "second" / "data";
+    for (const fs::path& data : {first, second}) create_directories(data / "standard");
+    create_directory_symlink("first/data", link);
+    const TemporaryDirectory host;
+    create_directory_symlink(link, host.GetPath() / "schemas");
+    FolderWatch::Instance().Add(host.GetPath() / "schemas" / "standard");
+    HasChanged();
+    EXPECT_FALSE(HasChanged());
+
+    create_directory_symlink("second/data", folder_.GetPath() / "new");
+    rename(folder_.GetPath() / "new", link);
+    EXPECT_TRUE(HasChanged());
+    WriteWholeFile(second / "standard" / "file", "new");
+    EXPECT_TRUE(HasChanged());
+    EXPECT_FALSE(HasChanged());
+    rename(second.parent_path(), folder_.GetPath() / "third");
+    EXPECT_TRUE(HasChanged());
+}
+
 TEST_F(FolderWatchTest, TakesNothingFromAParent) {
     Process child([&] {
         WriteWholeFile(file_, "from the child");
