@@ -15,7 +15,7 @@
                   select="concat(number(*[local-name() = 'FieldFormatIndexReferenceNumber']), '-', number(*[local-name() = 'FudNumber']))"/>
     <xsl:variable name="name">
       <xsl:value-of select="*[local-name() = 'FudName']"/>
-      <xsl:if test="not(*[local-name() = 'FudName'])"><xsl:value-of select="substring-before(../../@name, 'Type')"/></xsl:if>
+      <xsl:if test="not(*[local-name() = 'FudName'] != '')"><xsl:value-of select="substring-before(concat(../../@name, 'Type'), 'Type')"/></xsl:if>
     </xsl:variable>
     <split name="composites{$numbers}.html">
       <xsl:call-template name="head"><xsl:with-param name="title" select="$name"/></xsl:call-template>
@@ -35,7 +35,7 @@
                   <xsl:for-each select="document('fields.xsd')">
                     <xsl:variable name="part" select="key('field', $type)/xsd:annotation/xsd:appinfo/*[local-name() = 'FudName']"/>
                     <xsl:value-of select="$part"/>
-                    <xsl:if test="not($part)"><xsl:value-of select="substring-before($type, 'Type')"/></xsl:if>
+                    <xsl:if test="not($part != '')"><xsl:value-of select="substring-before(concat($type, 'Type'), 'Type')"/></xsl:if>
                   </xsl:for-each>
                 </a>
               </td>
@@ -51,7 +51,7 @@
                 <xsl:variable name="set" select="xsd:annotation/xsd:appinfo/*[local-name() = 'SetFormatName']"/>
                 <li><a href="sets{@name}.html">
                   <xsl:value-of select="$set"/>
-                  <xsl:if test="not($set)"><xsl:value-of select="substring-before(@name, 'Type')"/></xsl:if>
+                  <xsl:if test="not($set != '')"><xsl:value-of select="substring-before(concat(@name, 'Type'), 'Type')"/></xsl:if>
                 </a></li>
               </xsl:for-each>
             </ul>

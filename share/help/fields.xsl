@@ -28,7 +28,7 @@
     <xsl:variable name="measured" select="$restriction[xsd:length or xsd:minLength/@value &gt; 0 and xsd:maxLength/@value &gt; 0]"/>
     <xsl:variable name="title">
       <xsl:value-of select="$info[local-name() = 'FudName']"/>
-      <xsl:if test="not($info[local-name() = 'FudName'])"><xsl:value-of select="substring-before(@name, 'Type')"/></xsl:if>
+      <xsl:if test="not($info[local-name() = 'FudName'] != '')"><xsl:value-of select="substring-before(concat(@name, 'Type'), 'Type')"/></xsl:if>
     </xsl:variable>
     <split name="fields{@name}.html">
       <xsl:call-template name="head"><xsl:with-param name="title" select="$title"/></xsl:call-template>
@@ -59,7 +59,7 @@
         <xsl:if test="$restriction/xsd:enumeration">
           <h2>Values</h2>
           <table>
-            <xsl:for-each select="$restriction/xsd:enumeration/xsd:annotation/xsd:appinfo">
+            <xsl:for-each select="$restriction/xsd:enumeration/xsd:annotation/xsd:appinfo[*[local-name() = 'DataCode'] != '' and *[local-name() = 'DataItem'] != '']">
               <tr>
                 <td><code><xsl:value-of select="*[local-name() = 'DataCode']"/></code></td>
                 <td><xsl:value-of select="*[local-name() = 'DataItem']"/></td>
@@ -77,7 +77,7 @@
                 <xsl:variable name="name" select="xsd:annotation/xsd:appinfo/*[local-name() = 'SetFormatName']"/>
                 <li><a href="sets{@name}.html">
                   <xsl:value-of select="$name"/>
-                  <xsl:if test="not($name)"><xsl:value-of select="substring-before(@name, 'Type')"/></xsl:if>
+                  <xsl:if test="not($name != '')"><xsl:value-of select="substring-before(concat(@name, 'Type'), 'Type')"/></xsl:if>
                 </a></li>
               </xsl:for-each>
             </ul>

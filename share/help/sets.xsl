@@ -31,7 +31,7 @@
     <xsl:variable name="is-table" select="$info[local-name() = 'ColumnarIndicator'] = 'Y'"/>
     <xsl:variable name="title">
       <xsl:value-of select="$info[local-name() = 'SetFormatName']"/>
-      <xsl:if test="not($info[local-name() = 'SetFormatName'])"><xsl:value-of select="substring-before(@name, 'Type')"/></xsl:if>
+      <xsl:if test="not($info[local-name() = 'SetFormatName'] != '')"><xsl:value-of select="substring-before(concat(@name, 'Type'), 'Type')"/></xsl:if>
     </xsl:variable>
     <split name="sets{@name}.html">
       <xsl:call-template name="head"><xsl:with-param name="title" select="$title"/></xsl:call-template>
@@ -142,7 +142,7 @@
     <xsl:param name="type"/>
     <xsl:variable name="name" select="$info/*[local-name() = 'FudName']"/>
     <xsl:value-of select="$name"/>
-    <xsl:if test="not($name)"><xsl:value-of select="substring-before($type, 'Type')"/></xsl:if>
+    <xsl:if test="not($name != '')"><xsl:value-of select="substring-before(concat($type, 'Type'), 'Type')"/></xsl:if>
   </xsl:template>
 
   <xsl:template name="field-name">

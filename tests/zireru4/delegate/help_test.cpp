@@ -11,6 +11,7 @@ namespace {
 
 namespace fs = boost::filesystem;
 using testing::HasSubstr;
+using testing::Not;
 
 class HelpPagesTest : public testing::Test {
 protected:
@@ -75,6 +76,8 @@ TEST(HelpPages, SayWhatTheDefinitionSays) {
     copy.Replace("sets.xsd", "xmlns:c=", "xmlns:k=");
     copy.Replace("sets.xsd", "base=\"c:", "base=\"k:");
     copy.Replace("fields.xsd", R"(base="xsd:string">)", R"(base="xsd:string"><xsd:length value="7"/>)");
+    copy.Replace("fields.xsd", "<FudName>NAME OF A HUT<", "<FudName><");
+    copy.Replace("fields.xsd", "<DataItem>First version</DataItem>", "");
     AcceptedStandard standard(copy);
     const auto pages = boost::make_shared<std::map<std::string, std::string>>();
     const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT";
@@ -83,6 +86,9 @@ TEST(HelpPages, SayWhatTheDefinitionSays) {
     EXPECT_THAT(pages->at("setsHutType.html"), HasSubstr("composites50-1.html"));
     EXPECT_THAT(pages->at("composites50-1.html"), HasSubstr("setsHutType.html"));
     EXPECT_THAT(pages->at("fieldsHutNameType.html"), HasSubstr("<th>Characters</th><td>7</td>"));
+    EXPECT_THAT(pages->at("fieldsHutNameType.html"), HasSubstr("<h1>HutName</h1>"));
+    EXPECT_THAT(pages->at("fieldsVersionType.html"), Not(HasSubstr("<code>1.0</code>")))
+        << "it needs a meaning to be a value";
 }
 
 TEST_F(HelpPagesTest, HaveNoNameForWhatNobodyKnows) {
