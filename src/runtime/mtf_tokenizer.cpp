@@ -17,7 +17,8 @@ bool IsLineEnd(char c) {
 MtfTokenizer::MtfTokenizer(std::string_view text, std::string fieldMarker, std::string endOfSetMarker,
                            std::string setContinuation)
     : text_(text), fieldMarker_(std::move(fieldMarker)), endOfSetMarker_(std::move(endOfSetMarker)),
-      setContinuation_(std::move(setContinuation)) {}
+      setContinuation_(std::move(setContinuation)), firstOfField_(fieldMarker_.c_str()[0]),
+      firstOfEndOfSet_(endOfSetMarker_.c_str()[0]) {}
 
 bool MtfTokenizer::Next() {
     if (kind_ == TokenKind::End) return false;
@@ -43,12 +44,14 @@ bool MtfTokenizer::Next() {
     if (IsLineEnd(rest.front())) return take(TokenKind::LineEnd, rest.starts_with("\r\n") ? 2 : 1);
 
     std::size_t length = 1;
-    while (length < rest.size() && !IsLineEnd(rest[length]) &&
-           !StartsWithMarker(rest.substr(length), endOfSetMarker_) &&
-           !StartsWithMarker(rest.substr(length), fieldMarker_)) {
-        ++length;
-    }
+    while (length < rest.size() && !EndsText(rest.substr(length))) ++length;
     return take(TokenKind::Text, length);
+}
+
+bool MtfTokenizer::EndsText(std::string_view rest) const {
+    const char c = rest.front();
+    if (c != firstOfEndOfSet_ && c != firstOfField_) return IsLineEnd(c);
+    return IsLineEnd(c) || StartsWithMarker(rest, endOfSetMarker_) || StartsWithMarker(rest, fieldMarker_);
 }
 
 std::string_view MtfTokenizer::TokenText() const {

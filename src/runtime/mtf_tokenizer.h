@@ -28,10 +28,13 @@ public:
     std::string_view TokenText() const;  ///< empty for End
 
 private:
+    bool EndsText(std::string_view rest) const;
+
     std::string_view text_;
     std::string fieldMarker_;
     std::string endOfSetMarker_;
     std::string setContinuation_;
+    char firstOfField_, firstOfEndOfSet_;  ///< most characters begin no marker
     std::size_t start_ = 0;
     std::size_t position_ = 0;
     TokenKind kind_ = TokenKind::None;

@@ -44,7 +44,7 @@ void FindXml(const Catalogues& catalogues, std::string_view text, Candidates& ca
 
 void FindText(const Catalogues& catalogues, std::string_view text, Candidates& candidates) {
     std::deque<NotedSets> noted;  // for each kind of markers
-    const auto notedFor = [&](const Model::Class& messageClass) -> const NotedSets& {
+    const auto notedFor = [&](const Model::Class& messageClass) -> NotedSets& {
         const auto known = std::ranges::find_if(
             noted, [&](const NotedSets& sets) { return sets.HasMarkersOf(messageClass); });
         return known == noted.end() ? noted.emplace_back(text, messageClass) : *known;

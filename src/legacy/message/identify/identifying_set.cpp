@@ -6,7 +6,6 @@
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/message/text/field_placement.h"
-#include "runtime/mtf_tokenizer.h"
 #include "shared/message_xml/names.h"
 
 namespace Legacy {
@@ -78,31 +77,41 @@ std::string NotedSets::MarkersOf(const Model::Class& messageClass) {
 }
 
 NotedSets::NotedSets(std::string_view text, const Model::Class& messageClass)
-    : markers_(MarkersOf(messageClass)) {
-    MtfTokenizer tokens(text, std::string(1, messageClass.fieldMarker),
-                        std::string(messageClass.endOfSetMarker), std::string(messageClass.setContinuation));
-    bool isAtLineStart = true;
-    while (tokens.Next()) {
-        if (tokens.Kind() == TokenKind::LineEnd) {
+    : markers_(MarkersOf(messageClass)),
+      tokens_(text, std::string(1, messageClass.fieldMarker), std::string(messageClass.endOfSetMarker),
+              std::string(messageClass.setContinuation)) {}
+
+const NotedSets::Set* NotedSets::At(std::size_t index) {
+    while (index >= sets_.size() && !isRead_) isRead_ = !ReadSet();
+    return index < sets_.size() ? &sets_[index] : nullptr;
+}
+
+bool NotedSets::ReadSet() {
+    // What stands behind the end of a set, up to the next line, is no set.
+    bool isAtLineStart = sets_.empty();
+    while (tokens_.Next()) {
+        if (tokens_.Kind() == TokenKind::LineEnd) {
             isAtLineStart = true;
             continue;
         }
-        if (tokens.Kind() != TokenKind::Text) return;
+        if (tokens_.Kind() != TokenKind::Text) return false;
         if (!isAtLineStart) continue;
-        isAtLineStart = false;
-        Set set{tokens.TokenText(), {}};
+        Set set{tokens_.TokenText(), {}};
         do {
-            if (!tokens.Next() || tokens.Kind() == TokenKind::End) return;
-            if (tokens.Kind() == TokenKind::Text) set.fields.push_back(tokens.TokenText());
-        } while (tokens.Kind() != TokenKind::EndOfSet);
+            if (!tokens_.Next() || tokens_.Kind() == TokenKind::End) return false;
+            if (tokens_.Kind() == TokenKind::Text) set.fields.push_back(tokens_.TokenText());
+        } while (tokens_.Kind() != TokenKind::EndOfSet);
         sets_.push_back(std::move(set));
+        return true;
     }
+    return false;
 }
 
 std::optional<std::string> FindMessageId(const Catalogue& catalogue, const ClassIndex::Entry& messageClass,
-                                         const NotedSets& noted) {
+                                         NotedSets& noted) {
     const std::vector<std::string_view>& common = messageClass.commonSets;
-    for (const NotedSets::Set& set : noted.Sets()) {
+    for (std::size_t i = 0; const NotedSets::Set* const next = noted.At(i); ++i) {
+        const NotedSets::Set& set = *next;
         const bool isIdentifying =
             common.empty() ? set.name == "MSGID" : std::ranges::binary_search(common, set.name);
         if (!isIdentifying) continue;

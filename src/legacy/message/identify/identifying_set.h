@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "legacy/catalogue/answers/identification.h"
+#include "runtime/mtf_tokenizer.h"
 
 namespace Legacy {
 
@@ -32,7 +33,8 @@ private:
 };
 
 /// The sets at the beginnings of the lines of a text, as the markers of a class show them. One serves all
-/// classes with the same markers.
+/// classes with the same markers. It reads no further than it is asked, since most messages begin with their
+/// id.
 class NotedSets {
 public:
     struct Set {
@@ -42,19 +44,22 @@ public:
 
     NotedSets(std::string_view text, const Model::Class& messageClass);
 
-    /// Up to the first place that is no sound text of such a class.
-    const std::vector<Set>& Sets() const { return sets_; }
+    /// Null behind the last set, or where the text is no sound one of such a class.
+    const Set* At(std::size_t index);
     bool HasMarkersOf(const Model::Class& messageClass) const { return MarkersOf(messageClass) == markers_; }
 
 private:
     static std::string MarkersOf(const Model::Class& messageClass);
+    bool ReadSet();
 
     std::string markers_;
+    MtfTokenizer tokens_;
     std::vector<Set> sets_;
+    bool isRead_ = false;
 };
 
 /// The id of the message that one of the identifying sets of a class names, if it is one of the catalogue.
 std::optional<std::string> FindMessageId(const Catalogue& catalogue, const ClassIndex::Entry& messageClass,
-                                         const NotedSets& noted);
+                                         NotedSets& noted);
 
 }  // namespace Legacy
