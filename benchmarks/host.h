@@ -86,7 +86,8 @@ inline bool IsRight(const std::string& text) {
     using namespace Dunex::Engine;
     SchemaReference standard;
     int status = 0;
-    const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, &standard, &status, false);
+    constexpr int kAll = kCheckStructure | kCheckValues | kCheckRules | kReportAllErrors;
+    const auto answer = IdentifyAndValidateMsg(AsRaw(text), kAll, &standard, &status, false);
     return answer.get<0>() && !answer.get<1>();
 }
 

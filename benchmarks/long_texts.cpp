@@ -1,9 +1,10 @@
-// Whether the time for a text grows faster than the text: for each byte of 10 MB by each byte of 100 KB. At
-// most 2, also for texts that nobody would send in earnest.
+// Whether the time for a text grows faster than the text: for each byte of 10 MB by each byte of 100 KB, and
+// of binary data for 1 MB by 10 KB. At most 2, also for texts that nobody would send in earnest.
 
 #include <algorithm>
 #include <cstdio>
-#include <limits>
+#include <cstring>
+#include <span>
 #include <string>
 
 #include <malloc.h>
@@ -12,12 +13,41 @@
 
 namespace {
 
-constexpr std::size_t kShort = 100'000, kLong = 10'000'000;
+constexpr std::size_t kLong = 10'000'000, kLongBinary = 1'000'000;
+
+void Judge(const std::string& text) {
+    IsRight(text);
+}
+
+void Read(const std::string& text, const char* messageClass, const char* message) {
+    const Dunex::Engine::MsgId id{"2024061501", messageClass, message};
+    try {
+        Dunex::Engine::ParseMsg(&id, 0, 0, 0, AsRaw(text), false, nullptr);
+    } catch (const Dunex::Engine::Exception&) {
+        // It cannot be read, and that has taken time, too.
+    }
+}
+
+void ReadArrival(const std::string& text) {
+    Read(text, "HARBOR", "ARRIVAL");
+}
+
+void ReadBuoyReport(const std::string& data) {
+    Read(data, "VMF-6017B", "K01.3");
+}
+
+void LookForMessage(const std::string& data) {
+    std::string before, content, after;
+    Dunex::Engine::ExtractBuffer(data.data(), nullptr, &before, &content, &after,
+                                 static_cast<unsigned>(data.size()), true);
+}
 
 /// A piece over and over, between a beginning and an end.
 struct Repeated {
     const char* what;
     std::string beginning, piece, end;
+    void (*look)(const std::string& text) = &Judge;
+    std::size_t longest = kLong;
 
     std::string Text(std::size_t length) const {
         std::string text = beginning;
@@ -30,7 +60,7 @@ const std::string kHut = "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/LARCH HUT/C 12/R0
 const std::string kReport = kHut + "WEATHER/0600/-4/CLEAR/0.2//\n";
 const std::string kXml = R"(<mtf:HutReport xmlns:mtf="urn:huts:mtf:RARUVUZO:1.0:HUT_REPORT">)";
 
-const Repeated kTexts[] = {
+const Repeated kStandardTexts[] = {
     {"a right message", kReport, "PARTY/TOM HILL/1/14SEP/-//\nAMPN/ARRIVES LATE//\n", ""},
     {"the same as XML", kXml + "<Party>", "<Booking><Leader>TOM HILL</Leader><Walkers>1</Walkers></Booking>",
      "</Party></mtf:HutReport>"},
@@ -53,25 +83,71 @@ const Repeated kTexts[] = {
     {"characters 127", kHut, "\x7F", ""},
 };
 
-double SecondsForEachByte(const std::string& text, int rounds) {
+const std::string kShip = "MSGID/ARRIVAL/SEA CAT/017/JUN//\nREF/A/FERRY PLAN//\nSHIP/SEA CAT/OYAB2//\n";
+const std::string kArrival = kShip + "TIME/ARRIVAL/161430Z/JUN//\n";
+const std::string kCargo = "CARGO/IDA BERG/TIMBER/120T/FISH/800KG//\n";
+const std::string kCrew = kArrival + "CREW\n/NAME                /BORN/TASK";
+const std::string kArrivalXml =
+    R"(<?xml version="1.0"?><?zolt zoro=2024061501?><mtf:arrival_of_a_ship mtfid="ARRIVAL" )"
+    R"(xmlns:mtf="urn:mtf:xqv:2024061501:harbor" xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">)";
+
+const Repeated kLegacyTexts[] = {
+    {"a right message", kArrival + "HOLD/1//\n", kCargo + "MORE/IT IS DRY.//\n", ""},
+    {"the same as XML", kArrivalXml,
+     "<earlier_message><letter_of_a_reference>A</letter_of_a_reference></earlier_message>",
+     "</mtf:arrival_of_a_ship>", &ReadArrival},
+    {"sets that could stand at two places", kShip, "TIME/DEPARTURE/161430Z/JUN//\n", ""},
+    {"the same, and one that fits nowhere", kShip, "TIME/DEPARTURE/161430Z/JUN//\n", "DRILL/A//\n"},
+    {"sets out of order", kArrival, "WATER/5000//\n" + kCargo, ""},
+    {"sets about other sets", kArrival, "MORE/A//\n", ""},
+    {"unknown sets", kArrival, "NOBODY/KNOWS/THIS//\n", ""},
+    {"a wrong value in each set", kArrival + "HOLD/1//\n", "CARGO/ida/TIMBER/T//\n", ""},
+    {"a set of wrong values", kArrival + "HOLD/1//\n" + kCargo + "BOX", "/abc", "//\n"},
+    {"a wrong value in each row", kCrew, "\n/IDA BERG            /ABCD/MATE", "//\n"},
+    {"empty rows", kCrew, "\n/                    /    /", "//\n"},
+    {"free text without a blank", kArrival + "RMKS/", "A", "//\n"},
+    {"free text without an end", kArrival + "RMKS/", "WORDS ", ""},
+    {"field markers", kArrival, "/", ""},
+    {"set markers", kArrival, "//", ""},
+    {"lines", kArrival, "\n", ""},
+    {"characters 127", kArrival, "\x7F", ""},
+    {"binary: bits 0", "", std::string(1, '\0'), "", &ReadBuoyReport, kLongBinary},
+    {"binary: bits 1", "", "\xFF", "", &ReadBuoyReport, kLongBinary},
+    {"looking for a binary message: bits 0", "", std::string(1, '\0'), "", &LookForMessage, kLongBinary},
+    {"looking for a binary message: bits 1", "", "\xFF", "", &LookForMessage, kLongBinary},
+    {"looking for a binary message: headers", "", "\x03", "", &LookForMessage, kLongBinary},
+};
+
+double SecondsForEachByte(const Repeated& text, std::size_t length, int rounds) {
+    const std::string whole = text.Text(length);
     double least = 1e9;
-    for (int i = 0; i < rounds; ++i) least = std::min(least, Seconds([&] { IsRight(text); }));
-    return least / static_cast<double>(text.size());
+    for (int i = 0; i < rounds; ++i) least = std::min(least, Seconds([&] { text.look(whole); }));
+    return least / static_cast<double>(whole.size());
+}
+
+void Measure(const char* title, std::span<const Repeated> texts, const char* words) {
+    std::printf("%-50s%12s%12s\n", title, "ns a byte", "long:short");
+    for (const Repeated& text : texts) {
+        if (!std::strstr(text.what, words)) continue;
+        const double ofShort = SecondsForEachByte(text, text.longest / 100, 10);
+        const double ofLong = SecondsForEachByte(text, text.longest, 3);
+        std::printf("%-50s%12.1f%12.2f\n", text.what, ofShort * 1e9, ofLong / ofShort);
+        std::fflush(stdout);
+    }
 }
 
 }  // namespace
 
-int main() {
+/// Measures the texts whose names have these words, or all.
+int main(int argc, char** argv) {
+    const char* const words = argc > 1 ? argv[1] : "";
     // Memory stays with the process: what the system takes for new pages says nothing about the engine.
-    mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
+    mallopt(M_TRIM_THRESHOLD, -1);
     mallopt(M_MMAP_MAX, 0);
 
     const OwnHost settings;
     ImportSampleStandard();
-    std::printf("%-40s%12s%12s\n", "", "ns a byte", "long:short");
-    for (const Repeated& text : kTexts) {
-        const double ofShort = SecondsForEachByte(text.Text(kShort), 10);
-        const double ofLong = SecondsForEachByte(text.Text(kLong), 3);
-        std::printf("%-40s%12.1f%12.2f\n", text.what, ofShort * 1e9, ofLong / ofShort);
-    }
+    ImportSampleCatalogue();
+    Measure("Message standard", kStandardTexts, words);
+    Measure("Legacy catalogue", kLegacyTexts, words);
 }

@@ -16,6 +16,11 @@ inline void ImportSampleStandard() {
     ImportStandard(DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd");
 }
 
+/// The legacy catalogue of the examples.
+inline void ImportSampleCatalogue() {
+    ImportStandard(DUNEX_SOURCE_DIR "/examples/catalogue/mission/ZOLTDEF.ID");
+}
+
 /// The engine only reads it.
 inline RAW_T AsRaw(const std::string& text) {
     return {static_cast<std::uint32_t>(text.size()), const_cast<char*>(text.data())};
