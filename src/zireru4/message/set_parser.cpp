@@ -17,7 +17,7 @@ bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
     bool hasSkippedSet = false;
     bool canGoOn = tokenizer_.Step();
     while (canGoOn && !tokenizer_.AtEnd()) {
-        const SetEntry* format = index_.FindSet(tokenizer_.TokenText());
+        const SetEntry* format = FindSet(tokenizer_.TokenText());
         if (!format && acceptUnrecognised) format = index_.Unrecognised();
         if (format) {
             canGoOn = ParseSet(*format);
@@ -33,6 +33,12 @@ bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
 }
 
 // ---- Sets
+
+/// Where the lines of a set have been joined, the identifier may have ended one.
+const SetEntry* MtfSetParser::FindSet(std::string_view word) {
+    const SetEntry* const format = index_.FindSet(word);
+    return format ? format : index_.FindSet(values_.WithoutControls(word, false));
+}
 
 bool MtfSetParser::ParseSet(const SetEntry& format) {
     BeginSet(format);

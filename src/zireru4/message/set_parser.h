@@ -30,6 +30,7 @@ public:
     bool ParseSets(bool acceptUnrecognised);
 
 private:
+    const SetEntry* FindSet(std::string_view word);
     bool ParseSet(const SetEntry& format);  ///< false when no other set can be read
     void BeginSet(const SetEntry& format);
     bool EndSet(TextPoint start);
