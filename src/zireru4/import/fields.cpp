@@ -1,6 +1,8 @@
+#include <set>
 #include <string>
 #include <string_view>
 
+#include <boost/lexical_cast.hpp>
 #include <gmpxx.h>
 
 #include "runtime/ascii.h"
@@ -107,6 +109,9 @@ public:
         : RefusingVisitor(errors, kRefusals), store_(store), standard_(store.Root()) {}
 
     void Visit(XSD::Schema& schema) override {
+        for (const auto& type : schema.children) {
+            if (type->annotation) RememberNumbers(AppInfos(*type));
+        }
         for (const auto& type : schema.children) type->Accept(*this);
         for (const auto& format : standard_.elementalFieldFormats) CompleteComplexType(*format);
     }
@@ -116,7 +121,7 @@ public:
         if (!format) return;
         format->blankSpace = IsBlankSpace(type.name);
         format->format.explanation = AppInfos(type).First("FudExplanation");
-        if (format->format.fudn == 0) format->format.fudn = nextFudNumber_++;
+        if (format->format.fudn == 0) format->format.fudn = NextFudNumber(format->format.ffirn);
         AddEntry(*format, type);
 
         const Lengths lengths = LengthsOf(type);
@@ -162,7 +167,7 @@ public:
         if (standard_.FindElementalFieldFormatByName(type.typeName, Report::No)) return;
         auto* const format = store_.Make<ElementalFieldFormat>();
         format->format.name = type.typeName;
-        format->format.fudn = nextFudNumber_++;
+        format->format.fudn = NextFudNumber(0);
         format->instructiveEntry = store_.Make<Entry::Instructive>();
         format->kind = pair->kind;
         format->blankSpace = IsBlankSpace(type.typeName);
@@ -170,6 +175,18 @@ public:
     }
 
 private:
+    void RememberNumbers(const AppInfos& texts) try {
+        const FieldNumbers numbers = ReadFieldNumbers(texts);
+        if (numbers.AreSet()) givenNumbers_.insert(numbers.Key());
+    } catch (const boost::bad_lexical_cast&) {  // ends the import when the type has its turn
+    }
+
+    /// For a format that has none of its own.
+    std::uint32_t NextFudNumber(std::uint32_t ffirn) {
+        while (givenNumbers_.contains(FieldNumbers{ffirn, nextFudNumber_}.Key())) ++nextFudNumber_;
+        return nextFudNumber_++;
+    }
+
     /// With names and numbers; null when the standard has the format already.
     ElementalFieldFormat* MakeFormat(const XSD::IElement& type, const std::string& typeName) {
         const AppInfos texts(type);
@@ -286,7 +303,8 @@ private:
 
     StandardManager& store_;
     Standard& standard_;
-    std::uint32_t nextFudNumber_ = 0;  ///< for formats that have none of their own
+    std::set<std::string> givenNumbers_;  ///< by the schema itself
+    std::uint32_t nextFudNumber_ = 0;
 };
 
 }  // namespace

@@ -128,6 +128,18 @@ TEST(ElementalFields, ShareRunningNumbersWhereTheyHaveNone) {
                                      "0012/003 WithNumber", "0000002 Third"));
 }
 
+TEST(ElementalFields, TakeNoNumberThatAnotherOneHas) {
+    std::string withoutUse = Annotation("");
+    withoutUse.replace(withoutUse.find("<FudNumber>3") + 11, 1, "0");
+    ImportedStandard standard;
+    standard.Fields(SimpleType("", "", "A") + SimpleType("", "", "B") + SimpleType("", "", "C") +
+                    SimpleType(withoutUse, "", "WithoutNumber") + SimpleType(Annotation(""), "", "HasIt"));
+    const auto* format =
+        standard.Root().FindElementalFieldFormatByFirnFudn("0012/003", Definition::Report::No);
+    ASSERT_TRUE(format);
+    EXPECT_EQ(format->format.name, "HasIt");
+}
+
 TEST(ElementalFields, CompleteComplexTypesFromTheirSimpleTypes) {
     ImportedStandard standard;
     standard.Fields(
