@@ -90,7 +90,7 @@ private:
     }
 
     void TakeText(std::string_view text) {
-        if (previous_ == Kind::EndOfSet) {
+        if (previous_ == Kind::EndOfSet && !IsInAddress(text)) {
             // The next set follows on the same line.
             Write(Kind::LineEnd, "\n");
             if (Ascii::Trim(text).empty()) return;
@@ -106,6 +106,11 @@ private:
             if (set != types_.end()) BeginSet(set->second);
         }
         Write(Kind::Text, text);
+    }
+
+    /// Any set can have a field of free text, where "HTTP://..." does not end it, either.
+    bool IsInAddress(std::string_view text) const {
+        return out_.ends_with(':' + endOfSetMarker_) && !Ascii::Trim(text).empty() && !types_.contains(text);
     }
 
     void BeginSet(char type) {

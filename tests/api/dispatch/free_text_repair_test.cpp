@@ -56,6 +56,7 @@ TEST(FreeTextRepair, PutsEachSetOnItsLineAndKeepsFreeText) {
         // web addresses
         {"GENTEXT/A/SEE HTTP://B\nC//\nCTC/D//", "GENTEXT/A/SEE HTTP://B\nC//\nCTC/D//"},
         {"EXER/HTTP://CTC/B//", "EXER/HTTP://\nCTC/B//"},
+        {"EXER/SEE HTTP://B.C/D\nE//\nCTC/F//", "EXER/SEE HTTP://B.C/D~E//\nCTC/F//"},
     };
     for (const auto& c : cases) EXPECT_EQ(Repair(c.text), c.repaired) << c.text;
 }
