@@ -46,7 +46,11 @@ void MtfValidator::VisitMessage(const Dunex::Engine::MtfTree& tree) {
     Counts counts = CountPlaces(tree.first);
     counts_ = &counts;
     MtfVisitor::VisitMessage(tree);
-    if (isWhole_ || restart_) CheckStructure(restart_);
+    if (restart_ && restart_->IsSegmentStructure() && restart_->maximumRepeatability == 1) {
+        CheckWay(restart_);  // it ends here, and what may come behind it does not matter
+    } else if (isWhole_ || restart_) {
+        CheckStructure(restart_);
+    }
 }
 
 void MtfValidator::VisitSegment(const MtfNode* segment) {
@@ -121,7 +125,10 @@ void MtfValidator::CheckSetPlace(const MtfNode* set, const SetPosition& position
 /// Moves on to the component, for null to the end of the message, and reports what had to stand before it.
 /// False when it cannot come after the present place.
 bool MtfValidator::CheckStructure(const Component* next) {
-    if (structure_.Advance(next)) return true;
+    return structure_.Advance(next) || CheckWay(next);
+}
+
+bool MtfValidator::CheckWay(const Component* next) {
     MtfNodeStructure::Path passed;
     const bool isPossible = structure_.Repair(next, passed, false);
     for (const StateSets::Transition* transition : passed) ReportMissing(*transition);

@@ -56,6 +56,7 @@ private:
     void CheckSegmentPlace(const Node* segment, const Component* component);
     void CheckSetPlace(const Node* set, const SetPosition& position);
     bool CheckStructure(const Component* next);
+    bool CheckWay(const Component* next);
     void ReportMissing(const StateSets::Transition& passed);
     void CheckRepetitions(const Node* node, const Component& component, RepetitionCodes codes);
     void CheckNarrative(const Node* set);

@@ -129,6 +129,23 @@ TEST(Validator, ChecksPartsOfAMessageFromTheirFirstPlace) {
     }
 }
 
+TEST(Validator, LetsSpecialSetsEndASegmentThatIsCheckedAlone) {
+    DefinitionBuilder build;
+    const MessageFormat& format = *build.Message(
+        "M", {build.Segment("S",
+                            {build.Set("A", {.number = 1, .required = true}),
+                             build.Segment("T",
+                                           {build.Set("B", {.number = 2, .required = true}),
+                                            build.Set("C", {.number = 3, .required = true, .maximum = 9})},
+                                           {.required = true})},
+                            {.required = true, .maximum = 9})});
+    // 1 S, 2 A, 3 T, 4 B, 5 C
+    const Checks checks{.first = 3, .last = 5};
+    for (const char* const segment : {"3(4; 5)", "3(4; 5; 996/X)", "3(4; 996/X; 5; 5; 996/X; 997/X)"})
+        EXPECT_EQ(Validate(format, segment, checks), "") << segment;
+    EXPECT_EQ(Validate(format, "3(4; 996/X)", checks), "30/2#5");
+}
+
 TEST(Validator, ReportsAWrongNumberOfRepetitionsOnceForEachSegment) {
     DefinitionBuilder build;
     SetFormatPosition* const twice = build.Set("A", {.number = 1, .maximum = 2});
