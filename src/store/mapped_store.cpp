@@ -117,6 +117,7 @@ void MappedStore::ShrinkToFit() {
 }
 
 bool MappedStore::IsReplaced() const {
+    FolderWatch::Instance().Add(file_.parent_path());  // it may have been away
     return !mapping_->IsNamed(file_);
 }
 

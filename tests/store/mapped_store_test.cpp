@@ -10,6 +10,7 @@
 
 #include "full_disk.h"
 #include "runtime/files.h"
+#include "runtime/platform/folder_watch.h"
 #include "runtime/temporary_directory.h"
 #include "store/store_change.h"
 
@@ -129,6 +130,21 @@ TEST_F(MappedStoreTest, AChangeReachesTheFileWhollyOrNotAtAll) {
     EXPECT_EQ(title(), "Errands");
     EXPECT_FALSE(store->IsReplaced());
     EXPECT_EQ(std::distance(fs::directory_iterator(folder_.GetPath()), {}), 1);
+}
+
+TEST_F(MappedStoreTest, ChangesAreSeenAlsoAfterItsFolderWasAway) {
+    MakeStore();
+    const auto store = MappedStore::Open<Notebook>(file_, kRead);
+    std::uint64_t seen = 0;
+    const auto isReplaced = [&] { return FolderWatch::Instance().HasChanged(seen) && store->IsReplaced(); };
+    EXPECT_FALSE(isReplaced());
+    const fs::path away = folder_.GetPath().string() + ".away";
+    fs::rename(folder_.GetPath(), away);
+    EXPECT_TRUE(isReplaced());
+    fs::rename(away, folder_.GetPath());
+    EXPECT_FALSE(isReplaced());
+    MakeStore();
+    EXPECT_TRUE(isReplaced());
 }
 
 TEST_F(MappedStoreTest, AFullStoreGrowsWhileItsObjectsStayWhereTheyAre) {

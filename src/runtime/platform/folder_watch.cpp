@@ -49,6 +49,7 @@ void FolderWatch::Add(const fs::path& folder) {
 }
 
 void FolderWatch::Watch(const fs::path& folder) {
+    if (descriptor_ < 0) return;
     boost::system::error_code unreadable;
     if (!fs::exists(folder, unreadable)) {
         ++changes_;  // it may be there next time
