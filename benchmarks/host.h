@@ -81,14 +81,44 @@ inline Cost CostOf(const std::function<void()>& action, int times = 1) {
     return {least[0], least[1]};
 }
 
+constexpr int kAllChecks = Dunex::Engine::kCheckStructure | Dunex::Engine::kCheckValues |
+                           Dunex::Engine::kCheckRules | Dunex::Engine::kReportAllErrors;
+
 /// True when the text is a message without errors.
 inline bool IsRight(const std::string& text) {
     using namespace Dunex::Engine;
     SchemaReference standard;
     int status = 0;
-    constexpr int kAll = kCheckStructure | kCheckValues | kCheckRules | kReportAllErrors;
-    const auto answer = IdentifyAndValidateMsg(AsRaw(text), kAll, &standard, &status, false);
+    const auto answer = IdentifyAndValidateMsg(AsRaw(text), kAllChecks, &standard, &status, false);
     return answer.get<0>() && !answer.get<1>();
 }
+
+/// A message of a known kind, with all that can be made of it.
+struct KnownMessage {
+    KnownMessage(const std::string& content, const Dunex::Engine::MsgId& message)
+        : text(content), id(message), tree(Parse(text)), xml(Write('x')) {}
+    explicit KnownMessage(const std::string& content) : KnownMessage(content, Identify(content)) {}
+
+    static Dunex::Engine::MsgId Identify(const std::string& content) {
+        Dunex::Engine::SchemaReference standard;
+        return Dunex::Engine::IdentifyMsg(AsRaw(content), &standard)->id;
+    }
+    Dunex::Engine::TreeHandle Parse(const std::string& form) const {
+        return Dunex::Engine::ParseMsg(&id, 0, 0, 0, AsRaw(form), false, nullptr).get<1>();
+    }
+    std::string Write(char form) const {
+        const Dunex::Engine::TextHandle written =
+            Dunex::Engine::FormatMsg(&id, tree.get(), 0, false, form, nullptr).get<0>();
+        return {written->buffer, written->length};
+    }
+    bool KeepsRules() const {
+        return !Dunex::Engine::ValidateMsg(&id, kAllChecks, 0, 0, 0, tree.get(), false, nullptr);
+    }
+
+    const std::string text;
+    const Dunex::Engine::MsgId id;
+    const Dunex::Engine::TreeHandle tree;
+    const std::string xml;
+};
 
 }  // namespace

@@ -91,6 +91,9 @@ const std::string kArrivalXml =
     R"(<?xml version="1.0"?><?zolt zoro=2024061501?><mtf:arrival_of_a_ship mtfid="ARRIVAL" )"
     R"(xmlns:mtf="urn:mtf:xqv:2024061501:harbor" xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">)";
 
+/// Of a buoy report that goes on to the end of the data.
+const std::string kHeader("\x04\0yc\0\0\0\0", 8);
+
 const Repeated kLegacyTexts[] = {
     {"a right message", kArrival + "HOLD/1//\n", kCargo + "MORE/IT IS DRY.//\n", ""},
     {"the same as XML", kArrivalXml,
@@ -115,7 +118,7 @@ const Repeated kLegacyTexts[] = {
     {"binary: bits 1", "", "\xFF", "", &ReadBuoyReport, kLongBinary},
     {"looking for a binary message: bits 0", "", std::string(1, '\0'), "", &LookForMessage, kLongBinary},
     {"looking for a binary message: bits 1", "", "\xFF", "", &LookForMessage, kLongBinary},
-    {"looking for a binary message: headers", "", "\x03", "", &LookForMessage, kLongBinary},
+    {"looking for a binary message: headers", "", kHeader, "", &LookForMessage, kLongBinary},
 };
 
 double SecondsForEachByte(const Repeated& text, std::size_t length, int rounds) {

@@ -29,30 +29,12 @@ std::string WriteDocument(const LibXml::Document& document) {
 
 // ---- The engine
 
-struct Message {
-    explicit Message(const std::string& content) : text(content) {
-        SchemaReference standard;
-        id = IdentifyMsg(AsRaw(text), &standard)->id;
-        tree = Parse(text);
-        xml = Write('x');
-        document = LibXml::Read(xml);
-    }
+/// A message with its document as libxml2 keeps it.
+struct MessageOfStandard : KnownMessage {
+    explicit MessageOfStandard(const std::string& content)
+        : KnownMessage(content), document(LibXml::Read(xml)) {}
 
-    TreeHandle Parse(const std::string& form) const {
-        return ParseMsg(&id, 0, 0, 0, AsRaw(form), false, nullptr).get<1>();
-    }
-    std::string Write(char form) const {
-        const TextHandle written = FormatMsg(&id, tree.get(), 0, false, form, nullptr).get<0>();
-        return {written->buffer, written->length};
-    }
-    bool KeepsRules() const {
-        return !ValidateMsg(&id, kReportAllErrors, 0, 0, 0, tree.get(), false, nullptr);
-    }
-
-    std::string text, xml;
-    MsgId id;
-    TreeHandle tree;
-    LibXml::Document document{nullptr, &xmlFreeDoc};
+    LibXml::Document document;
 };
 
 /// A process that works with one standard.
@@ -71,7 +53,7 @@ public:
         UpdateSchemasIfNeeded(nullptr);
         for (const std::string& text : texts) {
             messages.emplace_back(text);
-            const Message& message = messages.back();
+            const MessageOfStandard& message = messages.back();
             if (!IsRight(text) || !IsRight(message.xml) || !LibXml::IsValid(message.document, schema)) {
                 std::fprintf(stderr, "This message should be right:\n%s\n%s\n", text.c_str(),
                              message.xml.c_str());
@@ -84,14 +66,14 @@ public:
     template <class Action, class Reference> double Compare(Action action, Reference reference) const {
         const auto forAll = [&](auto each) {
             return [&, each] {
-                for (const Message& message : messages) benchmark::DoNotOptimize(each(message));
+                for (const MessageOfStandard& message : messages) benchmark::DoNotOptimize(each(message));
             };
         };
         return RatioOf(forAll(action), forAll(reference));
     }
 
     template <class Action> double CompareWithCheck(Action action) const {
-        return Compare(action, [&](const Message& message) {
+        return Compare(action, [&](const MessageOfStandard& message) {
             return LibXml::IsValid(LibXml::Read(message.xml), schema);
         });
     }
@@ -102,12 +84,12 @@ private:
 public:
     const Cost compiling, importing, opening;
     const LibXml::Schema schema;
-    std::vector<Message> messages;
+    std::vector<MessageOfStandard> messages;
 };
 
 // ---- The table
 
-constexpr auto kReadOnce = [](const Message& message) {
+constexpr auto kReadOnce = [](const MessageOfStandard& message) {
     return std::count(message.text.begin(), message.text.end(), '/');
 };
 
@@ -135,42 +117,42 @@ const Ratio kRatios[] = {
      }},
     {kIdentifying, 0,
      [](const Host& host) {
-         return host.Compare(
-             [](const Message& message) {
-                 SchemaReference standard;
-                 return IdentifyMsg(AsRaw(message.text), &standard);
-             },
-             kReadOnce);
+         return host.Compare([](const MessageOfStandard& message) { return message.Identify(message.text); },
+                             kReadOnce);
      }},
     {"reading the text : reading and checking the XML", 0,
      [](const Host& host) {
-         return host.CompareWithCheck([](const Message& message) { return message.Parse(message.text); });
+         return host.CompareWithCheck(
+             [](const MessageOfStandard& message) { return message.Parse(message.text); });
      }},
     {"judging by all rules : reading and checking the XML", 0,
      [](const Host& host) {
-         return host.CompareWithCheck([](const Message& message) { return message.KeepsRules(); });
+         return host.CompareWithCheck([](const MessageOfStandard& message) { return message.KeepsRules(); });
      }},
     {"identifying, reading and judging : reading and checking the XML", 1,
      [](const Host& host) {
-         return host.CompareWithCheck([](const Message& message) { return IsRight(message.text); });
+         return host.CompareWithCheck([](const MessageOfStandard& message) { return IsRight(message.text); });
      }},
     {"the same with the XML : reading and checking the XML", 0,
      [](const Host& host) {
-         return host.CompareWithCheck([](const Message& message) { return IsRight(message.xml); });
+         return host.CompareWithCheck([](const MessageOfStandard& message) { return IsRight(message.xml); });
      }},
     {"reading the XML : reading and checking it", 0,
      [](const Host& host) {
-         return host.CompareWithCheck([](const Message& message) { return message.Parse(message.xml); });
+         return host.CompareWithCheck(
+             [](const MessageOfStandard& message) { return message.Parse(message.xml); });
      }},
     {"writing the text : writing the XML", 0,
      [](const Host& host) {
-         return host.Compare([](const Message& message) { return message.Write('t'); },
-                             [](const Message& message) { return WriteDocument(message.document); });
+         return host.Compare(
+             [](const MessageOfStandard& message) { return message.Write('t'); },
+             [](const MessageOfStandard& message) { return WriteDocument(message.document); });
      }},
     {"writing the XML : the same", 0,
      [](const Host& host) {
-         return host.Compare([](const Message& message) { return message.Write('x'); },
-                             [](const Message& message) { return WriteDocument(message.document); });
+         return host.Compare(
+             [](const MessageOfStandard& message) { return message.Write('x'); },
+             [](const MessageOfStandard& message) { return WriteDocument(message.document); });
      }},
 };
 
