@@ -33,7 +33,7 @@ void AppendUtf8(std::string& text, char32_t character) {
 
 }  // namespace
 
-Character FirstCharacter(std::string_view text) {
+Character FirstCharacterOfSeveralBytes(std::string_view text) {
     const auto* bytes = reinterpret_cast<const std::uint8_t*>(text.data());
     std::size_t length = 0;
     UChar32 character = 0;

@@ -16,8 +16,13 @@ struct Character {
     unsigned char code = 0;
 };
 
+Character FirstCharacterOfSeveralBytes(std::string_view text);
+
 /// The first character of a text that is not empty.
-Character FirstCharacter(std::string_view text);
+inline Character FirstCharacter(std::string_view text) {
+    const auto byte = static_cast<unsigned char>(text.front());
+    return byte < 0x80 ? Character{text.substr(0, 1), byte} : FirstCharacterOfSeveralBytes(text);
+}
 
 /// The characters from code 32 on that a field with this mask may hold, in the order of their codes.
 std::string LegalCharacters(const CLASS_DEFINITION_T& messageClass, std::uint32_t mask, bool withMarkers);

@@ -4,6 +4,8 @@
 #include <charconv>
 #include <cstdlib>
 
+#include <boost/container/small_vector.hpp>
+
 namespace Legacy {
 namespace {
 
@@ -187,9 +189,11 @@ struct Segment {
     bool numeric = false;
 };
 
-std::vector<Segment> Split(std::string_view text) {
+using Segments = boost::container::small_vector<Segment, 4>;
+
+Segments Split(std::string_view text) {
     const auto isNumeric = [](char c) { return IsDigit(c) || c == '.' || c == '-'; };
-    std::vector<Segment> segments;
+    Segments segments;
     while (!text.empty()) {
         const bool numeric = isNumeric(text.front());
         const auto end =
@@ -238,9 +242,8 @@ public:
 
 private:
     /// Letters and numbers are judged each by their own part of the range.
-    RangeResult CheckSegments(const std::vector<Segment>& value) const {
-        const std::vector<Segment> start = Split(range_.start), next = Split(range_.next),
-                                   finish = Split(range_.finish);
+    RangeResult CheckSegments(const Segments& value) const {
+        const Segments start = Split(range_.start), next = Split(range_.next), finish = Split(range_.finish);
         if (start.size() > finish.size() || (next.empty() && start.size() < finish.size()) ||
             (!next.empty() && next.size() != finish.size()))
             return {RangeFinding::SyntaxError};

@@ -17,7 +17,8 @@ class ContentCheck {
 public:
     ContentCheck(const OpenMessage& message, const Shared::IndexedSet& set, int options,
                  const std::function<void(Finding)>& report)
-        : message_(message), set_(set), options_(options), report_(report) {}
+        : message_(message), set_(set), stored_(message.catalogue.Root().sets.Find(set.sfi, set.className)),
+          options_(options), report_(report) {}
 
     /// Checks the fields of the set, or those of one of its groups.
     void CheckFields(const MtfNode* node, int group, int next) {
@@ -93,7 +94,7 @@ private:
             return Report(ErrorCode::EmptyField, count_);
         }
         const Model::Field* const stored =
-            message_.catalogue.Root().fields.Find(field.fieldId, field.className);
+            stored_ ? stored_->alternatives[static_cast<std::size_t>(number) - 1].field.get() : nullptr;
         if (!Wants(Dunex::Engine::kCheckValues) || !stored) return;
 
         std::vector<std::string_view> parts;
@@ -124,6 +125,7 @@ private:
 
     const OpenMessage& message_;
     const Shared::IndexedSet& set_;
+    const Model::Set* const stored_;  ///< null for a set that no catalogue has, such as "UNRECOG"
     const int options_;
     const std::function<void(Finding)>& report_;
     int count_ = 1;  ///< of the fields, those of groups included

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <limits>
 
+#include <boost/container/small_vector.hpp>
+
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/model/catalogue.h"
@@ -47,12 +49,17 @@ struct Element {
     const Model::Class* characters;
 };
 
+using Elements = boost::container::small_vector<Element, 8>;
+
 /// The components of a composite field; none when the catalogue lacks one of them.
-std::vector<Element> ElementsOf(const ValueRules& rules, const Model::Field& field) {
-    std::vector<Element> elements;
+Elements ElementsOf(const ValueRules& rules, const Model::Field& field) {
+    Elements elements;
     if (!field.format) return elements;
     for (const Model::Component& component : field.format->components) {
-        if (!component.field) return {};
+        if (!component.field) {
+            elements.clear();
+            break;
+        }
         const auto length = [](std::uint32_t stored) {
             return static_cast<int>(std::min<std::uint32_t>(stored, std::numeric_limits<int>::max()));
         };
@@ -78,7 +85,7 @@ template <std::size_t states> struct CompositeElements {
     static constexpr std::size_t kStates = states;
 
     const ValueRules* rules;
-    const std::vector<Element>* elements;
+    const Elements* elements;
     const CharacterText* text;
 
     std::size_t Count() const { return elements->size(); }
@@ -96,17 +103,18 @@ template <std::size_t states> struct CompositeElements {
 };
 
 template <std::size_t states>
-bool Cut(const ValueRules& rules, const std::vector<Element>& elements, const CharacterText& text,
+bool Cut(const ValueRules& rules, const Elements& elements, const CharacterText& text,
          std::vector<std::string_view>& parts) {
     const Shared::StrictSplit<CompositeElements<states>> split({&rules, &elements, &text}, text.Length());
     if (!split.IsFound()) return false;
+    parts.reserve(elements.size());
     for (std::size_t i = 0; i < elements.size(); ++i)
         parts.push_back(text.Part(split.Begin(i), split.End(i)));
     return true;
 }
 
 /// Each component takes as much as it can hold.
-std::vector<std::string_view> CutByLengths(const std::vector<Element>& elements, const CharacterText& text) {
+std::vector<std::string_view> CutByLengths(const Elements& elements, const CharacterText& text) {
     std::vector<std::string_view> parts;
     std::size_t begin = 0;
     for (const Element& element : elements) {
@@ -122,8 +130,7 @@ std::vector<std::string_view> CutByLengths(const std::vector<Element>& elements,
 
 /// Works out, from the last component to the first, how many parts must be wrong when a component begins at a
 /// place.
-std::vector<std::string_view> CutWithFewestErrors(const ValueRules& rules,
-                                                  const std::vector<Element>& elements,
+std::vector<std::string_view> CutWithFewestErrors(const ValueRules& rules, const Elements& elements,
                                                   const CharacterText& text) {
     struct Way {
         int errors = std::numeric_limits<int>::max();
@@ -175,7 +182,7 @@ bool Checksum::Add(char kind, std::string_view value) {
 
 CompositeParts CutComposite(const ValueRules& rules, const Model::Field& field, std::string_view value,
                             bool withChecksum) {
-    const std::vector<Element> elements = ElementsOf(rules, field);
+    const Elements elements = ElementsOf(rules, field);
     const CharacterText text(value);
     const bool hasChecksum = std::ranges::any_of(
         elements, [](const Element& element) { return element.component->checksum == 'R'; });
@@ -196,7 +203,7 @@ std::vector<std::string_view> DivideComposite(const ValueRules& rules, const Mod
         CompositeParts legal = CutComposite(rules, field, value, withChecksum);
         if (legal.code == ErrorCode::None) return std::move(legal.parts);
     }
-    const std::vector<Element> elements = ElementsOf(rules, field);
+    const Elements elements = ElementsOf(rules, field);
     const CharacterText text(value);
     std::size_t shortest = 0, longest = 0;
     for (const Element& element : elements) {

@@ -40,8 +40,10 @@ std::span<const int> PlacesIn(const SN_INSTANCE_T& domain, int set, const SnEval
 
 SnInstances SetsIn(const SN_INSTANCE_T& domain, int set, const SnEvaluation& rule) {
     if (domain.kind != SnLevel::Message && domain.kind != SnLevel::Segment) throw SnFailure{-1};
+    const std::span<const int> places = PlacesIn(domain, set, rule);
     SnInstances found;
-    for (const int place : PlacesIn(domain, set, rule))
+    found.reserve(places.size());
+    for (const int place : places)
         found.push_back({SnLevel::Set, set, static_cast<int>(found.size()) + 1, place, place});
     return found;
 }
