@@ -8,7 +8,8 @@
 // set it joins two lines, in free text it belongs to the value, behind a set it separates.
 //
 // Columns and free-text sets keep their lines from the set identifier on. The set "GENTEXT" does so only
-// behind its second field marker: before it stands a subject, which is an ordinary field.
+// behind its second field marker: before it stands a subject, which is an ordinary field. So do other sets
+// that end with a field of free text.
 //
 // Texts of the class OTHGOLD have no end-of-set markers: there, the next set identifier at the start of a
 // line ends a set.
@@ -61,13 +62,13 @@ private:
         if (othGold_) return;
         if (previous_ == Kind::EndOfSet) out_ += '\n';
         inFreeText_ = inGentext_ = false;
+        markersToFreeText_ = 0;
         Write(Kind::EndOfSet, marker);
     }
 
     void TakeFieldMarker(std::string_view marker) {
         if (previous_ == Kind::EndOfSet) return;  // one marker too many
-        if (inGentext_ && ++gentextMarkers_ == 2) {
-            gentextMarkers_ = 0;
+        if (markersToFreeText_ > 0 && --markersToFreeText_ == 0) {
             inGentext_ = false;
             inFreeText_ = true;
         }
@@ -90,7 +91,7 @@ private:
     }
 
     void TakeText(std::string_view text) {
-        if (previous_ == Kind::EndOfSet && !IsInAddress(text)) {
+        if (previous_ == Kind::EndOfSet) {
             // The next set follows on the same line.
             Write(Kind::LineEnd, "\n");
             if (Ascii::Trim(text).empty()) return;
@@ -101,16 +102,11 @@ private:
             const bool isGentext = text == "GENTEXT";
             if (isGentext || set != types_.end()) {
                 inGentext_ = isGentext;
-                gentextMarkers_ = 0;
+                markersToFreeText_ = isGentext ? 2 : set->second.freeTextField;
             }
-            if (set != types_.end()) BeginSet(set->second);
+            if (set != types_.end()) BeginSet(set->second.letter);
         }
         Write(Kind::Text, text);
-    }
-
-    /// Any set can have a field of free text, where "HTTP://..." does not end it, either.
-    bool IsInAddress(std::string_view text) const {
-        return out_.ends_with(':' + endOfSetMarker_) && !Ascii::Trim(text).empty() && !types_.contains(text);
     }
 
     void BeginSet(char type) {
@@ -135,7 +131,7 @@ private:
     Kind previous_ = Kind::LineEnd;  // the text begins at the start of a line
     bool inFreeText_ = false;        // line ends belong to the value
     bool inGentext_ = false;         // between "GENTEXT" and its free text
-    int gentextMarkers_ = 0;
+    int markersToFreeText_ = 0;      // 0 also when the set has none, or is in it
     std::string out_;
     TextOrigin* origin_ = nullptr;
     std::size_t tokenStart_ = 0;  ///< in the host's text

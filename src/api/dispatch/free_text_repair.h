@@ -11,8 +11,15 @@
 
 namespace Dunex::Engine {
 
-/// The sets of a message by their identifiers: 'L' linear, 'C' columnar, 'F' free text.
-using SetTypes = std::map<std::string, char, std::less<>>;
+struct SetType {
+    SetType(char itsLetter, int itsFreeTextField = 0) : letter(itsLetter), freeTextField(itsFreeTextField) {}
+
+    char letter;        ///< 'L' linear, 'C' columnar, 'F' free text
+    int freeTextField;  ///< number of a field of free text that ends a linear set, or 0
+};
+
+/// The sets of a message by their identifiers.
+using SetTypes = std::map<std::string, SetType, std::less<>>;
 
 /// Stands where a set was written over a line end.
 inline constexpr char kJoint = 0x7F;

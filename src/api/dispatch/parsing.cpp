@@ -15,6 +15,13 @@ bool IsClass(const Owned<CLASS_DEFINITION_T>& messageClass, ClassType type) {
     return messageClass && messageClass->class_type == type;
 }
 
+SetType TypeOf(const SET_DEFINITION_T& set) {
+    const FIELD_T* last = set.fields;
+    while (last && last->next) last = last->next;
+    const bool endsWithFreeText = set.type == 'L' && last && last->kind == 'F' && last->group == 0;
+    return {set.type, endsWithFreeText ? last->position : 0};
+}
+
 }  // namespace
 
 MessageAnswer Delegator::ParseMsg(const MsgId* message, std::string_view text, int options, int firstSet,
@@ -76,9 +83,12 @@ const SetTypes* Delegator::GetSetTypes(const MsgId& message) {
 
     const Answer<DeepDefinition> definition = backEnd.GetDeepMsgDef(message);
     if (definition.status < 0 || !definition.result.message) return nullptr;
+    const bool joinsFreeText = &backEnd == &Legacy();  // unless it is all that a set has
     SetTypes types;
     for (const SET_DEFINITION_LIST_T* set = definition.result.sets.get(); set; set = set->next) {
-        if (set->definition) types.emplace(set->definition->set_id, set->definition->type);
+        if (!set->definition) continue;
+        types.emplace(set->definition->set_id,
+                      joinsFreeText ? SetType(set->definition->type) : TypeOf(*set->definition));
     }
     if (types.empty()) return nullptr;
     return &setTypes_.emplace(key, KnownSetTypes{revision, std::move(types)}).first->second.types;

@@ -10,7 +10,8 @@
 namespace Dunex::Engine {
 namespace {
 
-const SetTypes kTypes{{"EXER", 'L'}, {"CTC", 'L'}, {"1CARGO", 'C'}, {"RMKS", 'F'}, {"GENTEXT", 'F'}};
+const SetTypes kTypes{{"EXER", 'L'}, {"CTC", 'L'},     {"1CARGO", 'C'},
+                      {"RMKS", 'F'}, {"GENTEXT", 'F'}, {"NOTE", {'L', 2}}};
 
 /// The repaired text, with ~ for a joint.
 std::string Repair(std::string_view text, const char* endOfSetMarker = "//", int classType = 1,
@@ -49,6 +50,8 @@ TEST(FreeTextRepair, PutsEachSetOnItsLineAndKeepsFreeText) {
         {"EXER/A//\n1CARGO\n/NO /B\n/1  /C\n//", "EXER/A//\n1CARGO\n/NO /B\n/1  /C\n//"},
         {"EXER/A//\nGENTEXT/B\nC/D\nE/F\n\nG//\nCTC/H\nI//", "EXER/A//\nGENTEXT/BC/D\nE/F\n\nG//\nCTC/H~I//"},
         {"RMKS/A\nB//GENTEXT/C/D\nE//", "RMKS/A\nB//\nGENTEXT/C/D\nE//"},
+        {"NOTE/B\nC\n/D\n\nRMKS/E\nGENTEXT\nHTTP://F//\nNOTE/G//\nCTC/H\nI//",
+         "NOTE/B~C~/D\n\nRMKS/E\nGENTEXT\nHTTP://F//\nNOTE/G//\nCTC/H~I//"},
         // the word GENTEXT elsewhere, and without a free text
         {"RMKS/GENTEXT//\nRMKS/NIGHT\nTAKE//", "RMKS/GENTEXT//\nRMKS/NIGHT\nTAKE//"},
         {"RMKS/A\nGENTEXT\nB//\nRMKS/NIGHT\nTAKE//", "RMKS/A\nGENTEXT\nB//\nRMKS/NIGHT\nTAKE//"},
@@ -56,7 +59,6 @@ TEST(FreeTextRepair, PutsEachSetOnItsLineAndKeepsFreeText) {
         // web addresses
         {"GENTEXT/A/SEE HTTP://B\nC//\nCTC/D//", "GENTEXT/A/SEE HTTP://B\nC//\nCTC/D//"},
         {"EXER/HTTP://CTC/B//", "EXER/HTTP://\nCTC/B//"},
-        {"EXER/SEE HTTP://B.C/D\nE//\nCTC/F//", "EXER/SEE HTTP://B.C/D~E//\nCTC/F//"},
     };
     for (const auto& c : cases) EXPECT_EQ(Repair(c.text), c.repaired) << c.text;
 }
