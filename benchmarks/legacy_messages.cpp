@@ -29,10 +29,14 @@ std::string Arrival(std::size_t length) {
     return text;
 }
 
-std::string WithoutHeader(const std::string& data) {
-    std::string before, content, after;
-    ExtractBuffer(data.data(), nullptr, &before, &content, &after, static_cast<unsigned>(data.size()), true);
-    return content;
+/// A buoy report with many readings, in binary form.
+KnownMessage BuoyReport() {
+    const MsgId id{"2024061501", "VMF-6017B", "K01.3"};
+    std::string xml = ReadFileContents(kExamples + "catalogue/messages/buoy-report.xml");
+    const std::size_t begin = xml.find("<reading_of_the_sensors_segment>");
+    const std::string readings = xml.substr(begin, xml.find("</mtf:") - begin);
+    for (int i = 0; i < 20; ++i) xml.insert(begin, readings);
+    return KnownMessage(KnownMessage(xml, id).Write('b'), id);
 }
 
 /// Copies a tree, node by node, as a host builds one.
@@ -56,9 +60,7 @@ MtfNode* Build(const MtfNode* node) {
 struct Messages {
     const KnownMessage standard{ReadFileContents(kExamples + "standard/messages/hut-report.txt")};
     const KnownMessage legacy{Arrival(standard.text.size())};
-    const KnownMessage binary{
-        WithoutHeader(ReadFileContents(kExamples + "catalogue/messages/buoy-report.bin")),
-        {"2024061501", "VMF-6017B", "K01.3"}};
+    const KnownMessage binary = BuoyReport();
     const LibXml::Schema schema = LibXml::Compile(kExamples + "standard/schema/messages.xsd");
 };
 

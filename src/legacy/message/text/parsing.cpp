@@ -46,6 +46,7 @@ void ReportLines(const ParsedMessage& message, std::vector<Finding>& found) {
 SN_MESSAGE_T SnMessageOfText(const MessageGrammar& grammar, const std::vector<SN_SET_DEF_T>& rows,
                              const ParsedMessage& message) {
     SN_MESSAGE_T view(rows);
+    view.lines.reserve(message.sets.size());
     for (const SetLine& set : message.sets) {
         SN_SET_LINE_T& line = view.lines.emplace_back();
         line.sfi = set.set->sfi;
@@ -56,6 +57,7 @@ SN_MESSAGE_T SnMessageOfText(const MessageGrammar& grammar, const std::vector<SN
         for (const Segment* segment = set.place.segment; segment; segment = segment->parent) {
             if (segment->firstSet == set.ordinal) line.segmentEnd = segment->lastSet;
         }
+        line.fields.reserve(set.fields.size());
         for (const ParsedField& field : set.fields) {
             SN_FIELD_T& seen = line.fields.emplace_back();
             if (field.entry > 0) seen.definition = &set.set->grammar->Entry(field.entry);
@@ -105,7 +107,11 @@ public:
         return 0;
     }
 
-    const ParsedMessage& Message() const { return message_; }
+    /// The tree of the message. When rules have looked at it, it is there already.
+    Dunex::Engine::OwnedTree TakeTree(bool buildComponents) {
+        if (judgedTree_ && !buildComponents) return std::move(judgedTree_);
+        return BuildTree(grammar_, message_, buildComponents);
+    }
 
 private:
     /// Looks for the placement that breaks the fewest rules.
@@ -126,6 +132,7 @@ private:
             if (tries == 1 || broken.size() < fewest.size()) {
                 fewest = std::move(broken);
                 best = placement.Rows();
+                judgedTree_ = std::move(tree);
             }
             if (fewest.empty() || verdict.gaveUp || tries == kMostPlacements || !placement.PlaceAnew()) break;
         }
@@ -139,6 +146,7 @@ private:
     const MessageGrammar& grammar_;
     std::vector<Finding>& found_;
     ParsedMessage message_;
+    Dunex::Engine::OwnedTree judgedTree_;  ///< null when no rule needed one
 };
 
 }  // namespace
@@ -159,7 +167,7 @@ int ParseText(const OpenMessage& message, std::string_view text, const ParseOpti
     if (const int status = reader.Read(text, checks); status < 0) return status;
 
     const int grade = GradeFindings(found, false, options.reportWarnings);
-    if (grade != 20001) tree = BuildTree(message.grammar, reader.Message(), options.buildComponents);
+    if (grade != 20001) tree = reader.TakeTree(options.buildComponents);
     return grade;
 }
 
