@@ -11,11 +11,8 @@ Verdict Join(const Verdict& sn, const Verdict& acn) {
 
 }  // namespace
 
-Verdict RuleCheck::CheckText(const SN_MESSAGE_T& message, const Dunex::Engine::MtfNode* tree,
-                             std::vector<Finding>& found) const {
-    const Verdict sn = rules_.hasSn ? sn_validate(index_, rules_, message, found) : Verdict();
-    const bool asksAcn = rules_.hasAcn && tree;
-    return Join(sn, asksAcn ? ACNValidate(index_, rules_, tree, {}, found) : Verdict());
+Verdict RuleCheck::CheckText(const SN_MESSAGE_T& message, std::vector<Finding>& found) const {
+    return Join(sn_validate(index_, rules_, message, found), {});
 }
 
 Verdict RuleCheck::CheckTree(const Dunex::Engine::MtfNode* tree, const ACNRange& range, bool withSnRules,

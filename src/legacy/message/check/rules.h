@@ -21,9 +21,8 @@ public:
     /// Whether it is worth making what rules look at.
     bool HasRules() const { return rules_.hasSn || rules_.hasAcn; }
 
-    /// Judges a text by the placement of its sets. `tree` is null when only SN rules shall judge.
-    Verdict CheckText(const SN_MESSAGE_T& message, const Dunex::Engine::MtfNode* tree,
-                      std::vector<Finding>& found) const;
+    /// Judges a text by the placement of its sets. ACN conditions need the tree.
+    Verdict CheckText(const SN_MESSAGE_T& message, std::vector<Finding>& found) const;
 
     /// Judges a tree. SN rules take no part unless they are asked for, nor when the tree is only part of a
     /// message.

@@ -124,17 +124,24 @@ private:
         std::vector<FoundRow> best;
         for (int tries = 1;; ++tries) {
             std::vector<Finding> broken;
+            bool gaveUp = false;
+            // What SN rules see of the message is gone before there is a tree: long texts need much memory.
+            if (rules.hasSn) {
+                gaveUp = check.CheckText(SnMessageOfText(grammar_, rules.rows, message_), broken).gaveUp;
+            }
             Dunex::Engine::OwnedTree tree;
-            if (rules.hasAcn) tree = BuildTree(grammar_, message_, false);
-            const Verdict verdict =
-                check.CheckText(SnMessageOfText(grammar_, rules.rows, message_), tree.get(), broken);
-            if (verdict.status < 0) return verdict.status;
+            if (rules.hasAcn) {
+                tree = BuildTree(grammar_, message_, false);
+                const Verdict verdict = check.CheckTree(tree.get(), {}, false, broken);
+                if (verdict.status < 0) return verdict.status;
+                gaveUp |= verdict.gaveUp;
+            }
             if (tries == 1 || broken.size() < fewest.size()) {
                 fewest = std::move(broken);
                 best = placement.Rows();
                 judgedTree_ = std::move(tree);
             }
-            if (fewest.empty() || verdict.gaveUp || tries == kMostPlacements || !placement.PlaceAnew()) break;
+            if (fewest.empty() || gaveUp || tries == kMostPlacements || !placement.PlaceAnew()) break;
         }
         placement.Accept(best);
         std::ranges::move(fewest, std::back_inserter(found_));

@@ -44,7 +44,8 @@ private:
     // ---- Sets whose fields stand one behind the other
 
     void ParseFields() {
-        set_.fields.reserve(static_cast<std::size_t>(std::ranges::count(set_.text, class_.field_marker)));
+        const std::string_view upToEnd = set_.text.substr(0, markers_.FindEnd(set_.text));
+        set_.fields.reserve(static_cast<std::size_t>(std::ranges::count(upToEnd, class_.field_marker)));
         while (lines_.Next()) {
             const std::string_view line = WithoutDeletes(lines_.Line(), joined_);
             if (line.empty()) continue;
