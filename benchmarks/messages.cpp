@@ -18,6 +18,17 @@
 using namespace Dunex::Engine;
 
 namespace {
+std::size_t allocations = 0;
+}
+
+// The whole process takes its memory here, and so does the engine.
+extern "C" void* __libc_malloc(std::size_t size);
+extern "C" void* malloc(std::size_t size) noexcept {
+    ++allocations;
+    return __libc_malloc(size);
+}
+
+namespace {
 
 std::string WriteDocument(const LibXml::Document& document) {
     xmlChar* text = nullptr;
@@ -26,6 +37,26 @@ std::string WriteDocument(const LibXml::Document& document) {
     const std::unique_ptr<xmlChar, void (*)(void*)> owner(text, xmlFree);
     return {reinterpret_cast<const char*>(text), static_cast<std::size_t>(length)};
 }
+
+/// Reads and checks messages as XML, all of them with the same contexts.
+class XmlCheck {
+public:
+    explicit XmlCheck(const LibXml::Schema& schema)
+        : reader_(xmlNewParserCtxt(), &xmlFreeParserCtxt),
+          check_(xmlSchemaNewValidCtxt(schema.get()), &xmlSchemaFreeValidCtxt) {}
+
+    bool IsRight(const std::string& xml) const {
+        const LibXml::Document document(xmlCtxtReadMemory(reader_.get(), xml.data(),
+                                                          static_cast<int>(xml.size()), nullptr, nullptr,
+                                                          XML_PARSE_NONET),
+                                        &xmlFreeDoc);
+        return document && xmlSchemaValidateDoc(check_.get(), document.get()) == 0;
+    }
+
+private:
+    std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxtPtr)> reader_;
+    std::unique_ptr<xmlSchemaValidCtxt, void (*)(xmlSchemaValidCtxtPtr)> check_;
+};
 
 // ---- The engine
 
@@ -73,9 +104,15 @@ public:
     }
 
     template <class Action> double CompareWithCheck(Action action) const {
-        return Compare(action, [&](const MessageOfStandard& message) {
-            return LibXml::IsValid(LibXml::Read(message.xml), schema);
-        });
+        const XmlCheck check(schema);
+        return Compare(action, [&](const MessageOfStandard& message) { return check.IsRight(message.xml); });
+    }
+
+    /// How often a message asks for memory.
+    template <class Action> double Allocations(Action action) const {
+        const std::size_t before = allocations;
+        for (const MessageOfStandard& message : messages) benchmark::DoNotOptimize(action(message));
+        return static_cast<double>(allocations - before) / static_cast<double>(messages.size());
     }
 
 private:
@@ -129,9 +166,13 @@ const Ratio kRatios[] = {
      [](const Host& host) {
          return host.CompareWithCheck([](const MessageOfStandard& message) { return message.KeepsRules(); });
      }},
-    {"identifying, reading and judging : reading and checking the XML", 1,
+    {"identifying, reading and judging : reading and checking the XML", 0.6,
      [](const Host& host) {
          return host.CompareWithCheck([](const MessageOfStandard& message) { return IsRight(message.text); });
+     }},
+    {"    allocations for each message", 150,
+     [](const Host& host) {
+         return host.Allocations([](const MessageOfStandard& message) { return IsRight(message.text); });
      }},
     {"the same with the XML : reading and checking the XML", 0,
      [](const Host& host) {

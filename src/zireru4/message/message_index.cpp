@@ -89,7 +89,9 @@ MessageIndex::MessageIndex(const Definition::MessageFormat& format)
         setsByIdentifier_.emplace(identifier.View(), AddSet(*setFormat));
     }
     for (const auto& [number, component] : format.components) {
-        placesByNumber_.emplace(number, AddPlace(*component));
+        const auto index = static_cast<std::size_t>(number);
+        if (index >= placesByNumber_.size()) placesByNumber_.resize(index + 1);
+        placesByNumber_[index] = AddPlace(*component);
     }
     for (SetEntry& set : sets_) {
         for (const auto& position : format.FindSetFormatPositions(*set.format)) {
@@ -106,7 +108,11 @@ const SetEntry* MessageIndex::AddSet(const SetFormat& format) {
     entry->format = &format;
     entry->shape = ShapeOf(format);
     entry->unrecognised = format.identifier == Definition::Standard::kUnrecognisedSetName;
-    for (const auto& position : format.fieldPositions) entry->fields.push_back(DescribeField(*position));
+    for (const auto& position : format.fieldPositions) {
+        entry->fields.push_back(DescribeField(*position));
+        entry->positionNumbers.insert(entry->positionNumbers.end(), position->assignedFieldFormats.size(),
+                                      position->positionNumber);
+    }
     return entry;
 }
 
@@ -132,7 +138,8 @@ const SetEntry* MessageIndex::Unrecognised() const {
 }
 
 const PlaceEntry* MessageIndex::PlaceAt(int automatonNumber) const {
-    return Find(placesByNumber_, automatonNumber);
+    const auto index = static_cast<std::size_t>(automatonNumber);
+    return index < placesByNumber_.size() ? placesByNumber_[index] : nullptr;
 }
 
 const PlaceEntry* MessageIndex::PlaceOf(const Definition::SegmentComponent& component) const {

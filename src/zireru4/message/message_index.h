@@ -47,6 +47,7 @@ struct SetEntry {
     SetShape shape;
     bool unrecognised;                      ///< holds lines that no set of the message fits
     std::vector<FieldEntry> fields;         ///< by position
+    std::vector<int> positionNumbers;       ///< of each format of the positions, by automaton number from 1
     std::vector<const PlaceEntry*> places;  ///< where the set may stand, in the order of the definition
 };
 
@@ -91,7 +92,7 @@ private:
     std::deque<PlaceEntry> places_;
     std::unordered_map<std::string_view, const SetEntry*> setsByIdentifier_;
     std::unordered_map<const Definition::SetFormat*, SetEntry*> setsByFormat_;
-    std::unordered_map<int, const PlaceEntry*> placesByNumber_;
+    std::vector<const PlaceEntry*> placesByNumber_;
     std::unordered_map<const Definition::SegmentComponent*, const PlaceEntry*> placesByComponent_;
     mutable std::optional<SN::RuleSet> rules_;
     mutable StateSets nodeStates_;

@@ -31,7 +31,7 @@ std::optional<int> MtfDefinition::GetFirstAutomatNumber(int production) const {
 }
 
 int MtfDefinition::GetFieldPositionNumber(int setProduction, int field) const {
-    return index_.PlaceAt(setProduction)->set->format->PositionFromAutomatNumber(field)->positionNumber;
+    return index_.PlaceAt(setProduction)->set->positionNumbers.at(static_cast<std::size_t>(field) - 1);
 }
 
 SN::FieldFormatRef MtfDefinition::GetFieldNumbers(int setProduction, int field) const {

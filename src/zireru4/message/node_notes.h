@@ -1,10 +1,11 @@
 #pragma once
 
 #include <cstddef>
-#include <deque>
 #include <unordered_map>
 
 #include <dunex/mtf_node.h>
+
+#include "zireru4/message/long_list.h"
 
 namespace Zireru4 {
 
@@ -44,7 +45,7 @@ private:
         Note note;
     };
 
-    std::deque<Entry> entries_;
+    LongList<Entry> entries_;
     std::size_t current_ = 0;  ///< the entry found last
     std::unordered_map<const Node*, const Note*> byNode_;
 };

@@ -44,8 +44,8 @@ struct ParsedSet {
 
 /// The sets and fields of a text, in their order there, which is also the order in which a tree is visited.
 struct ParsedMessage {
-    std::deque<ParsedSet> sets;
-    std::deque<ParsedField> fields;
+    LongList<ParsedSet> sets;
+    LongList<ParsedField> fields;
     std::deque<std::string> changedValues;  ///< texts that differ from those in the message
 
     /// A finding that gets the node of its field when there is a tree.

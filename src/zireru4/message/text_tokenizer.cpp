@@ -1,5 +1,6 @@
 #include "zireru4/message/text_tokenizer.h"
 
+#include <algorithm>
 #include <string>
 
 #include "api/plain/error_codes.h"
@@ -89,29 +90,35 @@ TokenKind MtfTextScanner::ReadText() {
     return TokenKind::Text;
 }
 
+/// Line by line: only at the end of one can the text end.
 TokenKind MtfTextScanner::ReadFreeText() {
-    if (EndsFreeText()) {
-        position_ += Standard::kSetTerminator.size();
-        return TokenKind::SetEnd;
-    }
     while (!AtEnd()) {
-        const char c = text_[position_];
-        if (IsPlain(c) || !IsLineEnd(c)) {
-            if (c == kMarker && EndsFreeText()) break;
-            ++position_;
-        } else {
-            PassLineEnd();
+        const std::size_t lineEnd = FindLineEnd();
+        const std::size_t end = FindEndOfFreeText(lineEnd);
+        if (end == start_) {
+            position_ += Standard::kSetTerminator.size();
+            return TokenKind::SetEnd;
         }
+        position_ = std::min(end, lineEnd);
+        if (end != text_.npos) break;
+        if (!AtEnd()) PassLineEnd();
     }
     return TokenKind::Text;
 }
 
-bool MtfTextScanner::EndsFreeText() const {
-    if (!text_.substr(position_).starts_with(Standard::kSetTerminator)) return false;
-    std::size_t behind = position_ + Standard::kSetTerminator.size();
-    while (mode_ == ScanMode::AnySet && behind < text_.size() && IsBlank(text_[behind])) ++behind;
-    return (behind == text_.size() || IsLineEnd(text_[behind])) &&
-           (position_ == 0 || text_[position_ - 1] != ':');
+std::size_t MtfTextScanner::FindLineEnd() {
+    if (nextFeed_ < position_) nextFeed_ = text_.find('\n', position_);
+    if (nextReturn_ < position_) nextReturn_ = text_.find('\r', position_);
+    return std::min({nextFeed_, nextReturn_, text_.size()});
+}
+
+/// Where the "//" stands that ends the line and with it the text; npos when there is none.
+std::size_t MtfTextScanner::FindEndOfFreeText(std::size_t lineEnd) const {
+    std::string_view line = text_.substr(position_, lineEnd - position_);
+    while (mode_ == ScanMode::AnySet && !line.empty() && IsBlank(line.back())) line.remove_suffix(1);
+    if (!line.ends_with(Standard::kSetTerminator)) return text_.npos;
+    const std::size_t end = position_ + line.size() - Standard::kSetTerminator.size();
+    return end == 0 || text_[end - 1] != ':' ? end : text_.npos;
 }
 
 bool MtfTextScanner::IsMarkerBehindLineEnds() const {

@@ -39,7 +39,8 @@ struct TextPoint {
 /// with all empty lines that follow it.
 class MtfTextScanner {
 public:
-    explicit MtfTextScanner(std::string_view text) : text_(text) {}
+    explicit MtfTextScanner(std::string_view text)
+        : text_(text), nextFeed_(text.find('\n')), nextReturn_(text.find('\r')) {}
 
     bool Next();             ///< false behind the end
     void SkipToEndOfLine();  ///< adds the rest of the line to the token
@@ -56,7 +57,8 @@ private:
     TokenKind ReadToken();
     TokenKind ReadText();
     TokenKind ReadFreeText();
-    bool EndsFreeText() const;
+    std::size_t FindLineEnd();
+    std::size_t FindEndOfFreeText(std::size_t lineEnd) const;
     bool IsMarkerBehindLineEnds() const;
     void PassLineEnds();
     void PassLineEnd();
@@ -69,6 +71,8 @@ private:
     TextPoint tokenStart_;
     std::uint32_t line_ = 1;     ///< the line in which `position_` lies
     std::size_t lineStart_ = 0;  ///< where columns are counted from
+    // The next ones of both kinds, npos for none. A text without one of them is not searched for it again.
+    std::size_t nextFeed_, nextReturn_;
 };
 
 /// Reads a message set by set and field by field, and reports what is wrong with its lines and markers.

@@ -116,7 +116,7 @@ void TreeBuilder::AddSet(const ParsedSet& set, bool isInPlace) {
 
 /// The fields of one row, or one repetition; answers how many they are.
 std::uint32_t TreeBuilder::AddGroup(std::uint32_t fieldsOfSet, int production, Level& level) {
-    const std::deque<ParsedField>& parsed = message_.fields;
+    const auto& parsed = message_.fields;
     const auto positionOf = [&](std::uint32_t i) { return parsed[i].position->position->automatNumber; };
     NodeLocation location;
     std::uint32_t count = 0;
