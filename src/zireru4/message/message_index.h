@@ -19,13 +19,16 @@ enum class SetShape { Linear, FreeText, Columnar, Gentext };
 /// A format that a field position allows.
 class FormatEntry {
 public:
-    explicit FormatEntry(const Definition::AssignedFieldFormat& format) : format_(&format) {}
+    explicit FormatEntry(const Definition::AssignedFieldFormat& format)
+        : format_(&format), descriptor_(format.descriptor) {}
 
     const Definition::AssignedFieldFormat& Format() const { return *format_; }
+    std::string_view Descriptor() const { return descriptor_; }
     const Definition::ValueCheck& Values() const;  ///< made at the first question
 
 private:
     const Definition::AssignedFieldFormat* format_;
+    std::string_view descriptor_;
     mutable const Definition::ValueCheck* values_ = nullptr;
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <unordered_map>
 
@@ -20,10 +21,12 @@ public:
     /// Null for an unknown node.
     const Note* Find(const Node* node) {
         if (byNode_.empty()) {
-            for (std::size_t i = current_; i < entries_.size(); ++i) {
-                if (entries_[i].node != node) continue;
-                current_ = i;
-                return &entries_[i].note;
+            const auto isMeant = [node](const Entry& entry) { return entry.node == node; };
+            const auto next = entries_.begin() + static_cast<std::ptrdiff_t>(current_);
+            const auto found = std::find_if(next, entries_.end(), isMeant);
+            if (found != entries_.end()) {
+                current_ = static_cast<std::size_t>(found - entries_.begin());
+                return &found->note;
             }
             for (const Entry& entry : entries_) byNode_.emplace(entry.node, &entry.note);
         }

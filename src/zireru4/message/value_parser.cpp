@@ -36,7 +36,7 @@ const FormatEntry* FindOnlyFormat(const FieldEntry& entry, ScanMode mode, std::s
     }
     const FormatEntry* only = nullptr;
     for (const FormatEntry& format : entry.formats) {
-        if (format.Format().descriptor != descriptor) continue;
+        if (format.Descriptor() != descriptor) continue;
         if (only) return nullptr;
         only = &format;
     }

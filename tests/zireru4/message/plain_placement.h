@@ -18,8 +18,8 @@ namespace Zireru4 {
 /// Its time doubles with each set, so it gives up when it would take too long.
 class PlainPlacement {
 public:
-    PlainPlacement(const MessageIndex& index, SetWindow window, const std::deque<ParsedSet>& sets,
-                   const std::deque<ParsedField>& fields)
+    PlainPlacement(const MessageIndex& index, SetWindow window, const LongList<ParsedSet>& sets,
+                   const LongList<ParsedField>& fields)
         : index_(index), window_(window), sets_(sets), fields_(fields) {}
 
     bool HasGivenUp() const { return tries_ > kMostTries; }
@@ -252,8 +252,8 @@ private:
 
     const MessageIndex& index_;
     SetWindow window_;
-    const std::deque<ParsedSet>& sets_;
-    const std::deque<ParsedField>& fields_;
+    const LongList<ParsedSet>& sets_;
+    const LongList<ParsedField>& fields_;
     static constexpr int kMostTries = 300;
     int tries_ = 0;
     bool cutsErrors_ = true;

@@ -88,17 +88,18 @@ bool MtfRegularExpression::Matches(std::string_view value, ErrorHandler::IErrorH
         return true;
     }
     if (isFreeText_ && (IsInvalidFreeText(value) || value.ends_with(':'))) return false;
-    std::string reason;
+    const auto report = [&](const std::string& reason) {
+        errors.Error(Here(), "Unable to match regular expression: '" + pattern_ + "' with input string: '" +
+                                 std::string(CutUtf8(value, 1000)) + "'." + reason);
+        return false;
+    };
     try {
         return expression_->Matches(value);
     } catch (const std::runtime_error& failure) {
-        reason = std::string(" Reason: '") + failure.what() + "'.";
+        return report(std::string(" Reason: '") + failure.what() + "'.");
     } catch (...) {
-        // There is no reason to tell.
+        return report("");
     }
-    errors.Error(Here(), "Unable to match regular expression: '" + pattern_ + "' with input string: '" +
-                             std::string(CutUtf8(value, 1000)) + "'." + reason);
-    return false;
 }
 
 bool IsInvalidFreeText(std::string_view value) {

@@ -251,7 +251,7 @@ TEST(Rules, ThrowWhenANumberIsNeededThatIsNone) {
     const OwnedTree tree = MakePortCall();
     Judge judge(kPortCall, tree.get());
     StepNumbers numbers;
-    for (const char* text : {"[2]F1>3", "[2]F2=- 5", "[2]F2=5|[2]F1"}) {
+    for (const char* text : {"[2]F1>3", "[2]F2=- 5", "[2]F2=5|[2]F1", "[9]F1R([2]F1>3)"}) {
         EXPECT_THROW(judge(PreparedRule(text, numbers)), std::invalid_argument) << text;
     }
     // Nobody needs it here.
