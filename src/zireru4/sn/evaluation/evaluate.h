@@ -18,8 +18,8 @@ struct Violation {
 };
 
 /// Nothing when the message keeps the rule or the rule cannot be decided; nothing and a report to `errors`
-/// when the text is no rule or takes too long. Numbers are read as the locale of the thread has them: see
-/// NumericLocale.
+/// when the text is no rule or takes too long. Long numbers are read as the locale of the thread has them:
+/// see NumericLocale.
 std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& message,
                                   const TextSettings& text, ErrorHandler::IErrorHandler& errors);
 

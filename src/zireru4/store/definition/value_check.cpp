@@ -21,6 +21,11 @@ void ValueCheck::ReadElemental(const ElementalFieldFormat& format) {
     minimumLength_ = format.minimumLength;
     maximumLength_ = format.maximumLength;
     switch (format.kind) {
+    case FieldKind::FreeText:
+        if (!format.instructiveEntry) return;
+        SetPatterns(format.instructiveEntry->patterns);
+        content_ = Content::FreeText;
+        return;
     case FieldKind::Instructive:
         return SetPatterns(format.instructiveEntry->patterns);
     case FieldKind::AlphaNumericRange:
@@ -71,6 +76,7 @@ bool ValueCheck::IsRight(std::string_view value) const {
 
 bool ValueCheck::Fits(std::string_view value) const {
     if (content_ == Content::Other) return FitsSlowly(value);
+    if (content_ == Content::FreeText) return !IsInvalidFreeText(value) && MatchesAnyPattern(value);
     if (value.size() < minimumLength_ || value.size() > maximumLength_) return false;
     switch (content_) {
     case Content::Patterns:

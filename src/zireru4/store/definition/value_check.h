@@ -27,7 +27,8 @@ private:
     /// What there is to look at.
     enum class Content {
         Patterns,  ///< one of them matches
-        Range,     ///< the same, and the number lies between the bounds
+        FreeText,  ///< the same, of any length and without markers that would end it
+        Range,     ///< one of the patterns matches, and the number lies between the bounds
         List,      ///< it is one of the codes
         Elements,  ///< those of a composite whose elements all have a fixed length
         Other,     ///< too much for a quick look
