@@ -81,7 +81,8 @@ const Ratio kRatios[] = {
          return LegacyByStandard(messages,
                                  [](const KnownMessage& message) { return message.Identify(message.text); });
      }},
-    {"reading the text", 2,
+    // Here rules choose between the places of a set, so reading judges them, too.
+    {"reading the text", 3,
      [](const Messages& messages) {
          return LegacyByStandard(messages,
                                  [](const KnownMessage& message) { return message.Parse(message.text); });

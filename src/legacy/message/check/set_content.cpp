@@ -13,12 +13,20 @@ using Dunex::Engine::MtfNodeKind;
 
 namespace {
 
+const SetGrammar* GrammarOf(const OpenMessage& message, const Shared::IndexedSet& set) {
+    const KnownSet* const known = message.grammar.FindSet(set.sfi);
+    if (known && known->entry->definition == set.definition) return known->grammar;
+    // A set of another class has the same name.
+    const Model::Set* const stored = message.catalogue.Root().sets.Find(set.sfi, set.className);
+    return stored ? &message.catalogue.Get<SetGrammar>(*stored) : nullptr;
+}
+
 class ContentCheck {
 public:
     ContentCheck(const OpenMessage& message, const Shared::IndexedSet& set, int options,
                  const std::function<void(Finding)>& report)
-        : message_(message), set_(set), stored_(message.catalogue.Root().sets.Find(set.sfi, set.className)),
-          options_(options), report_(report) {}
+        : message_(message), set_(set), grammar_(GrammarOf(message, set)), options_(options),
+          report_(report) {}
 
     /// Checks the fields of the set, or those of one of its groups.
     void CheckFields(const MtfNode* node, int group, int next) {
@@ -93,8 +101,7 @@ private:
         if (value.empty() && isRequired && Wants(Dunex::Engine::kCheckRequiredFields)) {
             return Report(ErrorCode::EmptyField, count_);
         }
-        const Model::Field* const stored =
-            stored_ ? stored_->alternatives[static_cast<std::size_t>(number) - 1].field.get() : nullptr;
+        const Model::Field* const stored = grammar_ ? grammar_->FieldOf(number) : nullptr;
         if (!Wants(Dunex::Engine::kCheckValues) || !stored) return;
 
         std::vector<std::string_view> parts;
@@ -125,7 +132,7 @@ private:
 
     const OpenMessage& message_;
     const Shared::IndexedSet& set_;
-    const Model::Set* const stored_;  ///< null for a set that no catalogue has, such as "UNRECOG"
+    const SetGrammar* const grammar_;  ///< null when the catalogue lacks the set
     const int options_;
     const std::function<void(Finding)>& report_;
     int count_ = 1;  ///< of the fields, those of groups included

@@ -49,6 +49,7 @@ private:
         line.text = entry->name;
         line.setNumber = entry->setNumber;
         if (!entry->definition) return;
+        line.fields.reserve(entry->definition->alternatives.size());
         std::size_t needed = 0;  // fields up to the last one that has a value or ought to have one
         ReadFields(node.GetFirstChild(), *entry->definition, line, needed);
         line.fields.resize(needed);
