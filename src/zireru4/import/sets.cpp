@@ -84,6 +84,7 @@ public:
         if (!set_) return;  // a choice at the top level is no set
 
         elementName_ = element.name;
+        const std::string justificationOfColumn = formatTexts_.justification;  // when this is an alternative
         ReadFormatTexts(element);
         if (!position_) position_ = MakePosition(element);
         if (element.type.empty()) {
@@ -94,6 +95,7 @@ public:
         }
         if (place_ == Place::Set) FinishPosition();
         formatTexts_ = {};
+        formatTexts_.justification = justificationOfColumn;
     }
 
     void Visit(XSD::Choice& choice) override {

@@ -11,6 +11,7 @@ namespace {
 using Definition::DefinitionText;
 using testing::Contains;
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
@@ -158,8 +159,10 @@ TEST(Sets, HoldAPositionForEachField) {
 
     SetsStandard columnar;
     columnar.Sets(
-        Set(AppInfo("<ColumnarIndicator>Y</ColumnarIndicator>"), Field("name=\"A\"", "", annotated)));
-    EXPECT_THAT(columnar.FieldsOfSet(), HasSubstr("(U) right\n"));
+        Set(AppInfo("<ColumnarIndicator>Y</ColumnarIndicator>"),
+            Choice("A", annotated, Field("name=\"X\"") + Field("name=\"Y\"")) + Field("name=\"B\"")));
+    EXPECT_THAT(columnar.FieldsOfSet(), HasSubstr("(U) right, WordsType 0001/001 <Y> right\n"));
+    EXPECT_THAT(columnar.FieldsOfSet(), EndsWith("=3: WordsType 0001/001\n"));
 }
 
 TEST(Sets, FindFieldFormatsByNumbersBeforeNames) {
