@@ -25,7 +25,7 @@ Owned<MSG_ERRORCODE_LIST_T> Judge(const Legacy::OpenMessage& message, const Shar
     if (value.value.empty() && IsRequired(value.occurrence)) {
         found.push_back(
             {.code = ErrorCode::EmptyField, .field_number = 1, .component_number = value.component});
-    } else if (set.setNumber != Legacy::kUnrecognisedSet) {
+    } else if (set.setNumber != kUnrecognisedSet) {
         const Legacy::ValueRules rules{message.catalogue, *message.grammar.MessageClass()};
         Legacy::JudgeValue(rules, message.grammar.Index().messageId, value, found);
     }

@@ -7,7 +7,7 @@ namespace Shared {
 const IndexedSet* DefinitionIndex::FindSet(int number) const {
     if (number >= 1 && number <= RowCount())
         return &sets[static_cast<std::size_t>(number + kSpecialSets - 1)];
-    const int special = number - kFirstSpecialSet;
+    const int special = number - kUnrecognisedSet;
     if (special < 0 || special >= std::min(kSpecialSets, static_cast<int>(sets.size()))) return nullptr;
     return &sets[static_cast<std::size_t>(special)];
 }
@@ -20,8 +20,8 @@ const IndexedSet* DefinitionIndex::FindSet(std::string_view sfi,
     return found == sets.end() ? nullptr : &*found;
 }
 
-std::optional<std::string_view>
-DefinitionIndex::ForcedValue(const IndexedSet& set, const FieldAlternative& field, int row) const {
+std::optional<std::string_view> DefinitionIndex::ForcedValue(const IndexedSet& set,
+                                                             const FieldAlternative& field, int row) const {
     const auto valueOf = [](const DefaultValue& found) {
         return found.operatorCode == '!' ? std::optional(found.value) : std::nullopt;
     };

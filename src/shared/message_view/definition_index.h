@@ -7,6 +7,8 @@
 
 #include <dunex/plain_types.h>
 
+#include "api/plain/special_sets.h"
+
 /// What a message consists of, as both back-ends tell it to code that serves them alike.
 ///
 /// These are plain structs that a test can write down. Their texts belong to the definition that they were
@@ -65,21 +67,19 @@ struct IndexedSet {
     bool initial = false;  ///< opens a segment, or a choice in it
     bool repeatable = false;
     int position = 0;       ///< number of the row; 0 for special sets
-    int setNumber = 0;      ///< counts sets only; 995 to 998 for special sets
+    int setNumber = 0;      ///< counts sets only; a SpecialSetNumber for special sets
     int parentSegment = 0;  ///< row of the enclosing "(START)"; 0 at the top
     int segmentLink = 0;  ///< of a "(START)" the row of its "(END)"; of a repeatable set its own row; else 0
     int sequenceGroupStart = 0;  ///< first row of the sets of free order that this one belongs to; else 0
     const SetDefinition* definition = nullptr;  ///< null for bounds, and when the catalogue cannot tell
 };
 
-/// The first of the numbers 995 to 998 under which special sets are known: unrecognised lines, then
-/// information on a set, on a group of sets and on the message.
-inline constexpr int kFirstSpecialSet = 995;
+/// How many special sets there are, see SpecialSetNumber.
 inline constexpr int kSpecialSets = 4;
 
 /// What a message consists of, laid out for work on one message.
 struct DefinitionIndex {
-    /// The set with the number of a row, or with 995 to 998; null otherwise.
+    /// The set with the number of a row, or of a special set; null otherwise.
     const IndexedSet* FindSet(int number) const;
     /// The first set with the identifier, special sets included. Without a class any will do, as for
     /// "UNRECOG".

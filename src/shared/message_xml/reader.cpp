@@ -133,7 +133,7 @@ private:
         std::string text;
         while (const std::optional<Element> element = document_.NextElement(segment ? nullptr : &text)) {
             if (!IsBlank(text)) break;
-            const IndexedSet* const special = index_.FindSet(kFirstSpecialSet + 3);
+            const IndexedSet* const special = index_.FindSet(kMessageInformation);
             if (index_.remarksPosition != 0 && special && IsCalled(*special, element->name)) {
                 ReadSet(level, *special, *element);
                 continue;
@@ -195,8 +195,8 @@ private:
 
     /// Lines of no set, and amplification that has no set before it.
     const IndexedSet* FindSpecialSet(std::string_view name) const {
-        const int count = options_.isDraft ? kSpecialSets : kSpecialSets - 1;
-        for (int number = kFirstSpecialSet; number < kFirstSpecialSet + count; ++number) {
+        const int last = options_.isDraft ? kMessageInformation : kGroupInformation;
+        for (int number = kUnrecognisedSet; number <= last; ++number) {
             const IndexedSet* const set = index_.FindSet(number);
             if (set && IsCalled(*set, name)) return set;
         }
@@ -227,11 +227,11 @@ private:
             }
         }
         AddAbsentFields(fields, PositionCount(set) + 1);
-        if (number == kFirstSpecialSet) TakeIdentifier(*node);
+        if (number == kUnrecognisedSet) TakeIdentifier(*node);
     }
 
     const IndexedSet* FindAmplification(std::string_view name) const {
-        for (const int number : {kFirstSpecialSet + 1, kFirstSpecialSet + 2}) {
+        for (const int number : {kSetInformation, kGroupInformation}) {
             const IndexedSet* const set = index_.FindSet(number);
             if (set && IsCalled(*set, name)) return set;
         }

@@ -22,7 +22,8 @@ constexpr std::string_view kPreserve = "xml:space=\"preserve\"";
 
 /// Amplification and narrative sets stand inside the set that they belong to.
 bool IsAmplification(const MtfNode& node) {
-    return node.GetKind() == MtfNodeKind::Set && (node.GetProd() == 996 || node.GetProd() == 997);
+    return node.GetKind() == MtfNodeKind::Set &&
+           (node.GetProd() == kSetInformation || node.GetProd() == kGroupInformation);
 }
 
 /// Writes the elements of one document.
@@ -107,7 +108,7 @@ private:
         for (const MtfNode* next = node.next; next && IsAmplification(*next); next = next->next)
             WriteAmplification(*next);
         int status = 0;
-        if (set->setNumber == kFirstSpecialSet)
+        if (set->setNumber == kUnrecognisedSet)
             WriteUnrecognised(node);
         else
             status = WriteLevel(node.GetFirstChild(), nullptr);

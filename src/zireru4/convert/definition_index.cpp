@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "api/plain/special_sets.h"
 #include "store/derived.h"
 #include "zireru4/convert/components.h"
-#include "zireru4/store/definition/place_numbers.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {
@@ -40,11 +40,11 @@ IndexedSet& MessageFormatView::Row(int number) {
 /// The last one, a set for remarks on the message, stays empty: here it is an ordinary row.
 void MessageFormatView::AddSpecialSets(const MessageFormat& format) {
     for (int i = 0; i < Shared::kSpecialSets; ++i) {
-        const int number = Shared::kFirstSpecialSet + i;
+        const int number = kUnrecognisedSet + i;
         IndexedSet& set = index_.sets[static_cast<std::size_t>(i)];
         set.setNumber = number;
         const SetFormatPosition* const position =
-            number == kFreeTextPlace ? nullptr : format.FindComponentSetFormatPosition(number);
+            number == kMessageInformation ? nullptr : format.FindComponentSetFormatPosition(number);
         if (!position || !position->setFormat) continue;
         set.sfi = position->setFormat->identifier;
         set.className = index_.className;

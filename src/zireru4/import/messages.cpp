@@ -5,6 +5,7 @@
 
 #include <boost/lexical_cast.hpp>
 
+#include "api/plain/special_sets.h"
 #include "zireru4/import/appinfo.h"
 #include "zireru4/import/builders.h"
 #include "zireru4/import/identity.h"
@@ -12,7 +13,6 @@
 #include "zireru4/import/occurrence_category.h"
 #include "zireru4/import/special_sets.h"
 #include "zireru4/import/xsd/documents.h"
-#include "zireru4/store/definition/place_numbers.h"
 
 // A message is a segment: a sequence of alternatives, one for each element or choice in its type. An element
 // with a set type is a set position; an element that holds a sequence is a segment again.
@@ -150,7 +150,7 @@ private:
 
     void AddElement(const XSD::Element& element, Alternative& alternative) {
         if (element.children.empty()) {
-            AddSet(element, element.type, kFreeTextPlace, alternative);
+            AddSet(element, element.type, kFreeTextNumber, alternative);
         } else {
             AddContent(element, alternative);
         }
@@ -190,7 +190,7 @@ private:
         // Types of sets have a prefix of two characters: "s:".
         if (setType.size() < 2) errors_.Fatal(Here(), "Element '" + element.name + "' has no type of a set.");
         SetFormat* const set = standard_.FindSetFormatByXmlName(setType.substr(2), Report::Yes);
-        if (number == kFreeTextPlace) set->freeText = true;
+        if (number == kFreeTextNumber) set->freeText = true;
         position->setFormat = set;
         if (!set->freeText) AddFollowers(*position, alternative);
         message_->RegisterSetFormatPosition(position);

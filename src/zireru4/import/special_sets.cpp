@@ -2,8 +2,8 @@
 
 #include <string_view>
 
+#include "api/plain/special_sets.h"
 #include "zireru4/import/identity.h"
-#include "zireru4/store/definition/place_numbers.h"
 
 namespace Zireru4::Storage {
 
@@ -11,9 +11,9 @@ std::array<SpecialSet, 3> GetSpecialSets(const Definition::Standard& standard) {
     const auto makeSet = [](std::int32_t number, std::string_view xmlName) {
         return SpecialSet{number, std::string(xmlName), ToUpperWords(xmlName)};
     };
-    return {makeSet(Definition::kUnrecognisedPlace, Definition::Standard::kUnrecognisedSetDescription),
-            makeSet(Definition::kAmplificationPlace, standard.GetAmplificationName()),
-            makeSet(Definition::kNarrativePlace, standard.GetNarrativeName())};
+    return {makeSet(kUnrecognisedSet, Definition::Standard::kUnrecognisedSetDescription),
+            makeSet(kSetInformation, standard.GetAmplificationName()),
+            makeSet(kGroupInformation, standard.GetNarrativeName())};
 }
 
 }  // namespace Zireru4::Storage

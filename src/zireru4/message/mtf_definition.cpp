@@ -21,7 +21,7 @@ std::string_view MtfDefinition::GetSetXmlName(int setNumber) const {
 
 /// Lines that are no set of the message have no number: no rule means them.
 std::optional<int> MtfDefinition::GetSetNumber(int production) const {
-    const PlaceEntry* place = production == kUnrecognisedPlace ? nullptr : index_.PlaceAt(production);
+    const PlaceEntry* place = production == kUnrecognisedSet ? nullptr : index_.PlaceAt(production);
     return place && place->setPosition ? std::optional(place->setSequenceNumber) : std::nullopt;
 }
 

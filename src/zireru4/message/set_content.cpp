@@ -201,7 +201,7 @@ void SetContentCheck::CheckGroupCount(const MtfNode* lastGroup) {
 // ---- Values
 
 void SetContentCheck::CheckValue(const MtfNode* field, const Position& position) {
-    if (place_.setSequenceNumber == kUnrecognisedPlace) return;
+    if (place_.setSequenceNumber == kUnrecognisedSet) return;
     const std::string_view value = TextOf(field->GetValue());
     const Definition::FieldFormat& format = *position.ElementFromAutomatNumber(field->GetApos())->fieldFormat;
     if (!format_.columnar && !format.IsFreeText()) CheckOuterBlanks(field, value, position);

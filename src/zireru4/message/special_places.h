@@ -2,19 +2,17 @@
 
 #include <dunex/mtf_node.h>
 
-#include "zireru4/store/definition/place_numbers.h"
+#include "api/plain/special_sets.h"
 
 namespace Zireru4 {
 
-using enum Definition::SpecialPlace;
-
 inline bool IsUnrecognised(const Dunex::Engine::MtfNode& set) {
-    return set.GetProd() == kUnrecognisedPlace;
+    return set.GetProd() == kUnrecognisedSet;
 }
 
 /// An amplification or narrative, which belongs to the set before it.
 inline bool IsRemark(const Dunex::Engine::MtfNode& set) {
-    return set.GetProd() == kAmplificationPlace || set.GetProd() == kNarrativePlace;
+    return set.GetProd() == kSetInformation || set.GetProd() == kGroupInformation;
 }
 
 }  // namespace Zireru4

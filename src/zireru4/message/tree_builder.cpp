@@ -34,7 +34,7 @@ void RemovePassedSegments(Path& path) {
 
 /// Unrecognised, amplification and narrative sets may follow every set.
 bool MayFollowAnySet(const PlaceEntry& place) {
-    return place.setSequenceNumber >= kUnrecognisedPlace && place.setSequenceNumber <= kNarrativePlace;
+    return place.setSequenceNumber >= kUnrecognisedSet && place.setSequenceNumber <= kGroupInformation;
 }
 
 bool IsComposite(const ParsedField& field) {

@@ -118,7 +118,7 @@ void MtfValidator::CheckSegmentPlace(const MtfNode* segment, const Component* co
 }
 
 void MtfValidator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
-    if (set->GetProd() == kUnrecognisedPlace) errors_->AddNodeError(ErrorCode::UnrecognisedSet, set);
+    if (set->GetProd() == kUnrecognisedSet) errors_->AddNodeError(ErrorCode::UnrecognisedSet, set);
     if (!CheckStructure(&position)) errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
 }
 
@@ -184,14 +184,14 @@ void MtfValidator::CheckRepetitions(const MtfNode* node, const Component& compon
 /// A narrative set tells about the sets before it: it never opens a segment, nor follows the identity of the
 /// message directly.
 void MtfValidator::CheckNarrative(const MtfNode* set) {
-    if (set->GetProd() != kNarrativePlace) return;
+    if (set->GetProd() != kGroupInformation) return;
     const bool isMisplaced = set->parent ? set->parent->GetFirstChild() == set : setCount_ == 2;
     if (isMisplaced) errors_->AddNodeError(ErrorCode::NarrativeOutOfPlace, set);
 }
 
 /// In a segment no amplification set stands behind a free text.
 void MtfValidator::CheckAmplification(const MtfNode* set) {
-    if (set->GetProd() != kAmplificationPlace || !set->parent) return;
+    if (set->GetProd() != kSetInformation || !set->parent) return;
     const PlaceEntry* const place = index_.PlaceAt((before_ ? before_ : set)->GetProd());
     if (place && place->set && place->set->shape == SetShape::Gentext) {
         errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);

@@ -38,7 +38,7 @@ public:
         index.classDefinition.descriptor_marker = ':';
         std::strcpy(index.classDefinition.end_of_set_marker, "//");
         index.classDefinition.max_line_length = 69;
-        int number = Shared::kFirstSpecialSet;
+        int number = kUnrecognisedSet;
         for (const std::string_view sfi :
              {std::string_view("UNRECOG"), information.set, information.group, information.message}) {
             Shared::IndexedSet& special = index.sets.emplace_back();

@@ -29,7 +29,7 @@ public:
         index.classDefinition.no_data_marker = '-';
         index.classDefinition.end_of_set_marker[0] = index.classDefinition.end_of_set_marker[1] = '/';
         index.classDefinition.class_type = 1;
-        int special = Shared::kFirstSpecialSet;
+        int special = kUnrecognisedSet;
         for (const char* sfi : {"UNRECOG", "AMPN", "NARR", "RMKS"})
             AddSet(std::string(sfi) + "/O", special++);
         for (std::size_t begin = 0; begin < line.size();) {
@@ -101,7 +101,7 @@ private:
         row.setNumber = number;
         row.definition = &set;
         row.repeatable = text.substr(nameEnd).starts_with('+');
-        if (number >= Shared::kFirstSpecialSet) {
+        if (number >= kUnrecognisedSet) {
             index.sets.push_back(row);
             return 0;
         }

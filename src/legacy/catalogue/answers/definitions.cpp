@@ -178,7 +178,7 @@ private:
         node.set_id = NewText(id);
         node.set_name = NewTextOrNull(name);
         CopyText(node.class_name, className);
-        node.number = Shared::kFirstSpecialSet + record_->special_set_count++;
+        node.number = kUnrecognisedSet + record_->special_set_count++;
     }
 
     void AddDefaults(const Store::List<Model::Default>& defaults) {

@@ -182,7 +182,7 @@ private:
         Shared::IndexedSet& entry = index_.sets.emplace_back();
         entry.sfi = sfi;
         entry.className = className;
-        entry.setNumber = Shared::kFirstSpecialSet + static_cast<int>(index_.sets.size()) - 1;
+        entry.setNumber = kUnrecognisedSet + static_cast<int>(index_.sets.size()) - 1;
         return entry;
     }
 

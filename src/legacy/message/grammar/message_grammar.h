@@ -20,17 +20,11 @@ struct Class;
 struct Message;
 }  // namespace Model
 
-/// Special sets stand outside the rows of a message definition. They have these numbers there.
-inline constexpr int kUnrecognisedSet = 995;
-inline constexpr int kSetInformation = 996;
-inline constexpr int kGroupInformation = 997;
-inline constexpr int kMessageInformation = 998;
-
 /// A set that can open a line of a message.
 struct KnownSet {
     std::string_view sfi;
     std::vector<int> rows;  ///< where it may stand, ascending. Special sets can have none
-    int specialNumber = 0;  ///< 995 to 998 for a special set, else 0
+    int specialNumber = 0;  ///< a SpecialSetNumber, else 0
     const Shared::IndexedSet* entry =
         nullptr;  ///< of its first row, or the special one; its class is that of the set
     const SetGrammar* grammar = nullptr;  ///< null when the catalogue lacks the set that the message names
@@ -77,7 +71,7 @@ public:
 
     /// The set with this identifier; null when neither message nor class has it. "UNRECOG" is always known.
     const KnownSet* FindSet(std::string_view sfi) const;
-    /// The same for a row, or for 995 to 998; null for the bounds of segments.
+    /// The same for a row, or for a special set; null for the bounds of segments.
     const KnownSet* SetOf(int row) const;
     /// The values that the definition forces on the set of a row.
     const std::vector<ForcedValue>& ForcedAt(int row) const;

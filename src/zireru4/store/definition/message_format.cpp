@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <string>
 
+#include "api/plain/special_sets.h"
 #include "runtime/source_location.h"
 #include "store/derived.h"
 #include "zireru4/sn/syntax/assignment.h"
 #include "zireru4/store/definition/message_automata.h"
-#include "zireru4/store/definition/place_numbers.h"
 
 namespace Zireru4::Definition {
 
@@ -17,8 +17,8 @@ namespace {
 struct NumberRange {
     int next, last;
 };
-constexpr NumberRange kMainNumbers{1, kUnrecognisedPlace - 1};
-constexpr NumberRange kSpecialNumbers{kUnrecognisedPlace, 1023};
+constexpr NumberRange kMainNumbers{1, kUnrecognisedSet - 1};
+constexpr NumberRange kSpecialNumbers{kUnrecognisedSet, 1023};
 
 void EnterSetFormat(TextMap<Ref<SetFormat>>& setFormats, std::string_view key, SetFormat* setFormat) {
     setFormats.insert_or_assign(Text(HeapOf(setFormats), key), setFormat);
@@ -121,7 +121,7 @@ void MessageFormat::BuildIndexes(ErrorHandler::IErrorHandler& errorHandler) {
 }
 
 const SegmentComponent* MessageFormat::FindSegmentComponent(int automatNumber) const {
-    return automatNumber == kUnrecognisedPlace ? nullptr : Find(components, automatNumber);
+    return automatNumber == kUnrecognisedSet ? nullptr : Find(components, automatNumber);
 }
 
 const SetFormatPosition* MessageFormat::FindComponentSetFormatPosition(int automatNumber) const {

@@ -39,6 +39,9 @@ protected:
     bool isSegment;
 };
 
+/// The set sequence number of sets of free text that stand within the message.
+inline constexpr int kFreeTextNumber = 998;
+
 /// One place of a message at which a set stands.
 struct SetFormatPosition : SegmentComponent {
     SetFormatPosition(Heap* heap, Alternative* alternative);
@@ -47,7 +50,7 @@ struct SetFormatPosition : SegmentComponent {
     std::string_view GetAssignedValue(std::uint32_t fieldNumber) const;  ///< "" when none
 
     Ref<SetFormat> setFormat;
-    std::int32_t setSequenceNumber = 0;  ///< "setSeq"; -1 without one; or a SpecialPlace
+    std::int32_t setSequenceNumber = 0;  ///< "setSeq"; -1 without one; or kFreeTextNumber
     Text useDescription;
     List<Ref<SetFormatPosition>> followers;   ///< special positions that may follow this one
     Map<std::uint32_t, Text> assignedValues;  ///< what the message's rules fix, by field number

@@ -57,7 +57,7 @@ struct SetFormat {
     Text identifier;        ///< the word that opens the set's line ("setid")
     Text formatIdentifier;  ///< "SetFormatIdentifier"
     bool columnar = false, freeText = false;
-    std::int32_t specialSetNumber = 0;  ///< a SpecialPlace, else 0
+    std::int32_t specialSetNumber = 0;  ///< a SpecialSetNumber, else 0
     bool hasGroup = false;
     char groupOccurrence = 0;
     std::int32_t groupMaximum = 1, groupMinimum = 0;  ///< of the "GroupOfFields" element

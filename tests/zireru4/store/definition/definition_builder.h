@@ -7,11 +7,11 @@
 #include <variant>
 #include <vector>
 
+#include "api/plain/special_sets.h"
 #include "runtime/ascii.h"
 #include "runtime/error_handler.h"
 #include "zireru4/store/definition/field_builder.h"
 #include "zireru4/store/definition/message_format.h"
-#include "zireru4/store/definition/place_numbers.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4::Definition {
@@ -97,7 +97,7 @@ public:
         SetFormatPosition* position = Position(
             known == standard.setsById.end() ? DefineSet(identifier, identifier, {}) : known->second.get(),
             occurrence);
-        if (occurrence.number == kFreeTextPlace) position->setFormat->freeText = true;
+        if (occurrence.number == kFreeTextNumber) position->setFormat->freeText = true;
         if (position->setFormat->freeText) return position;
         for (const Special& special : kSpecials) {
             SetFormatPosition* follower = SpecialPosition(special);
@@ -166,9 +166,9 @@ private:
         int number;
         std::string_view identifier, element;
     };
-    static constexpr Special kSpecials[] = {{kUnrecognisedPlace, "UNRECOG", "Unrecognised"},
-                                            {kAmplificationPlace, "AMPN", "Amplification"},
-                                            {kNarrativePlace, "NARR", "Narrative"}};
+    static constexpr Special kSpecials[] = {{kUnrecognisedSet, "UNRECOG", "Unrecognised"},
+                                            {kSetInformation, "AMPN", "Amplification"},
+                                            {kGroupInformation, "NARR", "Narrative"}};
 
     void Name(FieldFormat& format, std::string_view name) {
         format.name = name;
