@@ -24,10 +24,7 @@ TemplateListHandle GetMtfTemplateList(char kind, const MessageIdList* messages, 
 }
 
 TemplateHandle GetMtfTemplate(const TemplateId& id) {
-    const TemplateHandle found =
-        Require<TemplateHandle>(Delegator::Call()->BackEndOf(id).GetMtfTemplate(id), 40023, "GetMtfTemplate");
-    found->SetMessage({id.zoroId, id.className, found->GetMessage().mtfId});
-    return found;
+    return Require<TemplateHandle>(Delegator::Call()->GetMtfTemplate(id), 40023, "GetMtfTemplate");
 }
 
 int CreateBookEntry(const MsgId& message, const char* name, const char* description) {

@@ -2,19 +2,10 @@
 
 #include <utility>
 
-#include "runtime/ascii.h"
+#include "api/plain/catalogue_id.h"
 #include "runtime/c_memory.h"
 
 namespace Dunex::Engine {
-
-namespace {
-
-/// Every other id names a message standard.
-bool IsLegacy(const std::string& catalogueId) {
-    return !catalogueId.empty() && Ascii::IsDigit(catalogueId.front());
-}
-
-}  // namespace
 
 Delegator::Frame Delegator::Call() {
     // A creation that throws is tried again by the next call. Never destroyed: a host may call until its end.
@@ -33,7 +24,7 @@ Delegator::Delegator(BackEnds backEnds)
     : backEnds_(std::move(backEnds)), inOrder_{backEnds_.legacy.get(), backEnds_.standards.get()} {}
 
 Delegate& Delegator::BackEndOf(const std::string& catalogueId) const {
-    return IsLegacy(catalogueId) ? Legacy() : Standards();
+    return IsLegacyId(catalogueId) ? Legacy() : Standards();
 }
 
 Delegate& Delegator::BackEndOf(const MsgId* message, std::string_view text) {

@@ -57,10 +57,11 @@ public:
     /// XML document in a namespace of no known form.
     bool IdentifyText(std::string_view text, SchemaReference& standard);
 
-    /// The messages that a text may be: 0 one, 20005 none, 20006 several.
+    /// The messages that a text may be. The status says whether it is one, kNotIdentified or
+    /// kSeveralCandidates.
     Answer<std::unique_ptr<MessageIdList>> IdentifyMsg(std::string_view text, SchemaReference& standard);
 
-    /// The best answer of the back-ends; 20001 when none knows the message.
+    /// The best answer of the back-ends; kNoTree when none knows the message.
     MessageAnswer IdentifyAndValidateMsg(std::string_view text, int options, SchemaReference& standard,
                                          bool identifyOnly);
 
@@ -69,7 +70,7 @@ public:
     Answer<Delegate::Errors> ValidateBuffer(const MsgId* message, std::string_view text, int options,
                                             int firstSet, int lastSet, bool longNames);
 
-    /// Finds a message in a longer text; 22 when there is no text.
+    /// Finds a message in a longer text; kNoText when there is none.
     Answer<MessageParts> ExtractBuffer(std::string_view text, const MsgId* message, bool binary);
 
     /// The message in plain words. Without a message the text must say which it is.
@@ -93,16 +94,18 @@ public:
     Delegate::Texts ExportToFolder(const Path& folder, const Delegate::Texts& items,
                                    Delegate::Texts& exportedCatalogues, MtfProgress* progress, bool& proceed);
 
-    /// Imports a file, or all importable files of a folder: 1 not importable, 20008 stopped by the host.
+    /// Imports a file, or all importable files of a folder; else kNotImportable or kStoppedByHost.
     Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool commit);
 
     // ---- Templates
 
     Answer<std::unique_ptr<MtfTemplateList>> GetMtfTemplateList(char kind, const MessageIdList* messages,
                                                                 int options);
+    /// The content with the catalogue and the class of the id.
+    Answer<std::unique_ptr<MtfTemplate>> GetMtfTemplate(const TemplateId& id);
     /// The text of a template file. It arrives also when a back-end failed.
     Answer<std::string> FormatTemplate(const MtfTemplateFile* templates);
-    /// 1 when no back-end found a template in the text.
+    /// kNothingFound when there is no template in the text.
     Answer<std::unique_ptr<MtfTemplateFile>> ParseTemplate(std::string_view text);
 
 private:
@@ -124,6 +127,9 @@ private:
     /// Those that may know the text: that of standards alone when IdentifyText is true.
     std::span<Delegate* const> BackEndsFor(std::string_view text, SchemaReference& standard);
 
+    /// Asks once more about a repaired text when line ends have broken a set. The back-ends behind this one
+    /// get that text, too. Errors have their places in the host's.
+    MessageAnswer AskWithRepair(Delegate& backEnd, RepairedText& text, int options, bool identifyOnly);
     /// Null when the back-end has no such class.
     Owned<CLASS_DEFINITION_T> ClassOf(const MsgId* message);
     /// Null when nothing is known about the message.

@@ -1,13 +1,12 @@
 #include <algorithm>
-#include <list>
 #include <optional>
 #include <utility>
 
 #include "api/back_end/status.h"
 #include "api/dispatch/delegator.h"
-#include "api/dispatch/entry_lists.h"
 #include "api/dispatch/host_text.h"
 #include "api/dispatch/message_answer.h"
+#include "api/plain/entry_list.h"
 #include "runtime/ascii.h"
 #include "runtime/regex.h"
 #include "runtime/xml_reader.h"
@@ -60,13 +59,6 @@ bool IdentifyMsgidSet(std::string_view text, SchemaReference& standard) {
     return true;
 }
 
-/// A text that was changed, so that errors can name their places in the one before.
-struct Repair {
-    std::string_view text;
-    std::string repaired;
-    TextOrigin origin;
-};
-
 int CountErrors(const MessageAnswer& answer) {
     int count = 0;
     for (const MSG_ERRORCODE_LIST_T* error = answer.errors.get(); error; error = error->next) ++count;
@@ -96,11 +88,12 @@ std::span<Delegate* const> Delegator::BackEndsFor(std::string_view text, SchemaR
 
 Answer<std::unique_ptr<MessageIdList>> Delegator::IdentifyMsg(std::string_view text,
                                                               SchemaReference& standard) {
-    std::unique_ptr<MessageIdList> candidates;
+    EntryListBuilder<MessageIdList> all;
     for (Delegate* const backEnd : BackEndsFor(text, standard)) {
         auto answer = backEnd->IdentifyMsg(text);
-        if (answer.status != Status::kNotIdentified) MoveBehind(candidates, std::move(answer.result));
+        if (answer.status != Status::kNotIdentified) all.Append(std::move(answer.result));
     }
+    std::unique_ptr<MessageIdList> candidates = all.Take();
     const int status = !candidates        ? Status::kNotIdentified
                        : candidates->next ? Status::kSeveralCandidates
                                           : 0;
@@ -109,36 +102,36 @@ Answer<std::unique_ptr<MessageIdList>> Delegator::IdentifyMsg(std::string_view t
 
 MessageAnswer Delegator::IdentifyAndValidateMsg(std::string_view text, int options, SchemaReference& standard,
                                                 bool identifyOnly) {
-    std::list<Repair> repairs;
+    RepairedText repaired(text);
     MessageAnswer best{Status::kNoTree};
-    bool first = true;
+    bool isFirst = true;
     for (Delegate* const backEnd : BackEndsFor(text, standard)) {
-        MessageAnswer answer = backEnd->IdentifyAndValidateMsg(text, options, identifyOnly);
-        if (answer.status != 0 && answer.id && HasError(answer.errors.get(), ErrorCode::NoFieldMarker) &&
-            !IsXmlText(text)) {
-            // The back-ends behind this one get the repaired text too.
-            Repair repair{text, {}, {}};
-            repair.repaired = RepairText(*answer.id, ClassOf(answer.id.get()).get(), text, &repair.origin);
-            MessageAnswer again;
-            if (repair.repaired != text)
-                again = backEnd->IdentifyAndValidateMsg(repair.repaired, options, identifyOnly);
-            if (again.id && !again.id->zoroId.empty()) {  // the repair may hide which message it is
-                answer = std::move(again);
-                text = repairs.emplace_back(std::move(repair)).repaired;
-            }
-        }
-
-        for (auto repair = repairs.rbegin(); repair != repairs.rend(); ++repair) {
-            repair->origin.FindPlaces(repair->text, repair->repaired, answer.errors.get());
-        }
-
-        const bool isFirst = std::exchange(first, false);
-        if (!answer.id || answer.id->zoroId.empty()) continue;
-        if (!isFirst && !IsBetter(answer, best)) continue;
+        MessageAnswer answer = AskWithRepair(*backEnd, repaired, options, identifyOnly);
+        const bool isBest = std::exchange(isFirst, false) || IsBetter(answer, best);
+        if (!isBest || !answer.id || answer.id->zoroId.empty()) continue;
         best = std::move(answer);
         if (best.status == 0 && !best.errors) break;
     }
     return best;
+}
+
+MessageAnswer Delegator::AskWithRepair(Delegate& backEnd, RepairedText& text, int options,
+                                       bool identifyOnly) {
+    const std::string_view present = text.Present();
+    MessageAnswer answer = backEnd.IdentifyAndValidateMsg(present, options, identifyOnly);
+    if (answer.status != 0 && answer.id && HasError(answer.errors.get(), ErrorCode::NoFieldMarker) &&
+        !IsXmlText(present)) {
+        TextOrigin origin;
+        std::string repaired = RepairText(*answer.id, ClassOf(answer.id.get()).get(), present, &origin);
+        MessageAnswer again;
+        if (repaired != present) again = backEnd.IdentifyAndValidateMsg(repaired, options, identifyOnly);
+        if (again.id && !again.id->zoroId.empty()) {  // the repair may hide which message it is
+            answer = std::move(again);
+            text.Replace(std::move(repaired), std::move(origin));
+        }
+    }
+    text.FindPlaces(answer.errors.get());
+    return answer;
 }
 
 }  // namespace Dunex::Engine

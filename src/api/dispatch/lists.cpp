@@ -9,7 +9,7 @@
 #include <dunex/functions.h>
 
 #include "api/dispatch/delegator.h"
-#include "api/dispatch/entry_lists.h"
+#include "api/plain/entry_list.h"
 
 // Lists that both back-ends have a part in.
 
@@ -20,15 +20,11 @@ namespace {
 /// The messages of those catalogues that `isWanted` names.
 template <class Predicate>
 std::unique_ptr<MessageIdList> MessagesOf(const MessageIdList* messages, Predicate isWanted) {
-    std::unique_ptr<MessageIdList> result;
-    std::unique_ptr<MessageIdList>* end = &result;
+    std::vector<MsgId> wanted;
     for (const MessageIdList* message = messages; message; message = message->next.get()) {
-        if (!isWanted(message->id.zoroId)) continue;
-        *end = std::make_unique<MessageIdList>();
-        (*end)->id = message->id;
-        end = &(*end)->next;
+        if (isWanted(message->id.zoroId)) wanted.push_back(message->id);
     }
-    return result;
+    return MakeIdList(std::move(wanted));
 }
 
 /// Without the templates that one of the user's own replaces.
@@ -57,19 +53,21 @@ void RemoveShadowedTemplates(std::unique_ptr<MtfTemplateList>& entries) {
 
 Answer<std::unique_ptr<MtfTemplateList>>
 Delegator::GetMtfTemplateList(char kind, const MessageIdList* messages, int options) {
-    Answer<std::unique_ptr<MtfTemplateList>> all{0};
+    int status = 0;
+    EntryListBuilder<MtfTemplateList> all;
     for (Delegate* const backEnd : inOrder_) {
         const std::unique_ptr<MessageIdList> own =
             MessagesOf(messages, [&](const std::string& id) { return &BackEndOf(id) == backEnd; });
         if (messages && !own) continue;
 
         auto answer = backEnd->GetMtfTemplateList(kind, own.get(), options);
-        all.status = answer.status;
-        MoveBehind(all.result, std::move(answer.result));
-        if (all.status != 0) break;
+        status = answer.status;
+        all.Append(std::move(answer.result));
+        if (status != 0) break;
     }
-    if (!(options & kListReplaced)) RemoveShadowedTemplates(all.result);
-    return all;
+    std::unique_ptr<MtfTemplateList> entries = all.Take();
+    if (!(options & kListReplaced)) RemoveShadowedTemplates(entries);
+    return {status, std::move(entries)};
 }
 
 Answer<CatalogueList> Delegator::GetAllZoroList() {

@@ -2,12 +2,21 @@
 #include <utility>
 
 #include "api/dispatch/delegator.h"
-#include "api/dispatch/entry_lists.h"
+#include "api/plain/catalogue_id.h"
+#include "api/plain/entry_list.h"
 #include "shared/templates/template_codec.h"
 
-// Files with templates, answered once for both back-ends.
+// What templates hold, and files with them.
 
 namespace Dunex::Engine {
+
+Answer<std::unique_ptr<MtfTemplate>> Delegator::GetMtfTemplate(const TemplateId& id) {
+    auto answer = BackEndOf(id).GetMtfTemplate(id);
+    if (answer.result) {
+        answer.result->SetMessage({id.zoroId, id.className, answer.result->GetMessage().mtfId});
+    }
+    return answer;
+}
 
 Answer<std::string> Delegator::FormatTemplate(const MtfTemplateFile* templates) {
     int status = 0;
@@ -26,19 +35,17 @@ Answer<std::unique_ptr<MtfTemplateFile>> Delegator::ParseTemplate(std::string_vi
     std::unique_ptr<MtfTemplateFile> rest = Shared::ParseTemplates(
         text, [this](const MsgId& message) { return BackEndOf(message).ViewOf(message); });
 
-    std::unique_ptr<MtfTemplateFile> legacy, standards;
-    std::unique_ptr<MtfTemplateFile>*legacyEnd = &legacy, *standardsEnd = &standards;
+    EntryListBuilder<MtfTemplateFile> legacy, standards;
     while (rest) {
         std::unique_ptr<MtfTemplateFile> next = std::move(rest->next);
-        const bool isLegacy = &BackEndOf(rest->content.GetMessage()) == &Legacy();
-        std::unique_ptr<MtfTemplateFile>*& end = isLegacy ? legacyEnd : standardsEnd;
-        *end = std::move(rest);
-        end = &(*end)->next;
+        const bool isLegacy = IsLegacyId(rest->content.GetMessage().zoroId);
+        (isLegacy ? legacy : standards).Append(std::move(rest));
         rest = std::move(next);
     }
-    MoveBehind(legacy, std::move(standards));
-    const int status = legacy ? 0 : Status::kNothingFound;
-    return {status, std::move(legacy)};
+    legacy.Append(standards.Take());
+    std::unique_ptr<MtfTemplateFile> all = legacy.Take();
+    const int status = all ? 0 : Status::kNothingFound;
+    return {status, std::move(all)};
 }
 
 }  // namespace Dunex::Engine

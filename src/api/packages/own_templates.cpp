@@ -9,6 +9,7 @@
 
 #include <boost/filesystem/operations.hpp>
 
+#include "api/back_end/message_selection.h"
 #include "api/dispatch/delegator.h"
 #include "runtime/configuration.h"
 #include "runtime/files.h"
@@ -112,14 +113,6 @@ private:
     std::set<std::string> taken_;
 };
 
-/// Null when it cannot be read.
-std::unique_ptr<MtfTemplate> ReadTemplate(const TemplateId& id) {
-    auto stored = Delegator::Call()->BackEndOf(id).GetMtfTemplate(id);
-    if (stored.status != 0 || !stored.result) return nullptr;
-    stored.result->SetMessage({id.zoroId, id.className, stored.result->GetMessage().mtfId});
-    return std::move(stored.result);
-}
-
 /// The text of a template file with the template; empty when it cannot be written.
 std::string TemplateText(const MtfTemplateList& entry, const MtfTemplate& content) {
     const MtfTemplateFile file(entry.name, entry.description, content);
@@ -142,6 +135,23 @@ void FindTemplateFiles(const fs::path& folder, std::vector<fs::path>& files) {
             files.push_back(entry);
         }
     }
+}
+
+/// What the template says of its mode file, of which nothing but the name is true here.
+std::string ImportedModeFile(const std::string& customFile, const std::string& folder, bool hasModeFiles) {
+    const std::string name = fs::path(WithSlashes(customFile)).filename().string();
+    if (!IsPlainFileName(name)) return "";
+    return hasModeFiles ? folder + "/" + name : name;
+}
+
+/// The messages that have a template of the user's own.
+std::set<MessageKey> MessagesWithOwnTemplates() {
+    std::set<MessageKey> messages;
+    const auto all = ListTemplates();
+    for (const MtfTemplateList* entry = all.get(); entry; entry = entry->next.get()) {
+        if (entry->custom) messages.insert(KeyOf(entry->id));
+    }
+    return messages;
 }
 
 void StoreTemplate(const MtfTemplateFile& entry) {
@@ -168,13 +178,13 @@ void ExportOwnTemplates(const fs::path& folder, const std::vector<std::string>& 
     std::set<MessageKey> exported;
     const auto all = ListTemplates();
     for (const MtfTemplateList* entry = all.get(); entry; entry = entry->next.get()) {
-        const MsgId& id = entry->id;
-        const bool isSelected =
-            messages.empty() || std::ranges::count(messages, id.zoroId + ":" + id.mtfId + id.className) > 0;
+        const TemplateId& id = entry->id;
+        const bool isSelected = IsSelected(messages, id.zoroId, id.mtfId, id.className);
         if (!entry->custom || !isSelected || exported.contains(KeyOf(id))) continue;
 
-        const auto content = ReadTemplate(entry->id);
-        const std::string text = content ? TemplateText(*entry, *content) : "";
+        const auto [status, content] = Delegator::Call()->GetMtfTemplate(id);
+        if (status != 0 || !content) continue;
+        const std::string text = TemplateText(*entry, *content);
         if (text.empty()) continue;
         exported.insert(KeyOf(id));
         const fs::path own = target / names.NameFor(id);
@@ -186,12 +196,7 @@ void ExportOwnTemplates(const fs::path& folder, const std::vector<std::string>& 
 
 void ImportOwnTemplates(const fs::path& folder) {
     if (!fs::is_directory(folder)) return;
-    std::set<MessageKey> withOwn;
-    const auto all = ListTemplates();
-    for (const MtfTemplateList* entry = all.get(); entry; entry = entry->next.get()) {
-        if (entry->custom) withOwn.insert(KeyOf(entry->id));
-    }
-
+    const std::set<MessageKey> withOwn = MessagesWithOwnTemplates();
     for (const std::string& name : ListFolder(folder)) {
         std::vector<fs::path> files;
         if (fs::is_directory(folder / name)) FindTemplateFiles(folder / name, files);
@@ -203,14 +208,9 @@ void ImportOwnTemplates(const fs::path& folder) {
         for (const fs::path& file : files) {
             const auto templates = Delegator::Call()->ParseTemplate(ReadFileContents(file));
             for (MtfTemplateFile* entry = templates.result.get(); entry; entry = entry->next.get()) {
-                if (withOwn.contains(KeyOf(entry->content.GetMessage()))) continue;
-                const std::string modeFile =
-                    fs::path(WithSlashes(entry->content.GetCustomFile())).filename().string();
-                if (!IsPlainFileName(modeFile)) {
-                    entry->content.SetCustomFile("");
-                } else {
-                    entry->content.SetCustomFile(hasModeFiles ? name + "/" + modeFile : modeFile);
-                }
+                MtfTemplate& content = entry->content;
+                if (withOwn.contains(KeyOf(content.GetMessage()))) continue;
+                content.SetCustomFile(ImportedModeFile(content.GetCustomFile(), name, hasModeFiles));
                 StoreTemplate(*entry);
             }
         }

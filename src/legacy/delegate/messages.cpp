@@ -1,5 +1,6 @@
 #include <dunex/functions.h>
 
+#include "api/plain/entry_list.h"
 #include "legacy/delegate/legacy_delegate.h"
 #include "legacy/delegate/with_message.h"
 #include "runtime/ascii.h"
@@ -23,14 +24,7 @@ Legacy::ValidateOptions OptionsOf(int options) {
 Answer<std::unique_ptr<MessageIdList>> LegacyDelegate::IdentifyMsg(std::string_view text) {
     std::vector<MsgId> found;
     const int status = Legacy::IdentifyMessage(text, found);
-    std::unique_ptr<MessageIdList> first;
-    auto* end = &first;
-    for (MsgId& id : found) {
-        *end = std::make_unique<MessageIdList>();
-        (*end)->id = std::move(id);
-        end = &(*end)->next;
-    }
-    return {status, std::move(first)};
+    return {status, MakeIdList(std::move(found))};
 }
 
 /// The first message that the text fits without an error, else the one with the highest grade; of several the

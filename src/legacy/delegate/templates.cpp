@@ -1,3 +1,4 @@
+#include "api/plain/entry_list.h"
 #include "shared/templates/template_codec.h"
 
 #include <algorithm>
@@ -126,8 +127,7 @@ std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, Me
 
 Answer<std::unique_ptr<MtfTemplateList>>
 LegacyDelegate::GetMtfTemplateList(char, const MessageIdList* messages, int options) {
-    std::unique_ptr<MtfTemplateList> first;
-    std::unique_ptr<MtfTemplateList>* end = &first;
+    EntryListBuilder<MtfTemplateList> entries;
     const Owned<TEXT_LIST_T> ids = Legacy::ListAvailableCatalogues();
     for (const TEXT_LIST_T* id = ids.get(); id; id = id->next) {
         Legacy::WithCatalogue("mtfss_GetMtfTemplateList", id->text, [&](const Legacy::Catalogue& catalogue) {
@@ -137,14 +137,13 @@ LegacyDelegate::GetMtfTemplateList(char, const MessageIdList* messages, int opti
                 if (!settings) break;
                 for (const Model::Template& entry : settings->templates) {
                     if (entry.type == 'D' || (entry.type == 'M') != isDefault) continue;
-                    *end = Describe(catalogue, finder, entry, messages, options);
-                    if (*end) end = &(*end)->next;
+                    entries.Append(Describe(catalogue, finder, entry, messages, options));
                 }
             }
             return 0;
         });
     }
-    return {0, std::move(first)};
+    return {0, entries.Take()};
 }
 
 Answer<int> LegacyDelegate::CreateBookEntry(const MsgId& message, const char* name, const char* description) {

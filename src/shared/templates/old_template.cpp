@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "api/plain/entry_list.h"
 #include "api/plain/ownership.h"
 #include "api/tree/node_kinds.h"
 #include "api/tree/owned_tree.h"
@@ -146,19 +147,17 @@ private:
 }  // namespace
 
 std::unique_ptr<MtfTemplateFile> ReadOldTemplates(std::string_view text) {
-    std::unique_ptr<MtfTemplateFile> entries;
-    std::unique_ptr<MtfTemplateFile>* end = &entries;
+    Dunex::Engine::EntryListBuilder<MtfTemplateFile> entries;
     const auto add = [&](const std::string& name, const std::string& description,
                          const MtfTemplate& content) {
-        *end = std::make_unique<MtfTemplateFile>(name, description, content);
-        end = &(*end)->next;
+        entries.Append(std::make_unique<MtfTemplateFile>(name, description, content));
     };
 
     try {
         OldTemplateReader reader(text);
         if (!text.starts_with("TB")) {
             add("", "", reader.Template());
-            return entries;
+            return entries.Take();
         }
         reader.Skip(4);
         for (std::uint32_t count = reader.Number(); count > 0; --count) {
@@ -169,7 +168,7 @@ std::unique_ptr<MtfTemplateFile> ReadOldTemplates(std::string_view text) {
     } catch (const Damaged&) {
         Log_WriteAt(Here(), "ConvertOldTemplate failed, the template is damaged");
     }
-    return entries;
+    return entries.Take();
 }
 
 }  // namespace Shared

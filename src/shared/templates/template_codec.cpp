@@ -7,6 +7,8 @@
 #include <boost/algorithm/string/replace.hpp>
 #include <unicode/utf8.h>
 
+#include "api/plain/catalogue_id.h"
+#include "api/plain/entry_list.h"
 #include "api/plain/ownership.h"
 #include "api/tree/owned_tree.h"
 #include "runtime/ascii.h"
@@ -226,7 +228,7 @@ MsgId ReadMessageId(XmlReader& reader) {
         else if (reader.NameView() == "mtf_id")
             id.mtfId = ReadText(reader);
     });
-    if (!id.zoroId.empty() && Ascii::IsDigit(id.zoroId.front())) {  // that of a legacy catalogue
+    if (IsLegacyId(id.zoroId)) {
         id.zoroId = id.zoroId.substr(0, 10);
         id.className = id.className.substr(0, 10);
         id.mtfId = id.mtfId.substr(0, 50);
@@ -371,8 +373,7 @@ std::unique_ptr<MtfTemplateFile> ParseTemplates(std::string_view text, const Fin
     if (Ascii::Trim(text).empty()) return nullptr;
     if (!IsXml(text)) return ReadOldTemplates(text);
 
-    std::unique_ptr<MtfTemplateFile> entries;
-    std::unique_ptr<MtfTemplateFile>* end = &entries;
+    Dunex::Engine::EntryListBuilder<MtfTemplateFile> entries;
     text = text.substr(0, text.find(kListEnd));
     for (std::string_view next = NextEntry(text); !next.empty(); next = NextEntry(text)) {
         const std::optional<EntryText> cut = CutContents(next);
@@ -383,10 +384,9 @@ std::unique_ptr<MtfTemplateFile> ParseTemplates(std::string_view text, const Fin
         std::unique_ptr<MtfTemplateFile> entry = ReadEntry(cut->entry);
         if (!entry || (!cut->contents.empty() && !ReadContents(cut->contents, find, entry->content)))
             continue;
-        *end = std::move(entry);
-        end = &(*end)->next;
+        entries.Append(std::move(entry));
     }
-    return entries;
+    return entries.Take();
 }
 
 std::optional<TemplateHead> ReadTemplateHead(std::string_view text) {

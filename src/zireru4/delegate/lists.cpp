@@ -1,4 +1,5 @@
 #include "zireru4/convert/lists.h"
+#include "api/plain/entry_list.h"
 
 #include <dunex/functions.h>
 
@@ -32,13 +33,9 @@ Answer<std::unique_ptr<MtfTemplateList>>
 Zireru4Delegate::GetMtfTemplateList(char, const MessageIdList* messages, int options) {
     const auto listed = messages ? TemplatesOf(*messages)
                                  : ListTemplates(schemaManagers_, (options & kOnlyActiveMessages) == 0);
-    std::unique_ptr<MtfTemplateList> first;
-    std::unique_ptr<MtfTemplateList>* end = &first;
-    for (const ListedTemplate& entry : listed) {
-        *end = CreateMtfTemplateListEntry(entry);
-        end = &(*end)->next;
-    }
-    return {0, std::move(first)};
+    EntryListBuilder<MtfTemplateList> entries;
+    for (const ListedTemplate& entry : listed) entries.Append(CreateMtfTemplateListEntry(entry));
+    return {0, entries.Take()};
 }
 
 /// Who asks for a message by name gets its templates whether or not it is valid today.

@@ -3,6 +3,7 @@
 #include <dunex/functions.h>
 
 #include "api/back_end/status.h"
+#include "api/plain/entry_list.h"
 #include "api/plain/error_codes.h"
 #include "zireru4/convert/errors.h"
 #include "zireru4/delegate/zireru4_delegate.h"
@@ -39,14 +40,7 @@ Answer<std::unique_ptr<MessageIdList>> Zireru4Delegate::IdentifyMsg(std::string_
     std::vector<MsgId> found;
     IdentifyMessage(text, schemaManagers_, found);
 
-    std::unique_ptr<MessageIdList> first;
-    auto* end = &first;
-    for (MsgId& id : found) {
-        *end = std::make_unique<MessageIdList>();
-        (*end)->id = std::move(id);
-        end = &(*end)->next;
-    }
-    return {first ? 0 : Status::kNotIdentified, std::move(first)};
+    return {found.empty() ? Status::kNotIdentified : 0, MakeIdList(std::move(found))};
 }
 
 MessageAnswer Zireru4Delegate::IdentifyAndValidateMsg(std::string_view text, int options, bool) {
