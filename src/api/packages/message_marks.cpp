@@ -6,8 +6,9 @@
 
 #include <boost/filesystem/operations.hpp>
 
+#include "api/back_end/message_selection.h"
 #include "api/dispatch/delegator.h"
-#include "runtime/ascii.h"
+#include "api/plain/catalogue_id.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/xml_reader.h"
@@ -93,11 +94,11 @@ void ExportMessageMarks(const boost::filesystem::path& file, const std::vector<s
                        " xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">\n";
     for (const auto& catalogue : catalogues.result) {
         const std::string& id = catalogue->zoroId;
-        const bool isLegacy = !id.empty() && Ascii::IsDigit(id.front());
+        const bool isLegacy = IsLegacyId(id);
         const bool isExported = isLegacy && std::ranges::count(exportedCatalogues, id) > 0;
         for (const auto& message : catalogue->messages) {
             const std::string key = MarkKey(*catalogue, *message);
-            const bool isSelected = std::ranges::count(messages, id + ":" + key.substr(id.size())) > 0;
+            const bool isSelected = IsSelected(messages, id, message->mtfId, message->className);
             if (messages.empty() || (isSelected && (isExported || !isLegacy))) {
                 text += MarksOf(*message, key);
             } else if (isExported) {

@@ -1,7 +1,6 @@
-#include <algorithm>
-
 #include <boost/filesystem/operations.hpp>
 
+#include "api/back_end/message_selection.h"
 #include "legacy/catalogue/files/frame.h"
 #include "legacy/catalogue/files/root_folder.h"
 #include "legacy/delegate/legacy_delegate.h"
@@ -14,18 +13,14 @@ namespace Dunex::Engine {
 
 namespace {
 
-/// How many messages of the catalogue a host has selected, each named as zoroId + ":" + mtfId + className, of
-/// those that it sees in lists of templates. No name selects them all.
+/// How many messages of the catalogue a host has selected, of those that it sees in lists of templates.
 int CountSelected(const Legacy::Catalogue& catalogue, const Delegate::Texts& items) {
-    const std::string prefix = std::string(catalogue.Root().id.View()) + ":";
     int selected = 0;
     for (const auto& message : catalogue.Root().messages.all) {
         const Legacy::Model::MessageSettings& settings = catalogue.SettingsOf(*message);
         const bool isSetAside = settings.state == 2;
         if (!isSetAside && !Legacy::Model::IsValidNow(settings)) continue;
-        const std::string key =
-            prefix + std::string(message->id.View()) + std::string(message->className.View());
-        if (items.empty() || std::ranges::count(items, key) > 0) ++selected;
+        if (IsSelected(items, catalogue.Root().id, message->id, message->className)) ++selected;
     }
     return selected;
 }

@@ -1,8 +1,8 @@
-#include <algorithm>
 #include <set>
 
 #include <boost/filesystem/operations.hpp>
 
+#include "api/back_end/message_selection.h"
 #include "runtime/gzip_file.h"
 #include "runtime/platform/folders.h"
 #include "zireru4/delegate/zireru4_delegate.h"
@@ -14,11 +14,6 @@ namespace Dunex::Engine {
 using namespace Zireru4;
 
 namespace {
-
-/// How a host names a message that it selects. Nothing stands between the last two texts.
-std::string SelectionKey(const SchemaData& baseline, const MessageData& message) {
-    return std::string(baseline.zoroId) + ":" + std::string(message.name) + std::string(baseline.title);
-}
 
 void UnpackSchemas(const Delegate::Path& backup, const Delegate::Path& target) {
     create_directories(target);
@@ -41,9 +36,7 @@ Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts&
 
         for (const auto& message : root.messages) {
             if (message->state != RecordState::Active) continue;
-            const bool isSelected =
-                items.empty() || std::count(items.begin(), items.end(), SelectionKey(root, *message)) > 0;
-            if (isSelected) {
+            if (IsSelected(items, root.zoroId, message->name, root.title)) {
                 const Path standard = baseline->StandardFolder(*message);
                 const Path target =
                     folder / "schemas" / baseline->BaselineFolder().filename() / standard.filename();
