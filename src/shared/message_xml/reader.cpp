@@ -133,22 +133,7 @@ private:
         std::string text;
         while (const std::optional<Element> element = document_.NextElement(segment ? nullptr : &text)) {
             if (!IsBlank(text)) break;
-            const IndexedSet* const special = index_.FindSet(kMessageInformation);
-            if (index_.remarksPosition != 0 && special && IsCalled(*special, element->name)) {
-                ReadSet(level, *special, *element);
-                continue;
-            }
-            int row = FindRow(element->name, segment, from);
-            if (!row && options_.isDraft) row = FindRowAnywhere(element->name, segment);
-            const IndexedSet* set = row ? index_.FindSet(row) : FindSpecialSet(element->name);
-            if (!set && options_.isDraft) {
-                row = FindRenumbered(element->name, segment, from);
-                set = row ? index_.FindSet(row) : nullptr;
-            }
-            if (!set) {
-                DoesNotFit("Failed to parse XML. Cannot find segment or set corresponding to the tag '%.*s'",
-                           element->name);
-            }
+            const auto [set, row] = FindPlace(element->name, segment, from);
             if (set->segmentStart) {
                 Level inside{tree_.Append(level, MtfNodeKind::Segment, row)};
                 if (document_.Enter(*element)) ReadSets(inside, row);
@@ -158,6 +143,27 @@ private:
             if (row) from = NextRow(*set);
         }
         if (!IsBlank(text)) ElementReader::IsMalformed("there is text outside of all sets");
+    }
+
+    struct Place {
+        const IndexedSet* set;
+        int row;  ///< 0 for special sets
+    };
+
+    Place FindPlace(const std::string& name, int segment, int from) const {
+        const IndexedSet* const remarks = index_.FindSet(kMessageInformation);
+        if (index_.remarksPosition != 0 && remarks && IsCalled(*remarks, name)) return {remarks, 0};
+
+        int row = FindRow(name, segment, from);
+        if (!row && options_.isDraft) row = FindRowAnywhere(name, segment);
+        if (!row) {
+            if (const IndexedSet* const special = FindSpecialSet(name)) return {special, 0};
+            if (options_.isDraft) row = FindRenumbered(name, segment, from);
+        }
+        if (!row)
+            DoesNotFit("Failed to parse XML. Cannot find segment or set corresponding to the tag '%.*s'",
+                       name);
+        return {index_.FindSet(row), row};
     }
 
     int FindRow(std::string_view name, int segment, int from) const {

@@ -60,8 +60,10 @@ private:
     struct Field {
         const IndexedSet* set;
         const FieldAlternative* definition;
-        int number;  ///< among the alternatives of the set
-        std::string_view noData;
+        int number;               ///< among the alternatives of the set
+        std::string_view noData;  ///< the marker of a field without data
+
+        bool IsNoData(std::string_view value) const { return !value.empty() && value == noData; }
     };
 
     int WriteNode(const MtfNode& node, const GHOST_ITEM_T* ghostsInside) {
@@ -172,48 +174,65 @@ private:
     int WriteField(const MtfNode& node) {
         const FieldAlternative* const definition = DefinitionOf(node);
         if (!definition) return kUnwritable;
-        const char classMarker = index_.classDefinition.no_data_marker;
+        const char& classMarker = index_.classDefinition.no_data_marker;
         const Field field{set_, definition, node.GetApos(),
                           definition->noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)
                                                            : definition->noDataMarker};
-        const std::string value = GetMtfNodeValue(&node);
         // The parts of a field with a template have no names: they are written as one value.
-        const bool hasComponents = node.GetKind() == MtfNodeKind::CompositeField && definition->kind != 'T';
-        const bool isCut =
-            node.GetKind() == MtfNodeKind::CompositeValue && !options_.compositesAsValue && split_;
-        const bool isNoData = !value.empty() && value == field.noData;
-        if (hasComponents ? !HasComponentWithData(node, field) : value.empty() || isNoData) {
-            if (hasComponents)
-                WriteEmptyComposite(field, node.GetFirstChild(), isNoData || !options_.keepAlternatives);
-            else if (isCut)
-                WriteEmptyComposite(field, isNoData && definition->occurrence == 'M', isNoData);
-            else
-                WriteEmptyValue(field, isNoData);
-            return 0;
-        }
-
-        const std::string_view position = names_.OfPosition(*set_, definition->position);
-        const std::string_view alternative = names_.OfAlternative(*set_, node.GetApos());
-        if (!isCut && !hasComponents) {
-            const Attributes attributes = AttributesOf(field);
-            if (alternative.empty()) {
-                WriteElement(position, attributes, value, true);
-                return 0;
-            }
-            StartTag(position);
-            WriteElement(alternative, attributes, value, false);
-            EndTag(position);
-            return 0;
-        }
-        StartTag(position);
-        if (!alternative.empty()) isCut ? StartTag(alternative) : StartTagWithoutPlace(alternative);
-        if (isCut)
-            WriteParts(field, value);
+        if (node.GetKind() == MtfNodeKind::CompositeField && definition->kind != 'T')
+            WriteComposite(field, node);
+        else if (node.GetKind() == MtfNodeKind::CompositeValue && !options_.compositesAsValue && split_)
+            WriteParts(field, GetMtfNodeValue(&node));
         else
-            WriteComponents(node, !alternative.empty());
+            WriteValue(field, GetMtfNodeValue(&node));
+        return 0;
+    }
+
+    void WriteValue(const Field& field, std::string_view value) {
+        if (value.empty() || field.IsNoData(value)) return WriteEmptyValue(field, field.IsNoData(value));
+        const std::string_view position = PositionOf(field), alternative = AlternativeOf(field);
+        if (alternative.empty()) return WriteElement(position, AttributesOf(field), value, true);
+        StartTag(position);
+        WriteElement(alternative, AttributesOf(field), value, false);
+        EndTag(position);
+    }
+
+    void WriteComposite(const Field& field, const MtfNode& node) {
+        if (!HasComponentWithData(node, field)) {
+            const bool isNil = field.IsNoData(GetMtfNodeValue(&node)) || !options_.keepAlternatives;
+            return WriteEmptyComposite(field, node.GetFirstChild(), isNil);
+        }
+        const std::string_view position = PositionOf(field), alternative = AlternativeOf(field);
+        StartTag(position);
+        if (!alternative.empty()) StartTagWithoutPlace(alternative);
+        WriteComponents(node, !alternative.empty());
         if (!alternative.empty()) EndTag(alternative);
         EndTag(position);
-        return 0;
+    }
+
+    /// Writes a composite value that the tree holds in one piece.
+    void WriteParts(const Field& field, std::string_view value) {
+        const bool isNoData = field.IsNoData(value);
+        if (value.empty() || isNoData) {
+            return WriteEmptyComposite(field, isNoData && field.definition->occurrence == 'M', isNoData);
+        }
+        const std::string_view position = PositionOf(field), alternative = AlternativeOf(field);
+        StartTag(position);
+        if (!alternative.empty()) StartTag(alternative);
+        int number = 0;
+        for (const std::string_view part : PartsOf(value, *field.definition, split_))
+            WriteElement(names_.OfComponent(*field.set, field.number, ++number), {}, part, false);
+        if (!alternative.empty()) EndTag(alternative);
+        EndTag(position);
+    }
+
+    std::string_view PositionOf(const Field& field) const {
+        return names_.OfPosition(*field.set, field.definition->position);
+    }
+
+    /// Empty when the position has no other.
+    std::string_view AlternativeOf(const Field& field) const {
+        return names_.OfAlternative(*field.set, field.number);
     }
 
     /// Binary messages know no marker: there it is a value like others.
@@ -230,7 +249,7 @@ private:
         if (!isNoData && !options_.allFields) return;
         const bool isNil = isNoData && field.definition->occurrence == 'M';
         if (WriteEmptyAlternative(field, isNoData)) return;
-        const std::string_view position = names_.OfPosition(*field.set, field.definition->position);
+        const std::string_view position = PositionOf(field);
         if (isNoData && !isNil)
             xml_.append("<!--xsi:nil(").append(position).append(")-->");
         else
@@ -240,15 +259,14 @@ private:
     void WriteEmptyComposite(const Field& field, bool isWritten, bool isNil) {
         if (!isWritten && !options_.allFields) return;
         if (WriteEmptyAlternative(field, isNil)) return;
-        EmptyElement(names_.OfPosition(*field.set, field.definition->position),
-                     isNil ? Attributes{kNil} : Attributes(), true);
+        EmptyElement(PositionOf(field), isNil ? Attributes{kNil} : Attributes(), true);
     }
 
     /// Templates remember which of several fields an empty one is.
     bool WriteEmptyAlternative(const Field& field, bool isNil) {
-        const std::string_view alternative = names_.OfAlternative(*field.set, field.number);
+        const std::string_view alternative = AlternativeOf(field);
         if (!options_.keepAlternatives || alternative.empty()) return false;
-        const std::string_view position = names_.OfPosition(*field.set, field.definition->position);
+        const std::string_view position = PositionOf(field);
         StartTag(position);
         EmptyElement(alternative, AttributesOf(field, isNil), false);
         EndTag(position);
@@ -274,13 +292,6 @@ private:
                 WriteElement(name, {}, value, !isInsideAlternative);
         }
         path_.pop_back();
-    }
-
-    /// Writes a value that the tree holds in one piece.
-    void WriteParts(const Field& field, std::string_view value) {
-        int number = 0;
-        for (const std::string_view part : PartsOf(value, *field.definition, split_))
-            WriteElement(names_.OfComponent(*field.set, field.number, ++number), {}, part, false);
     }
 
     // ---- What could be inserted
@@ -333,15 +344,15 @@ private:
     // ---- Tags
 
     void StartTag(std::string_view name, const Attributes& attributes = {}) {
-        OpenTag(name, attributes, true, true, ">");
+        OpenTag(name, attributes, true, true);
     }
-    void StartTagWithoutPlace(std::string_view name) { OpenTag(name, {}, true, false, ">"); }
+    void StartTagWithoutPlace(std::string_view name) { OpenTag(name, {}, true, false); }
     void EmptyElement(std::string_view name, const Attributes& attributes, bool withPlace) {
-        OpenTag(name, attributes, false, withPlace, "/>");
+        OpenTag(name, attributes, false, withPlace);
     }
 
-    void OpenTag(std::string_view name, const Attributes& attributes, bool isStart, bool withPlace,
-                 std::string_view end) {
+    /// A start tag, or that of an empty element.
+    void OpenTag(std::string_view name, const Attributes& attributes, bool isStart, bool withPlace) {
         if (isStart && options_.lineBreaks) xml_ += '\n';
         xml_.append("<").append(name);
         if (options_.identifiers && withPlace) {
@@ -353,7 +364,7 @@ private:
             xml_ += '"';
         }
         for (const std::string_view attribute : attributes) xml_.append(" ").append(attribute);
-        xml_ += end;
+        xml_ += isStart ? ">" : "/>";
         if (isStart) lastWasEndTag_ = false;
     }
 
@@ -365,7 +376,7 @@ private:
 
     void WriteElement(std::string_view name, const Attributes& attributes, std::string_view value,
                       bool withPlace) {
-        OpenTag(name, attributes, true, withPlace, ">");
+        OpenTag(name, attributes, true, withPlace);
         xml_ += EscapeXml(value);
         EndTag(name);
     }
