@@ -44,7 +44,7 @@ Finding CreateFinding(const Definition::MessageFormat& format, const ValidationE
     finding.column = static_cast<int>(error.location.column);
     finding.end_column = static_cast<int>(error.location.column + error.location.length);
 
-    const int number = static_cast<int>(error.productionNumber);
+    const int number = static_cast<int>(error.automatNumber);
     finding.set_number = number;
     if (const Definition::SegmentComponent* component = format.FindSegmentComponent(number)) {
         NamePlace(*component, finding);

@@ -29,7 +29,7 @@ void CheckValue(const ElementalFieldFormat& format, std::string_view value, int 
 
     ValidationError& finding = findings.emplace_back();
     finding.code = result;
-    finding.productionNumber = static_cast<std::uint32_t>(setNumber);
+    finding.automatNumber = static_cast<std::uint32_t>(setNumber);
     finding.componentNumber = static_cast<std::uint32_t>(component);
     finding.detail = DescribeLimits(format, std::move(illegalCharacters));
 }

@@ -124,7 +124,7 @@ const PlaceEntry* MessageIndex::AddPlace(const Definition::SegmentComponent& com
         PlaceEntry{.component = &component,
                    .setPosition = position,
                    .set = position ? Find(setsByFormat_, position->setFormat.get()) : nullptr,
-                   .automatonNumber = component.automatNumber,
+                   .automatNumber = component.automatNumber,
                    .setSequenceNumber = position ? position->setSequenceNumber : 0});
     return entry;
 }
@@ -137,8 +137,8 @@ const SetEntry* MessageIndex::Unrecognised() const {
     return FindSet(Definition::Standard::kUnrecognisedSetName);
 }
 
-const PlaceEntry* MessageIndex::PlaceAt(int automatonNumber) const {
-    const auto index = static_cast<std::size_t>(automatonNumber);
+const PlaceEntry* MessageIndex::PlaceAt(int automatNumber) const {
+    const auto index = static_cast<std::size_t>(automatNumber);
     return index < placesByNumber_.size() ? placesByNumber_[index] : nullptr;
 }
 

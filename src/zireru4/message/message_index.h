@@ -59,7 +59,7 @@ struct PlaceEntry {
     const Definition::SegmentComponent* component;
     const Definition::SetFormatPosition* setPosition;  ///< null for a segment
     const SetEntry* set;                               ///< null for a segment
-    int automatonNumber;
+    int automatNumber;
     int setSequenceNumber;  ///< 0 for a segment
 };
 
@@ -78,7 +78,7 @@ public:
     const Definition::MessageFormat& Format() const { return format_; }
     const SetEntry* FindSet(std::string_view identifier) const;  ///< the word that opens a set line
     const SetEntry* Unrecognised() const;                        ///< null when the standard has no such set
-    const PlaceEntry* PlaceAt(int automatonNumber) const;        ///< a set or segment; 995 to 997 too
+    const PlaceEntry* PlaceAt(int automatNumber) const;          ///< a set or segment; 995 to 997 too
     const PlaceEntry* PlaceOf(const Definition::SegmentComponent& component) const;
 
     const SN::RuleSet& Rules() const;  ///< prepared at the first call

@@ -27,7 +27,7 @@ std::optional<int> MtfDefinition::GetSetNumber(int production) const {
 
 std::optional<int> MtfDefinition::GetFirstAutomatNumber(int production) const {
     const PlaceEntry* place = index_.PlaceAt(production);
-    return place ? std::optional(place->automatonNumber) : std::nullopt;
+    return place ? std::optional(place->automatNumber) : std::nullopt;
 }
 
 int MtfDefinition::GetFieldPositionNumber(int setProduction, int field) const {

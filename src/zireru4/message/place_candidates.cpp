@@ -49,7 +49,7 @@ PlaceCandidates CandidateFinder::Collect(StateSets::Id states, const PlaceQuesti
     }
     const auto orderOf = [](const PlaceCandidate& candidate) {
         return std::tuple(static_cast<std::uint32_t>(candidate.place->setSequenceNumber),
-                          candidate.place->automatonNumber, candidate.skips);
+                          candidate.place->automatNumber, candidate.skips);
     };
     std::stable_sort(result.places.begin(), result.places.end(),
                      [&](const PlaceCandidate& left, const PlaceCandidate& right) {

@@ -132,7 +132,7 @@ void PlaceSearch::Finish(Visit& visit) {
     if (IsBetter(way, *visit.best, visit.step)) *visit.best = way;
     // Places of one number lead to the same states, those that come later over more others.
     while (visit.candidate < places.size() &&
-           places[visit.candidate].place->automatonNumber == candidate.place->automatonNumber) {
+           places[visit.candidate].place->automatNumber == candidate.place->automatNumber) {
         ++visit.candidate;
     }
 }

@@ -97,7 +97,7 @@ void TreeBuilder::CloseSegment() {
 // ---- Sets and fields
 
 void TreeBuilder::AddSet(const ParsedSet& set, bool isInPlace) {
-    const int production = set.place->automatonNumber;
+    const int production = set.place->automatNumber;
     MtfNode* node = tree_.Append(segments_.back(), MtfNodeKind::Set, production);
     locations_->Add(node, set.location, set.accepted);
     node->SetValid(isInPlace);

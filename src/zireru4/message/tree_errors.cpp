@@ -35,7 +35,7 @@ void TreeErrors::AddSegmentError(ErrorCode code, const Node* segment) {
 
 void TreeErrors::AddFieldError(ErrorCode code, const Node* node, int setNumber, std::uint32_t fieldOrdinal) {
     ValidationError& error = Add(code, node, node);
-    error.productionNumber = static_cast<std::uint32_t>(setNumber);
+    error.automatNumber = static_cast<std::uint32_t>(setNumber);
     error.fieldOrdinal = fieldOrdinal;
 }
 
@@ -56,7 +56,7 @@ void TreeErrors::AddValueError(ErrorCode code, const Node* field, std::uint32_t 
 
 void TreeErrors::AddMissingError(ErrorCode code, std::uint32_t segmentStart, int number) {
     errors_.push_back(
-        {.code = code, .segmentStart = segmentStart, .productionNumber = static_cast<std::uint32_t>(number)});
+        {.code = code, .segmentStart = segmentStart, .automatNumber = static_cast<std::uint32_t>(number)});
 }
 
 void TreeErrors::AddRuleError(ErrorCode code, const Node* node, std::string rule) {
@@ -77,7 +77,7 @@ void TreeErrors::FixLocation(ValidationError& error) {
     const auto [ordinal, segmentStart] = ordinals_.LocateSet(error.node);
     error.setOrdinal = ordinal;
     error.segmentStart = segmentStart;
-    error.productionNumber = static_cast<std::uint32_t>(error.node->GetProd());
+    error.automatNumber = static_cast<std::uint32_t>(error.node->GetProd());
 }
 
 ValidationError& TreeErrors::Add(ErrorCode code, const Node* node, const Node* place) {

@@ -28,7 +28,7 @@ struct ValidationError {
     NodeLocation location = {};
     std::uint32_t setOrdinal = 0;    ///< counts the sets of the message
     std::uint32_t segmentStart = 0;  ///< ordinal of the set that opens the segment
-    std::uint32_t productionNumber = 0;
+    std::uint32_t automatNumber = 0;
     std::uint32_t fieldOrdinal = 0;
     std::uint32_t componentNumber = 0;
     const Dunex::Engine::MtfNode* node = nullptr;

@@ -29,7 +29,7 @@ TEST_F(ErrorRecords, HaveEveryNumberAndTextOfAFinding) {
                                  .location = {.line = 7, .column = 12, .length = 4},
                                  .setOrdinal = 3,
                                  .segmentStart = 2,
-                                 .productionNumber = 5,
+                                 .automatNumber = 5,
                                  .fieldOrdinal = 2,
                                  .componentNumber = 1,
                                  .detail = Detail({.rule = "NOT FOR HOSTS",
@@ -66,11 +66,11 @@ TEST_F(ErrorRecords, NameThePlaceOfAFinding) {
         ValidationError error;
         const char *segment, *set, *element;
     } cases[] = {
-        {{.productionNumber = 1}, "", "MSGID", "MESSAGEIDENTIFIER"},
-        {{.productionNumber = 5}, "Stops", "STOP", "STOP"},
-        {{.productionNumber = 4}, "Stops", "Stops", "Stops"},
-        {{.productionNumber = 996}, "", "AMPN", "AMPLIFICATION"},
-        {{.productionNumber = 995, .node = line.get()}, "", "", "FORD"},
+        {{.automatNumber = 1}, "", "MSGID", "MESSAGEIDENTIFIER"},
+        {{.automatNumber = 5}, "Stops", "STOP", "STOP"},
+        {{.automatNumber = 4}, "Stops", "Stops", "Stops"},
+        {{.automatNumber = 996}, "", "AMPN", "AMPLIFICATION"},
+        {{.automatNumber = 995, .node = line.get()}, "", "", "FORD"},
         {{.node = line.get(), .detail = text}, "", "BOAT", "FORD"},
         {{.detail = text}, "", "BOAT", "BOAT"},
     };
@@ -86,7 +86,7 @@ TEST_F(ErrorRecords, TellWhatIsMissingOnlyToHostsThatAskAboutATree) {
     for (const ErrorCode code :
          {ErrorCode::MissingSet, ErrorCode::MissingSetOfChoice, ErrorCode::MissingSegment,
           ErrorCode::MissingSegmentOfChoice, ErrorCode::NoInitialSet}) {
-        const ValidationError error{.code = code, .setOrdinal = 9, .segmentStart = 2, .productionNumber = 5};
+        const ValidationError error{.code = code, .setOrdinal = 9, .segmentStart = 2, .automatNumber = 5};
         const auto record = Convert(error);
         EXPECT_EQ(record->missing_set, 5);
         EXPECT_EQ(record->segment, 2);

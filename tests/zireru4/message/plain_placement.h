@@ -110,7 +110,7 @@ private:
         std::stable_sort(choices.begin(), choices.end(), [](const Choice& left, const Choice& right) {
             const auto order = [](const Choice& choice) {
                 return std::tuple(static_cast<std::uint32_t>(choice.place->setSequenceNumber),
-                                  choice.place->automatonNumber, choice.cost);
+                                  choice.place->automatNumber, choice.cost);
             };
             return order(left) < order(right);
         });

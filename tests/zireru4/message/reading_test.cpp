@@ -223,7 +223,7 @@ TEST(Reading, AFindingAboutAValuePointsIntoTheTreeIfThereIsOne) {
         ParseMessage("MSGID//\nVEHICLE/VAN//\nSTOP/OSLO/121400//\nROAD/NO:E16//\n", sample.format, errors);
     ASSERT_EQ(ErrorsText(errors), "13@4:5+6=NO");
     EXPECT_EQ(errors[0].node->GetValue(), std::string("E16"));
-    EXPECT_EQ(errors[0].productionNumber, 9u);
+    EXPECT_EQ(errors[0].automatNumber, 9u);
     EXPECT_EQ(errors[0].setOrdinal, 4u);
     EXPECT_EQ(errors[0].fieldOrdinal, 1u);
 

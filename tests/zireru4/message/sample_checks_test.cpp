@@ -74,7 +74,7 @@ std::string Findings(const Definition::MessageFormat& format, const MtfNode* tre
     std::string text;
     for (const ValidationError& error : errors) {
         for (const auto number : {static_cast<std::uint32_t>(error.code), error.setOrdinal,
-                                  error.productionNumber, error.fieldOrdinal, error.componentNumber}) {
+                                  error.automatNumber, error.fieldOrdinal, error.componentNumber}) {
             text += std::to_string(number) + ' ';
         }
         text += '\n';

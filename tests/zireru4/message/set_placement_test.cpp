@@ -49,7 +49,7 @@ std::string PlacesText(const MessageIndex& index, const std::vector<const PlaceE
     std::string text;
     for (const PlaceEntry* place : places) {
         text += text.empty() ? "" : " ";
-        text += std::to_string(place->automatonNumber);
+        text += std::to_string(place->automatNumber);
         for (const auto& [number, component] : index.Format().components) {
             const SetFormatPosition* set = component->AsSetPosition();
             if (!set) continue;

@@ -27,7 +27,7 @@ std::string Texts(const ValidationErrors& errors) {
         add("@", error.location.column);
         add(" ", error.setOrdinal);
         add("/", error.segmentStart);
-        add("#", error.productionNumber);
+        add("#", error.automatNumber);
         add("f", error.fieldOrdinal);
         add(".", error.componentNumber);
     }
