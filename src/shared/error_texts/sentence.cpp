@@ -1,7 +1,10 @@
 #include "shared/error_texts/sentence.h"
 
+#include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <cstring>
+#include <new>
 
 #include "api/plain/error_codes.h"
 #include "runtime/ascii.h"
@@ -37,6 +40,33 @@ std::string FillName(std::string text, std::string_view placeholder, std::string
     return text;
 }
 
+/// Where it is: "Exer section", "Order section group" or "form".
+std::string DescribePlace(const MSG_ERRORCODE_LIST_T& error, const std::string& segment,
+                          const std::string& set, const ErrorTexts& texts, TextForm form) {
+    if (error.field_number) return FillName(texts.Text(TextRow::SetContext, form), "%s", set);
+    // Outside of segments some errors have the number of a set here, but no name.
+    const bool isInSegment = error.segment && !segment.empty();
+    return isInSegment ? FillName(texts.Text(TextRow::SegmentContext, form), "%s", segment)
+                       : texts.Text(TextRow::MessageContext, form);
+}
+
+/// Empty when no rule is broken.
+std::string DescribeCondition(const MSG_ERRORCODE_LIST_T& error, const RuleWording& wording,
+                              const RuleWriter& describeRule) {
+    const auto code = static_cast<ErrorCode>(error.code);
+    const std::string condition(TextOf(error.condition));
+    if (code == ErrorCode::BrokenRule) return describeRule(condition, wording);
+    const bool isAcnRule = code == ErrorCode::BrokenAcnRule || code == ErrorCode::UndecidedAcnRule;
+    return isAcnRule ? condition : "";
+}
+
+/// Gives a host what it puts in the place of {1} to {4}.
+void CopyValues(const std::array<std::string_view, 4>& values, char**& copies) {
+    copies = static_cast<char**>(std::calloc(values.size(), sizeof(char*)));
+    if (!copies) throw std::bad_alloc();
+    std::ranges::transform(values, copies, NewText);
+}
+
 }  // namespace
 
 std::optional<std::string> DescribeError(MSG_ERRORCODE_LIST_T& error, const MESSAGE_DEFINITION_T* definition,
@@ -56,22 +86,12 @@ std::optional<std::string> DescribeError(MSG_ERRORCODE_LIST_T& error, const MESS
     const std::string segment(TextOfName(error.segment_name));
     const std::string set(TextOfName(elementNames && hasElement ? error.element_name : error.set_name));
     const std::string field = std::to_string(error.field_number);
-    // Outside of segments some errors have the number of a set here, but no name.
-    const bool inSegment = error.segment && !segment.empty();
-    const std::string place = error.field_number ? FillName(texts.Text(TextRow::SetContext, form), "%s", set)
-                              : inSegment ? FillName(texts.Text(TextRow::SegmentContext, form), "%s", segment)
-                                          : texts.Text(TextRow::MessageContext, form);
+    const std::string place = DescribePlace(error, segment, set, texts, form);
     const std::string component =
         error.component_number > 0 ? " in component " + std::to_string(error.component_number) : "";
 
-    std::string condition;
-    const auto code = static_cast<ErrorCode>(error.code);
-    if (code == ErrorCode::BrokenRule) {
-        condition = describeRule(std::string(TextOf(error.condition)),
-                                 {texts, form, definition, elementNames, options.keepCase});
-    } else if (code == ErrorCode::BrokenAcnRule || code == ErrorCode::UndecidedAcnRule) {
-        condition = TextOf(error.condition);
-    }
+    const std::string condition =
+        DescribeCondition(error, {texts, form, definition, elementNames, options.keepCase}, describeRule);
 
     const bool named = !options.placeholders;
     std::string text = texts.Text(static_cast<TextRow>(error.code - 1), form);
@@ -80,12 +100,7 @@ std::optional<std::string> DescribeError(MSG_ERRORCODE_LIST_T& error, const MESS
         FormatPositional(text, named ? segment : "{1}", named ? set : "{2}", named ? field : "{3}", component,
                          condition, named ? place : "{4}", error.detail, error.min_length, error.max_length,
                          error.lower_bound, error.upper_bound, error.invalid_characters);
-    if (options.placeholders && options.values) {
-        char** values = static_cast<char**>(std::calloc(4, sizeof(char*)));
-        if (!values) throw std::bad_alloc();
-        *options.values = values;
-        for (const std::string* value : {&segment, &set, &field, &place}) *values++ = NewText(*value);
-    }
+    if (options.placeholders && options.values) CopyValues({segment, set, field, place}, *options.values);
     return sentence;
 }
 

@@ -61,6 +61,30 @@ std::size_t LengthOfLiterals(std::string_view text, int& stars) {
     }
 }
 
+/// The length of a subscript with its comma; 0 when there is none.
+std::size_t ReadSubscript(std::string_view text, SnSubscript& subscript) {
+    if (text.size() < 2 || text[0] != ',') return 0;
+    if (const std::size_t digits = text[1] == '0' ? 0 : CountDigits(text.substr(1))) {
+        subscript = {SnSubscriptKind::Number, ToInt32(text.substr(1, digits))};
+        return 1 + digits;
+    }
+    const std::size_t letter = text[1] == ' ' ? text.npos : kSnSubscriptLetters.find(text[1]);
+    if (letter == text.npos) return 0;
+    subscript = {static_cast<SnSubscriptKind>(letter)};
+    return 2;
+}
+
+/// Of several signs the longest one.
+SnComparison ComparisonAt(std::string_view text) {
+    SnComparison longest = SnComparison::None;  // written with no sign
+    for (std::size_t code = 0; code < static_cast<std::size_t>(SnComparison::None); ++code) {
+        const std::string_view written = kSnComparators[code].written;
+        if (written.size() > ComparatorOf(longest).written.size() && text.starts_with(written))
+            longest = static_cast<SnComparison>(code);
+    }
+    return longest;
+}
+
 }  // namespace
 
 SnToken SnScanner::Next() {
@@ -78,31 +102,14 @@ SnToken SnScanner::Next() {
         if (const std::size_t length = LengthOfLiterals(rest_, stars))
             return Take(stars ? SnTokenKind::Wildcards : SnTokenKind::Literal, length);
     }
-    if (first == ',' && rest_.size() > 1) {
-        const std::size_t digits = rest_[1] == '0' ? 0 : CountDigits(rest_.substr(1));
-        const std::size_t letter = kSnSubscriptLetters.find(rest_[1]);
-        if (digits) {
-            SnToken token = Take(SnTokenKind::Subscript, 1 + digits);
-            token.subscript = {SnSubscriptKind::Number, ToInt32(token.text.substr(1))};
-            return token;
-        }
-        if (rest_[1] != ' ' && letter != std::string_view::npos) {
-            SnToken token = Take(SnTokenKind::Subscript, 2);
-            token.subscript = {static_cast<SnSubscriptKind>(letter)};
-            return token;
-        }
+    SnSubscript subscript;
+    if (const std::size_t length = ReadSubscript(rest_, subscript)) {
+        SnToken token = Take(SnTokenKind::Subscript, length);
+        token.subscript = subscript;
+        return token;
     }
-
-    std::size_t longest = 0;
-    SnComparison comparison = SnComparison::None;
-    for (std::size_t code = 0; code < static_cast<std::size_t>(SnComparison::None); ++code) {
-        const std::string_view written = kSnComparators[code].written;
-        if (written.size() <= longest || !rest_.starts_with(written)) continue;
-        longest = written.size();
-        comparison = static_cast<SnComparison>(code);
-    }
-    if (longest) {
-        SnToken token = Take(SnTokenKind::Comparison, longest);
+    if (const SnComparison comparison = ComparisonAt(rest_); comparison != SnComparison::None) {
+        SnToken token = Take(SnTokenKind::Comparison, ComparatorOf(comparison).written.size());
         token.comparison = comparison;
         return token;
     }
