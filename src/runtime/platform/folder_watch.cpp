@@ -5,9 +5,10 @@
 #include <utility>
 
 #include <boost/filesystem/operations.hpp>
-#include <pthread.h>
 #include <sys/inotify.h>
 #include <unistd.h>
+
+#include "runtime/platform/process_info.h"
 
 namespace {
 
@@ -17,8 +18,6 @@ constexpr std::uint32_t kGone = IN_DELETE_SELF | IN_MOVE_SELF;
 constexpr std::uint32_t kEvents =
     IN_CREATE | IN_CLOSE_WRITE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | kGone;
 
-int forks = 0;  ///< that lie between the first process and this one
-
 }  // namespace
 
 FolderWatch& FolderWatch::Instance() {
@@ -27,18 +26,17 @@ FolderWatch& FolderWatch::Instance() {
 }
 
 FolderWatch::FolderWatch() {
-    pthread_atfork(nullptr, nullptr, [] { ++forks; });
     Begin();
 }
 
 void FolderWatch::Begin() {
-    process_ = forks;
+    process_ = CountForks();
     descriptor_ = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
     for (const auto& [number, folder] : std::exchange(folders_, {})) Watch(folder);
 }
 
 void FolderWatch::BeginAnewAfterFork() {
-    if (process_ == forks) return;
+    if (process_ == CountForks()) return;
     Begin();  // the old number may mean another file already: daemons close all that they have inherited
     ++changes_;
 }

@@ -5,6 +5,7 @@
 
 #include "api/tree/node_kinds.h"
 #include "runtime/ascii.h"
+#include "runtime/characters.h"
 
 namespace Shared {
 
@@ -16,10 +17,6 @@ namespace {
 constexpr std::size_t kNameColumn = 55;  ///< values begin behind so many characters
 constexpr std::string_view kFieldIndent = "    ";
 constexpr std::string_view kTextIndent = "        ";
-
-std::size_t CountCharacters(std::string_view utf8) {
-    return static_cast<std::size_t>(std::ranges::count_if(utf8, [](char c) { return (c & 0xC0) != 0x80; }));
-}
 
 /// Each node writes its lines at once. Those that the definition does not know are passed over.
 class LongVersionWriter {

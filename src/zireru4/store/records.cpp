@@ -4,22 +4,9 @@
 #include <ctime>
 
 #include "runtime/ascii.h"
+#include "runtime/local_day.h"
 
 namespace Zireru4 {
-namespace {
-
-/// That time of the local day to which `time` belongs.
-std::time_t OnLocalDayOf(std::time_t time, int hour, int minute, int second) {
-    std::tm day{};
-    localtime_r(&time, &day);
-    day.tm_hour = hour;
-    day.tm_min = minute;
-    day.tm_sec = second;
-    day.tm_isdst = -1;  // the clock may change within the day
-    return std::mktime(&day);
-}
-
-}  // namespace
 
 void TemplateData::CopyFrom(const TemplateData& other) {
     type = other.type;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "api/plain/class_type.h"
+#include "runtime/local_day.h"
 
 namespace Legacy::Model {
 namespace {
@@ -13,19 +14,6 @@ constexpr std::pair<std::string_view, ClassType> kStandards[] = {
     {"ADatP-3", kAdatp3},  {"SCODAF", kScodaf}, {"USMTF", kUsmtf},     {"ASMTF", kUsmtf},
     {"ADFORMS", kAdforms}, {"VMF", kVmf},       {"OTHGOLD", kOthGold}, {"TEDIR", kTedir},
 };
-
-/// The time moved to this hour of its local day; as it is when that cannot be told.
-std::time_t AtTimeOfDay(std::uint32_t time, int hour, int minute, int second) {
-    const std::time_t widened = time;
-    std::tm day{};
-    if (!localtime_r(&widened, &day)) return widened;
-    day.tm_hour = hour;
-    day.tm_min = minute;
-    day.tm_sec = second;
-    day.tm_isdst = -1;
-    const std::time_t moved = std::mktime(&day);
-    return moved == -1 ? widened : moved;
-}
 
 }  // namespace
 
@@ -56,12 +44,12 @@ std::int32_t RemarksPositionOf(const Class& messageClass, const Message& message
 
 bool DatesCover(const MessageSettings& settings, std::time_t time) {
     if (settings.startDate == 0 && settings.expiryDate == 0) return true;
-    if (AtTimeOfDay(settings.startDate, 0, 0, 0) > time) return false;
-    return time < AtTimeOfDay(settings.expiryDate, 23, 59, 59) || settings.expiryDate <= settings.startDate;
+    if (OnLocalDayOf(settings.startDate, 0, 0, 0) > time) return false;
+    return time < OnLocalDayOf(settings.expiryDate, 23, 59, 59) || settings.expiryDate <= settings.startDate;
 }
 
 bool IsValidNow(const MessageSettings& settings) {
-    return settings.state == 1 && DatesCover(settings, std::time(nullptr));
+    return settings.Is(RecordState::Active) && DatesCover(settings, std::time(nullptr));
 }
 
 }  // namespace Legacy::Model
