@@ -32,7 +32,7 @@ public:
 
     /// True when the message keeps all rules.
     bool Judge() const {
-        const MessageIndex& index = MessageIndex::Of(format_);
+        const MessageIndex& index = MessageIndex::ForOperation(format_);
         const NumericLocale decimalPoint;
         const Validator::MtfDefinition definition(index);
         const SN::PhraseFormatter phrases = SN::MakePhraseTable();

@@ -4,7 +4,7 @@
 #include <set>
 #include <utility>
 
-#include "runtime/c_memory.h"
+#include "api/plain/ownership.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/special_places.h"
 
@@ -56,7 +56,7 @@ std::set<int> ExcludedBy(const SegmentComponent& chosen, const MtfNodeStructure:
 }  // namespace
 
 GHOST_ITEM_T* ListGhosts(const Definition::MessageFormat& format, const MtfNode* tree) {
-    return MtfGhostHelper(MessageIndex::Of(format)).GetGhosts(tree);
+    return MtfGhostHelper(MessageIndex::ForOperation(format)).GetGhosts(tree);
 }
 
 GHOST_ITEM_T* MtfGhostHelper::GetGhosts(const MtfNode* tree) {
@@ -211,17 +211,15 @@ void MtfGhostHelper::Add(int position, Numbers numbers) {
 }
 
 GHOST_ITEM_T* MtfGhostHelper::Export(const std::vector<Item>& items) {
-    GHOST_ITEM_T* first = nullptr;
-    GHOST_ITEM_T** end = &first;
+    ListBuilder<GHOST_ITEM_T> list;
     for (const Item& item : items) {
-        *end = NewZeroed<GHOST_ITEM_T>();
-        (*end)->position = item.position;
-        (*end)->first = item.numbers.first;
-        (*end)->last = item.numbers.last;
-        (*end)->children = Export(item.children);
-        end = &(*end)->next;
+        GHOST_ITEM_T& entry = list.Append();
+        entry.position = item.position;
+        entry.first = item.numbers.first;
+        entry.last = item.numbers.last;
+        entry.children = Export(item.children);
     }
-    return first;
+    return list.Take();
 }
 
 }  // namespace Zireru4

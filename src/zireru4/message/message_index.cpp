@@ -75,7 +75,7 @@ const Definition::ValueCheck& FormatEntry::Values() const {
     return *values_;
 }
 
-const MessageIndex& MessageIndex::Of(const Definition::MessageFormat& format) {
+const MessageIndex& MessageIndex::ForOperation(const Definition::MessageFormat& format) {
     const auto& index = DerivedFrom<MessageIndex>(format);
     index.nodeStates_.LimitMemory();
     index.setStates_.LimitMemory();

@@ -67,9 +67,9 @@ struct PlaceEntry {
 /// needs it: checks of values, moves, and the rules.
 class MessageIndex {
 public:
-    /// The one that this process keeps beside the automaton of the format. Ask for it at the beginning of an
-    /// operation: it then forgets moves if there are too many.
-    static const MessageIndex& Of(const Definition::MessageFormat& format);
+    /// The one that this process keeps beside the automaton of the format. When it remembers too many moves,
+    /// it forgets them here: what an earlier operation has got from it is void.
+    static const MessageIndex& ForOperation(const Definition::MessageFormat& format);
 
     explicit MessageIndex(const Definition::MessageFormat& format);
     MessageIndex(const MessageIndex&) = delete;

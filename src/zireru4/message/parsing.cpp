@@ -25,7 +25,7 @@ SetWindow FindWindow(const MessageFormat& format, int first, int last) {
 
 ParseResult ParseText(std::string_view text, const MessageFormat& format, ValidationErrors& errors,
                       const ParseOptions& options) {
-    const MessageIndex& index = MessageIndex::Of(format);
+    const MessageIndex& index = MessageIndex::ForOperation(format);
     ParsedMessage message;
     const std::size_t errorCount = errors.size();
     const bool isRead = MtfSetParser(index, text, message, errors).ParseSets(options.acceptUnrecognised);

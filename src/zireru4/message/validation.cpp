@@ -65,7 +65,8 @@ bool validateZireru4Message(const Definition::MessageFormat& format,
     if (!isWhole) return true;
     const auto formatter = phrases.empty() ? SN::MakePhraseTable() : SN::PhraseFormatter(false, phrases);
     TreeErrors ruleErrors(errors, tree, locations);
-    return RuleCheck(MessageIndex::Of(format), tree, formatter, options, errorHandler).Run(ruleErrors);
+    return RuleCheck(MessageIndex::ForOperation(format), tree, formatter, options, errorHandler)
+        .Run(ruleErrors);
 }
 
 }  // namespace Zireru4

@@ -12,7 +12,7 @@ using Dunex::Engine::MtfVisitor;
 namespace Zireru4 {
 
 MtfValidator::MtfValidator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields)
-    : index_(MessageIndex::Of(format)),
+    : index_(MessageIndex::ForOperation(format)),
       structure_(index_), contentOptions_{.reportEmptyRequiredFields = reportEmptyRequiredFields} {}
 
 bool MtfValidator::Validate(const MtfNode* root, ValidationErrors& errors, int first, int last) {
