@@ -1,9 +1,7 @@
-#include <exception>
-
+#include "zireru4/convert/definitions.h"
 #include "api/plain/class_type.h"
 #include "runtime/source_location.h"
 #include "runtime/text_codec.h"
-#include "zireru4/convert/definitions.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 
 // What a message, a set or a field looks like.
@@ -61,13 +59,9 @@ Answer<Owned<CLASS_DEFINITION_T>> Zireru4Delegate::GetClsDef(const std::string&,
 }
 
 Answer<Owned<SET_DEFINITION_T>> Zireru4Delegate::GetSetDef(const SetId& set) {
-    if (const Standard* standard = StandardOf(set)) {
-        try {
-            const Definition::SetFormat* format = standard->FindSetFormatById(set.setId, Report::Yes);
-            return {0, CreateSetDefinition(*format, nullptr, standard->title)};
-        } catch (const std::exception&) {  // reported by the look-up
-        }
-    }
+    const Standard* standard = StandardOf(set);
+    const auto* format = standard ? standard->FindSetFormatById(set.setId, Report::Yes) : nullptr;
+    if (format) return {0, CreateSetDefinition(*format, nullptr, standard->title)};
     errors_.Error(Here(), "Set not found in GetSetDef, Identifier: " + set.setId);
     return {};
 }

@@ -1,3 +1,5 @@
+#include <stdexcept>
+
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/platform/folders.h"
@@ -49,7 +51,7 @@ int Zireru4Delegate::GenerateHelp(const std::string& folder, const MsgId&, const
 
 /// A message that its standard does not hold has a folder of its own there, which nobody makes.
 Delegate::Path Zireru4Delegate::HelpFolderOfUnknown(const MsgId& id) const {
-    for (const auto& baseline : schemaManagers_) {
+    for (const auto& baseline : baselines_) {
         if (IsNamed(baseline->Root(), id))
             return baseline->BaselineFolder() / id.zoroId.substr(id.zoroId.rfind(':') + 1);
     }
@@ -69,7 +71,9 @@ Answer<std::string> Zireru4Delegate::GetHelpPath(const MsgId* message, const Set
     if (place.standard) {
         const Standard& standard = place.standard->Root();
         if (set) {
-            page += standard.FindSetFormatById(set->setId, Report::Yes)->xsdName;
+            const auto* format = standard.FindSetFormatById(set->setId, Report::Yes);
+            if (!format) throw std::runtime_error("Unable to find set format in standard id: " + set->setId);
+            page += format->xsdName;
         } else if (message) {
             page += place.format->xmlName;
         } else {

@@ -50,8 +50,7 @@ constexpr LookUp<SetFormat> kSetByName{
     {"Unable to find set format in standard, name: %1%, Standard: %2%, %3%",
      "Unable to find set format in standard name: "}};
 constexpr LookUp<SetFormat> kSetById{&Standard::setsById,
-                                     {"Unable to find set format in standard, id: %1%, Standard: %2%, %3%",
-                                      "Unable to find set format in standard id: "}};
+                                     {"Unable to find set format in standard, id: %1%, Standard: %2%, %3%"}};
 
 void HandleMiss(const Standard& standard, const Miss& miss, std::string_view key, Report report) {
     if (report == Report::Yes) {

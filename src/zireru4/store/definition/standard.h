@@ -32,11 +32,11 @@ struct Standard {
     CompositeFieldFormat* FindCompositeFieldFormatByFirnFudn(std::string_view key, Report report) const;
     CompositeFieldFormat* FindCompositeFieldFormatByName(std::string_view name, Report report) const;
     SetFormat* FindSetFormatByXsdName(std::string_view name, Report report) const;
-    // Throws ZOLT::Exception when it reports.
-    ElementalFieldFormat* FindElementalFieldFormatByName(std::string_view name, Report report) const;
-    // Throw std::runtime_error when there is none, whether they report or not.
-    SetFormat* FindSetFormatByName(std::string_view name, Report report) const;
     SetFormat* FindSetFormatById(std::string_view identifier, Report report) const;
+    // For imports, which cannot go on without. Throws ZOLT::Exception when it reports.
+    ElementalFieldFormat* FindElementalFieldFormatByName(std::string_view name, Report report) const;
+    // The same; they throw std::runtime_error, whether they report or not.
+    SetFormat* FindSetFormatByName(std::string_view name, Report report) const;
     SetFormat* FindSetFormatByXmlName(std::string_view xsdName, Report report) const;
 
     std::string_view GetAmplificationName() const;  ///< "Amplification" while none is set

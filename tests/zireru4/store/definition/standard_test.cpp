@@ -64,8 +64,7 @@ TEST(Standard, TellsWhatItCannotFind) {
         {call(&Standard::FindSetFormatByXsdName), "", ""},
         {call(&Standard::FindSetFormatByName), "Unable to find set format in standard name: key",
          "Unable to find set format in standard name: key"},
-        {call(&Standard::FindSetFormatById), "Unable to find set format in standard id: key",
-         "Unable to find set format in standard id: key"},
+        {call(&Standard::FindSetFormatById), "", ""},
         {call(&Standard::FindSetFormatByXmlName), "Unable to find set format in standard xmlName: key",
          "Unable to find set format in standard xmlName: key"},
     };
