@@ -9,6 +9,7 @@
 #include "api/back_end/message_selection.h"
 #include "api/dispatch/delegator.h"
 #include "api/plain/catalogue_id.h"
+#include "api/plain/record_state.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/xml_reader.h"
@@ -23,8 +24,8 @@ constexpr char kUsable[] = "usable_template";
 constexpr char kUnusable[] = "unusable_template";
 constexpr char kDeleted[] = "deleted_template";
 
-constexpr int kActiveState = 1;
-constexpr int kDeletedState = 3;
+constexpr int kActiveState = static_cast<int>(RecordState::Active);
+constexpr int kDeletedState = static_cast<int>(RecordState::Deleted);
 
 /// How the file names a message; nothing stands between the texts.
 std::string MarkKey(const MtfMfmLmcList& catalogue, const MtfMfmMessageTree& message) {

@@ -18,8 +18,7 @@ int CountSelected(const Legacy::Catalogue& catalogue, const Delegate::Texts& ite
     int selected = 0;
     for (const auto& message : catalogue.Root().messages.all) {
         const Legacy::Model::MessageSettings& settings = catalogue.SettingsOf(*message);
-        const bool isSetAside = settings.state == 2;
-        if (!isSetAside && !Legacy::Model::IsValidNow(settings)) continue;
+        if (!settings.Is(RecordState::SetAside) && !Legacy::Model::IsValidNow(settings)) continue;
         if (IsSelected(items, catalogue.Root().id, message->id, message->className)) ++selected;
     }
     return selected;

@@ -69,9 +69,8 @@ bool IsWanted(const MessageIdList* wanted, const std::string& catalogueId, const
 }
 
 bool IsListed(const Model::MessageSettings& message, int options) {
-    constexpr char kSetAside = 2;
     const bool isOffered =
-        Model::IsValidNow(message) || (!(options & kOnlyActiveMessages) && message.state == kSetAside);
+        Model::IsValidNow(message) || (!(options & kOnlyActiveMessages) && message.Is(RecordState::SetAside));
     return isOffered && (!(options & kOnlyEnabledMessages) || message.prepare == 'Y');
 }
 

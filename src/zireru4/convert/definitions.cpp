@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "api/plain/row_flags.h"
 #include "runtime/text_codec.h"
 #include "zireru4/convert/components.h"
 
@@ -29,8 +30,6 @@ char LetterOf(AlternativeKind kind) {
 
 // ---- The set sequence of a message
 
-enum AutomatFlag : std::uint32_t { kRepeats = 1, kOpensChoice = 2, kStart = 4, kEnd = 8 };
-
 /// Lists the sets of a message, each segment between a "(START)" and an "(END)".
 class SequenceBuilder {
 public:
@@ -41,13 +40,13 @@ public:
 
 private:
     void AddNestedSegment(const SegmentStructure& segment, char alternativeKind) {
-        AddBoundary(segment, alternativeKind, "(START)", kStart);
+        AddBoundary(segment, alternativeKind, "(START)", kSegmentStart);
         const std::size_t firstSet = sets_.size();
         ++depth_;
         AddContent(segment, true);
         --depth_;
         MarkSets(firstSet);
-        AddBoundary(segment, alternativeKind, "(END)", kEnd);
+        AddBoundary(segment, alternativeKind, "(END)", kSegmentEnd);
     }
 
     void AddContent(const SegmentStructure& segment, bool nested) {
@@ -63,7 +62,7 @@ private:
                     entry.occurrence = noneRequired ? occurrence : OccurrenceOf(*component);
                     entry.alternative_kind = LetterOf(alternative->kind);
                     if (nested && (first || alternative->kind == AlternativeKind::OneRequired)) {
-                        entry.flags |= kOpensChoice;
+                        entry.flags |= kBeginsSegment;
                     }
                 }
                 occurrence = 'O';

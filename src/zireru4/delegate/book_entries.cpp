@@ -39,7 +39,7 @@ TemplateData& ReplaceBookEntry(SchemaManager& baseline, MessageData& message,
 }  // namespace
 
 Answer<int> Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, const char* description) {
-    for (const auto& store : schemaManagers_) {
+    for (const auto& store : baselines_) {
         SchemaManager* const baseline = store->Accepted();
         if (!baseline || !FindRecord(baseline->Root(), id)) continue;
         SchemaManager::WriteScope scope(*baseline);

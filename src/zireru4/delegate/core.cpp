@@ -25,8 +25,8 @@ Zireru4Delegate::Zireru4Delegate()
 void Zireru4Delegate::Refresh() {
     if (!FolderWatch::Instance().HasChanged(seenChanges_)) return;
     bool changed = false;
-    for (const auto& baseline : schemaManagers_) changed |= baseline->Refresh();
-    changed |= std::erase_if(standardManagers_, [](const auto& store) { return store->IsReplaced(); }) > 0;
+    for (const auto& baseline : baselines_) changed |= baseline->Refresh();
+    changed |= std::erase_if(standards_, [](const auto& store) { return store->IsReplaced(); }) > 0;
     if (changed) ForgetMessages();
 }
 
@@ -61,7 +61,7 @@ Zireru4Delegate::MessagePlace Zireru4Delegate::FindMessage(const MsgId& id, Repo
 
 Delegate::Path Zireru4Delegate::FindDefinitionFolder(const MsgId& id) const {
     Path folder;
-    for (const auto& baseline : schemaManagers_) {  // the last one that knows the message counts
+    for (const auto& baseline : baselines_) {  // the last one that knows the message counts
         SchemaManager* const accepted = baseline->Accepted();
         if (!accepted || !IsNamed(accepted->Root(), id)) continue;
         if (accepted->Root().FindMessage(id.mtfId)) folder = accepted->FindStandardFolder(id.mtfId);
@@ -70,12 +70,12 @@ Delegate::Path Zireru4Delegate::FindDefinitionFolder(const MsgId& id) const {
 }
 
 StandardManager* Zireru4Delegate::OpenStandard(const Path& file) {
-    const auto open = std::find_if(standardManagers_.begin(), standardManagers_.end(),
+    const auto open = std::find_if(standards_.begin(), standards_.end(),
                                    [&](const auto& store) { return store->Path() == file; });
-    if (open != standardManagers_.end()) return open->get();
+    if (open != standards_.end()) return open->get();
 
     std::unique_ptr<StandardManager> store = StandardManager::Open(file);
-    return store ? standardManagers_.emplace_back(std::move(store)).get() : nullptr;
+    return store ? standards_.emplace_back(std::move(store)).get() : nullptr;
 }
 
 bool Zireru4Delegate::IsNamed(const SchemaData& baseline, const MsgId& id) {
@@ -86,14 +86,14 @@ bool Zireru4Delegate::IsNamed(const SchemaData& baseline, const MsgId& id) {
 }
 
 SchemaManager* Zireru4Delegate::FindBaseline(const std::string& catalogueId) const {
-    const auto baseline =
-        std::find_if(schemaManagers_.begin(), schemaManagers_.end(),
-                     [&](const auto& candidate) { return candidate->Root().zoroId == catalogueId; });
-    return baseline == schemaManagers_.end() ? nullptr : baseline->get();
+    const auto baseline = std::find_if(baselines_.begin(), baselines_.end(), [&](const auto& candidate) {
+        return candidate->Root().zoroId == catalogueId;
+    });
+    return baseline == baselines_.end() ? nullptr : baseline->get();
 }
 
 std::optional<Zireru4Delegate::TemplatePlace> Zireru4Delegate::FindTemplate(const TemplateId& id) const {
-    for (const auto& store : schemaManagers_) {
+    for (const auto& store : baselines_) {
         SchemaManager* const baseline = store->Accepted();
         if (!baseline || baseline->Root().zoroId != id.zoroId) continue;
         for (const auto& message : baseline->Root().messages) {

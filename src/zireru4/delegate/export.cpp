@@ -29,7 +29,7 @@ Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts&
                                                 MtfProgress* progress, bool& proceed) {
     Texts missing;
     std::set<Path> unpacked;  // messages of one import share their schemas
-    for (const auto& store : schemaManagers_) {
+    for (const auto& store : baselines_) {
         SchemaManager* const baseline = store->Accepted();
         if (!baseline || baseline->Root().kind != RecordState::Active) continue;
         const SchemaData& root = baseline->Root();

@@ -41,7 +41,7 @@ Answer<CatalogueList> Zireru4Delegate::ImportFile(MtfProgress* progress, const P
 
     const Path folder = AbsoluteFolder(file.parent_path());
     const std::string extension = is_directory(file) ? "" : Ascii::ToLower(file.extension().string());
-    std::size_t place = schemaManagers_.size();
+    std::size_t place = baselines_.size();
     SchemaImport importer = [](auto&, auto&) { return false; };
     if (extension == ".xsd") {
         const SchemaReference standard = Storage::ReadStandardInfo(folder, errors_);
@@ -49,9 +49,9 @@ Answer<CatalogueList> Zireru4Delegate::ImportFile(MtfProgress* progress, const P
                                   standard.organization + ", Message type: " + standard.messageType +
                                   ", Standard: " + standard.standard + ", Version: " + standard.version);
         OpenInstalled(standard);
-        place = FindPlace(schemaManagers_, standard);
-        const bool isKnown = place < schemaManagers_.size() &&
-                             findNamedMessage(schemaManagers_[place]->Root(), standard.messageName);
+        place = FindPlace(baselines_, standard);
+        const bool isKnown =
+            place < baselines_.size() && findNamedMessage(baselines_[place]->Root(), standard.messageName);
         if (isKnown && !commit) return {Status::kCatalogueExists};
         importer = [&](auto& store, auto& files) {
             return importSchemas(progress, errors_, store, files, schemaFolder_, false);
@@ -66,7 +66,7 @@ Answer<CatalogueList> Zireru4Delegate::ImportFile(MtfProgress* progress, const P
 }
 
 void Zireru4Delegate::OpenInstalled(const SchemaReference& standard) {
-    if (FindPlace(schemaManagers_, standard) < schemaManagers_.size() || !exists(schemaFolder_)) return;
+    if (FindPlace(baselines_, standard) < baselines_.size() || !exists(schemaFolder_)) return;
     for (const Path& folder : ListFolders(schemaFolder_)) {
         const auto store =
             MappedStore::Open<SchemaData>(folder / "schemadata.bin2", MappedStore::Access::Read);
@@ -93,8 +93,8 @@ bool Zireru4Delegate::Import(const SchemaImport& importer, const Path& folder, s
                              bool commit) {
     std::unique_ptr<SchemaManager> added;
     try {
-        const bool isNew = place == schemaManagers_.size();
-        std::unique_ptr<SchemaManager>& baseline = isNew ? added : schemaManagers_[place];
+        const bool isNew = place == baselines_.size();
+        std::unique_ptr<SchemaManager>& baseline = isNew ? added : baselines_[place];
         if (!importer(baseline, folder)) {
             errors_.Error(Here(),
                           str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
@@ -102,7 +102,7 @@ bool Zireru4Delegate::Import(const SchemaImport& importer, const Path& folder, s
             return false;
         }
         if (commit) baseline->Commit();
-        if (isNew) schemaManagers_.push_back(std::move(added));
+        if (isNew) baselines_.push_back(std::move(added));
         ForgetMessages();
         return true;
     } catch (...) {

@@ -13,13 +13,13 @@ using namespace Zireru4;
 
 Answer<Owned<TEXT_LIST_T>> Zireru4Delegate::GetZoroIDList() {
     ListBuilder<TEXT_LIST_T> list;
-    for (const auto& baseline : schemaManagers_) list.Append().text = NewText(baseline->Root().zoroId);
+    for (const auto& baseline : baselines_) list.Append().text = NewText(baseline->Root().zoroId);
     return {0, Owned<TEXT_LIST_T>(list.Take())};
 }
 
 Answer<CatalogueList> Zireru4Delegate::GetAllZoroList() {
     Answer<CatalogueList> answer{0};
-    FillMtfMfmLmcLists(schemaManagers_, answer.result);
+    FillMtfMfmLmcLists(baselines_, answer.result);
     return answer;
 }
 
@@ -31,8 +31,8 @@ Answer<Owned<MTF_MESSAGE_LIST_T>> Zireru4Delegate::GetMtfList(const std::string&
 
 Answer<std::unique_ptr<MtfTemplateList>>
 Zireru4Delegate::GetMtfTemplateList(char, const MessageIdList* messages, int options) {
-    const auto listed = messages ? TemplatesOf(*messages)
-                                 : ListTemplates(schemaManagers_, (options & kOnlyActiveMessages) == 0);
+    const auto listed =
+        messages ? TemplatesOf(*messages) : ListTemplates(baselines_, (options & kOnlyActiveMessages) == 0);
     EntryListBuilder<MtfTemplateList> entries;
     for (const ListedTemplate& entry : listed) entries.Append(CreateMtfTemplateListEntry(entry));
     return {0, entries.Take()};
@@ -40,7 +40,7 @@ Zireru4Delegate::GetMtfTemplateList(char, const MessageIdList* messages, int opt
 
 /// Who asks for a message by name gets its templates whether or not it is valid today.
 std::vector<ListedTemplate> Zireru4Delegate::TemplatesOf(const MessageIdList& ids) const {
-    const std::vector<ListedMessage> messages = ListMessages(schemaManagers_);
+    const std::vector<ListedMessage> messages = ListMessages(baselines_);
     std::vector<ListedTemplate> list;
     for (const MessageIdList* wanted = &ids; wanted; wanted = wanted->next.get()) {
         for (const ListedMessage& entry : messages) {

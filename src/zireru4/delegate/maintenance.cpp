@@ -28,7 +28,7 @@ void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
 }  // namespace
 
 SchemaFolderUpdate Zireru4Delegate::FolderUpdate(MtfProgress* progress) {
-    return {schemaManagers_, schemaFolder_, homeFolder_,
+    return {baselines_, schemaFolder_, homeFolder_,
             [this, progress](auto& store, auto& schemaFiles) {
                 return importSchemas(progress, errors_, store, schemaFiles, schemaFolder_, true);
             },
@@ -36,7 +36,7 @@ SchemaFolderUpdate Zireru4Delegate::FolderUpdate(MtfProgress* progress) {
 }
 
 void Zireru4Delegate::OpenStoresIfNone() {
-    if (schemaManagers_.empty() && !schemaFolder_.empty()) FolderUpdate(nullptr).Run(false);
+    if (baselines_.empty() && !schemaFolder_.empty()) FolderUpdate(nullptr).Run(false);
 }
 
 Answer<bool> Zireru4Delegate::UpdateSchemas(MtfProgress* progress) {
@@ -47,8 +47,8 @@ Answer<bool> Zireru4Delegate::UpdateSchemas(MtfProgress* progress) {
 }
 
 void Zireru4Delegate::DropUncommittedBaselines() {
-    for (std::size_t place = schemaManagers_.size(); place-- > 0;) {
-        SchemaManager& baseline = *schemaManagers_[place];
+    for (std::size_t place = baselines_.size(); place-- > 0;) {
+        SchemaManager& baseline = *baselines_[place];
         if (baseline.Root().committed) continue;
         const bool isDeleted = baseline.Root().kind == RecordState::Deleted;
         if (isDeleted || !baseline.ReturnToCommitted()) DropBaseline(baseline);
@@ -57,8 +57,8 @@ void Zireru4Delegate::DropUncommittedBaselines() {
 
 void Zireru4Delegate::DropBaseline(const SchemaManager& baseline) {
     const Path folder = baseline.BaselineFolder();
-    std::erase_if(schemaManagers_, [&](const auto& listed) { return listed.get() == &baseline; });
-    std::erase_if(standardManagers_, [&](const auto& standard) {
+    std::erase_if(baselines_, [&](const auto& listed) { return listed.get() == &baseline; });
+    std::erase_if(standards_, [&](const auto& standard) {
         return standard->Path().parent_path().parent_path() == folder;
     });
     ForgetMessages();
@@ -74,7 +74,7 @@ Answer<bool> Zireru4Delegate::DataUpdateNeeded() {
 int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
     std::vector<std::string> deleted;
     for (const auto& catalogue : catalogues) {
-        for (const auto& baseline : schemaManagers_) {
+        for (const auto& baseline : baselines_) {
             if (baseline->Root().zoroId != catalogue->zoroId) continue;
             if (static_cast<RecordState>(catalogue->state) == RecordState::Deleted) {
                 deleted.push_back(catalogue->zoroId);

@@ -38,7 +38,7 @@ struct Judgement {
 
 Answer<std::unique_ptr<MessageIdList>> Zireru4Delegate::IdentifyMsg(std::string_view text) {
     std::vector<MsgId> found;
-    IdentifyMessage(text, schemaManagers_, found);
+    IdentifyMessage(text, baselines_, found);
 
     return {found.empty() ? Status::kNotIdentified : 0, MakeIdList(std::move(found))};
 }
@@ -61,7 +61,7 @@ MessageAnswer Zireru4Delegate::IdentifyAndValidateMsg(std::string_view text, int
     };
 
     std::vector<MsgId> candidates;
-    IdentifyMessage(text, schemaManagers_, candidates);
+    IdentifyMessage(text, baselines_, candidates);
     Judgement best;
     for (const MsgId& candidate : candidates) {
         const MessageFormat* format = LocateMessageFormat(candidate);

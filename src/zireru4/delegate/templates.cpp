@@ -72,7 +72,7 @@ std::optional<Zireru4Delegate::TemplatePlace>
 Zireru4Delegate::FindTemplateNamed(const TemplateId& id, const std::string& messageId,
                                    std::string_view name) const {
     std::optional<TemplatePlace> found;
-    for (const auto& store : schemaManagers_) {
+    for (const auto& store : baselines_) {
         SchemaManager* const baseline = store->Accepted();
         if (!baseline || baseline->Root().zoroId != id.zoroId) continue;
         for (const auto& message : baseline->Root().messages) {

@@ -175,8 +175,8 @@ private:
     ErrorHandler::DefaultErrorHandler errors_;
     Path schemaFolder_;  ///< of all baselines; empty when none is set
     Path homeFolder_;
-    Zireru4::OpenStores schemaManagers_;
-    std::vector<std::unique_ptr<Zireru4::StandardManager>> standardManagers_;
+    Zireru4::OpenStores baselines_;
+    std::vector<std::unique_ptr<Zireru4::StandardManager>> standards_;
     std::map<std::pair<std::string, std::string>, MessagePlace> messages_;  ///< found ones, by both ids
     unsigned revision_ = 0;
     std::uint64_t seenChanges_ = 0;                                      ///< of FolderWatch

@@ -2,11 +2,10 @@
 
 #include <cstdint>
 
+#include "api/plain/record_state.h"
 #include "zireru4/store/stored.h"
 
 namespace Zireru4 {
-
-enum class RecordState : std::int32_t { Active = 1, SetAside = 2, Deleted = 3 };
 
 struct TemplateData {
     explicit TemplateData(Heap* heap) : name(heap), description(heap), book(heap), fileName(heap) {}

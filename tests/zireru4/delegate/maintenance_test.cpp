@@ -7,7 +7,6 @@ namespace Dunex::Engine {
 namespace {
 
 namespace fs = boost::filesystem;
-using Zireru4::RecordState;
 
 /// The sample standard as the host hands it back, with one message set aside.
 CatalogueList Decision(char state) {

@@ -29,7 +29,7 @@ inline std::unique_ptr<Zireru4::SchemaManager> ImportMessage(const boost::filesy
     {
         Zireru4::SchemaManager store(errors, stage(".tmp"));
         Zireru4::SchemaData& root = store.Root();
-        root.kind = Zireru4::RecordState::Active;
+        root.kind = RecordState::Active;
         root.committed = false;
         root.zoroId = baselineFolder.filename().string();
         Zireru4::MessageData* message = root.FindMessage(name);

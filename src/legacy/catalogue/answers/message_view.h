@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "api/plain/row_flags.h"
 #include "legacy/catalogue/model/catalogue.h"
 #include "shared/message_view/definition_index.h"
 
@@ -29,8 +30,7 @@ const Shared::SetDefinition* FindSetDefinition(const Catalogue& catalogue, const
 const Shared::SetDefinition* FindUnrecognisedSet(const Catalogue& catalogue,
                                                  const Model::Class& messageClass);
 
-/// What a row is, in bits of MESSAGE_AUTOMAT_T::flags.
-enum RowFlags : std::uint32_t { kRepeats = 1, kBeginsSegment = 2, kSegmentStart = 4, kSegmentEnd = 8 };
+/// What a row is, in bits of RowFlag.
 std::uint32_t FlagsOf(const Model::Row& row);
 
 /// Whether a position has more than a help text.

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "api/plain/class_type.h"
 #include "legacy/catalogue/answers/characters.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/catalogue/language/ranges.h"
@@ -161,7 +162,7 @@ CharacterCheck CheckCharacters(std::string_view value, const Model::Class& messa
                                char kind, char marker, char otherMarker) {
     const CLASS_CHARACTERS_T& characters = messageClass.characters;
     const bool isFreeText = kind == 'F' || kind == 'B';
-    const bool isScodaf = Model::StandardOf(messageClass) == 2;
+    const bool isScodaf = Model::StandardOf(messageClass) == kScodaf;
     CharacterCheck check;
     while (!value.empty()) {
         const auto [text, code] = FirstCharacter(value);

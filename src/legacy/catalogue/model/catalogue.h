@@ -6,6 +6,7 @@
 
 #include <dunex/plain_types.h>
 
+#include "api/plain/record_state.h"
 #include "legacy/catalogue/model/stored.h"
 
 /// What lies in a legacy catalogue: a tree of plain structs, made by the loaders from a mission file and
@@ -198,11 +199,12 @@ struct Class : Stored {
 
 /// What hosts may change of a message.
 struct MessageSettings {
-    char state = 1;                               ///< the number: 1 active, 2 set aside, 3 deleted
+    char state = 1;                               ///< the number of a RecordState
     char prepare = 0;                             ///< 'Y': may be offered for writing
     std::uint32_t startDate = 0, expiryDate = 0;  ///< seconds since 1970, UTC; 0 for none
     std::int32_t classification = 0;
 
+    bool Is(RecordState known) const { return state == static_cast<char>(known); }
     bool operator==(const MessageSettings&) const = default;
 };
 

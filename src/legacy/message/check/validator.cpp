@@ -3,6 +3,7 @@
 
 #include <dunex/functions.h>
 
+#include "api/plain/class_type.h"
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/message/check/empty_parts.h"
@@ -15,8 +16,6 @@ using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
 namespace {
-
-constexpr int kUsmtf = 4, kVmf = 16;
 
 /// The host wants no more than the first finding.
 struct FirstIsEnough {};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "api/plain/class_type.h"
 #include "api/plain/error_codes.h"
 #include "legacy/message/text/lines.h"
 #include "runtime/ascii.h"
@@ -12,7 +13,6 @@ namespace Legacy {
 namespace {
 
 constexpr std::size_t kLongestIdentifier = 99;
-constexpr int kOthgold = 32;
 
 bool IsBlank(std::string_view text) {
     return std::ranges::all_of(text, Ascii::IsSpace);
@@ -122,7 +122,7 @@ private:
         if (EndsHere(line)) return Close();
         isOpen_ = true;
         const bool goesOnWithFields =
-            class_.class_type == kOthgold && line.back() == class_.field_marker && !IsFreeText();
+            class_.class_type == kOthGold && line.back() == class_.field_marker && !IsFreeText();
         headerFollows_ = type_ == 'C' && !goesOnWithFields;
     }
 

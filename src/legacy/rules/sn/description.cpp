@@ -3,6 +3,7 @@
 #include <array>
 #include <vector>
 
+#include "api/plain/row_flags.h"
 #include "legacy/rules/sn/comparators.h"
 #include "legacy/rules/sn/parser.h"
 #include "runtime/ascii.h"
@@ -21,7 +22,6 @@ namespace {
 /// A host may replace a phrase by one that doubles its operands, and a rule may have any length.
 constexpr std::size_t kLongestDescription = 100'000;
 constexpr std::size_t kLongestSetName = 99;
-constexpr std::uint32_t kSegmentBound = 4 | 8;
 
 /// There is no phrase for something in the rule, or the text gets too long.
 struct NoWords {};
@@ -32,7 +32,7 @@ public:
     explicit Description(const Shared::RuleWording& wording) : wording_(wording) {
         if (!wording.definition) return;
         for (const MESSAGE_AUTOMAT_T* row = wording.definition->sets; row; row = row->next) {
-            if (!(row->flags & kSegmentBound)) sets_.push_back(row);
+            if (!(row->flags & (kSegmentStart | kSegmentEnd))) sets_.push_back(row);
         }
     }
 

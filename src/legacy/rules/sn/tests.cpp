@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "api/plain/class_type.h"
 #include "legacy/rules/sn/subtrees.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
@@ -12,9 +13,6 @@
 namespace Legacy {
 
 namespace {
-
-/// Classes of this type know fields without data.
-constexpr int kUsmtf = 4;
 
 SnState StateOf(bool holds) {
     return holds ? SnState::Holds : SnState::Violated;
