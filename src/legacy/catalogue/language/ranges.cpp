@@ -20,6 +20,10 @@ bool IsNumber(std::string_view text) {
            std::all_of(text.begin(), text.end(), [](char c) { return IsDigit(c) || c == '.'; });
 }
 
+bool IsPartOfNumber(char c) {
+    return IsDigit(c) || c == '.' || c == '-';
+}
+
 double ToNumber(std::string_view text) {
     double number = 0;
     std::from_chars(text.data(), text.data() + text.size(), number);
@@ -60,6 +64,7 @@ public:
             }
         }
         Expect(Token::End);
+        range.isPlain = IsNumber(range.start) && IsNumber(range.finish) && range.next.empty();
         return range;
     }
 
@@ -192,12 +197,11 @@ struct Segment {
 using Segments = boost::container::small_vector<Segment, 4>;
 
 Segments Split(std::string_view text) {
-    const auto isNumeric = [](char c) { return IsDigit(c) || c == '.' || c == '-'; };
     Segments segments;
     while (!text.empty()) {
-        const bool numeric = isNumeric(text.front());
+        const bool numeric = IsPartOfNumber(text.front());
         const auto end =
-            std::find_if(text.begin(), text.end(), [&](char c) { return isNumeric(c) != numeric; });
+            std::find_if(text.begin(), text.end(), [&](char c) { return IsPartOfNumber(c) != numeric; });
         const auto length = static_cast<std::size_t>(end - text.begin());
         segments.push_back({text.substr(0, length), numeric});
         text.remove_prefix(length);
@@ -232,6 +236,8 @@ public:
         : range_(range), decimalPoint_(decimalPoint) {}
 
     RangeResult Check(std::string_view value) const {
+        if (range_.isPlain && !value.empty() && std::all_of(value.begin(), value.end(), IsPartOfNumber))
+            return CheckNumber(range_.start, range_.finish, value);
         const auto hasDigit = [](std::string_view text) {
             return std::any_of(text.begin(), text.end(), IsDigit);
         };

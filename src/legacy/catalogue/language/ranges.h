@@ -33,6 +33,7 @@ struct RangeSpecification {
     std::vector<std::string> omitted;  ///< characters, and whole values
     /// A value fits when it fits one of them. None: as many as the bounds.
     std::vector<DecimalPlaces> decimalPlaces;
+    bool isPlain = false;  ///< from one number to another, as most are, without a step
 };
 
 RangeSpecification ParseRange(std::string_view text);

@@ -3,6 +3,7 @@
 #include <dunex/functions.h>
 
 #include "api/plain/error_codes.h"
+#include "api/tree/node_kinds.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/message/fields/value.h"
 
@@ -96,7 +97,9 @@ private:
     }
 
     void CheckField(const MtfNode& node, int number, const Shared::FieldAlternative& field) {
-        const std::string value = GetMtfNodeValue(&node);
+        const char* const own = HoldsValue(node) ? node.GetValue() : nullptr;
+        const std::string joined = own ? std::string() : GetMtfNodeValue(&node);
+        const std::string_view value = own ? std::string_view(own) : joined;
         const bool isRequired = field.occurrence == 'M' || field.occurrence == 'R';
         if (value.empty() && isRequired && Wants(Dunex::Engine::kCheckRequiredFields)) {
             return Report(ErrorCode::EmptyField, count_);
