@@ -86,8 +86,11 @@ bool MtfValueParser::TakeShortWay(ScanMode mode, bool isInTable, ParsedField& fi
 // ---- The full way
 
 void MtfValueParser::TakeFullWay(NodeLocation location, ScanMode mode, bool isInTable, ParsedField& field) {
-    const std::string_view text = field.value;
     const auto& formats = field.position->position->assignedFieldFormats;
+    // Blanks that fill a column say nothing about the format.
+    const bool isFilled = isInTable && formats.front()->justification == Justification::None;
+    if (isFilled) field.value = Ascii::TrimRight(field.value);
+    const std::string_view text = field.value;
     // In free text a word before a colon is no descriptor, unless there are some to choose from.
     std::string_view rest = text;
     const bool isFreeText =

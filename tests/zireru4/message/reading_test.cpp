@@ -239,6 +239,21 @@ TEST(Reading, BlanksAroundJustifiedValuesAreNoPartOfThem) {
                                    {"TRAIL/ A / /1//\n", "S3(E3.1= A  E3.2= E3.3=1)", ""}});
 }
 
+TEST(Reading, BlanksThatFillAColumnDoNotHideTheFormat) {
+    SampleMessage sample;
+    DefinitionBuilder& build = sample.build;
+    FieldFormat* const number = build.DefineField("NumberType", build.fields.Number("1", "999"));
+    FieldFormat* const word = build.DefineField("WordType", build.fields.Pattern("[A-Z]{1,3}", 1, 3));
+    build
+        .DefineSet("LIST", "List",
+                   {{.name = "A", .formats = {number, word}, .inGroup = true},
+                    {.name = "B", .formats = {word}, .inGroup = true}})
+        ->columnar = true;
+    ExpectReadings(
+        *build.Message("M", {build.Set("LIST", {.number = 1})}),
+        {{"LIST\n/A    /B\n/X    /Y\n/12   /Z//\n", "S1(R1.1(E1.2=X E1.3=Y) R1.1(E1.1=12 E1.3=Z))", ""}});
+}
+
 TEST(Reading, ValuesKeepNoCharacterThatATreeCannotHold) {
     const Letter letter;
     using namespace std::string_literals;
