@@ -92,6 +92,23 @@ TEST_F(LegacyMessages, AreRightAsTextAndAsTree) {
     }
 }
 
+TEST_F(LegacyMessages, AreNamedAndJudgedAsXml) {
+    const auto identify = [](const std::string& text) {
+        SchemaReference standard;
+        int status = 0;
+        const MsgIdHandle id = IdentifyAndValidateMsg(AsRaw(text), 7, &standard, &status, false).get<0>();
+        return id ? *id : MsgId{};
+    };
+    for (const char* const name : {"arrival", "weather", "notice", "coast-notice", "pilot-form"}) {
+        const std::string xml = Sample((std::string(name) + ".xml").c_str());
+        const MsgId id = identify(xml);
+        EXPECT_EQ(id.className, identify(Sample((std::string(name) + ".txt").c_str())).className) << name;
+        EXPECT_THAT(Judge(id, xml), IsEmpty()) << name;
+    }
+    EXPECT_THAT(Judge(kArrival, Replace(Sample("arrival.xml"), "DIESEL", "PETROL")),
+                ElementsAre("62 at 0:0-0 FUEL 1"));
+}
+
 TEST_F(LegacyMessages, CanBeDamagedInEveryWay) {
     for (const char* const name : {"arrival.txt", "pilot-form.txt", "weather.txt", "tide-table.txt"}) {
         const std::string text = Sample(name);

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <dunex/functions.h>
 
 #include "api/plain/entry_list.h"
@@ -19,6 +21,19 @@ Legacy::ValidateOptions OptionsOf(int options) {
     return result;
 }
 
+/// The first message that the document can be read as: other classes may have one of the same name.
+const MsgId& OwnerOf(std::string_view xml, const std::vector<MsgId>& candidates) {
+    const auto fits = [&](const MsgId& candidate) {
+        OwnedTree tree;
+        return WithMessage("OwnerOf", candidate, [&](const Legacy::OpenMessage& message) {
+                   return Legacy::ParseXml(message, xml, false, tree);
+               }) == 0;
+    };
+    if (candidates.size() == 1) return candidates.front();
+    const auto owner = std::ranges::find_if(candidates, fits);
+    return owner == candidates.end() ? candidates.front() : *owner;
+}
+
 }  // namespace
 
 Answer<std::unique_ptr<MessageIdList>> LegacyDelegate::IdentifyMsg(std::string_view text) {
@@ -34,7 +49,8 @@ MessageAnswer LegacyDelegate::IdentifyAndValidateMsg(std::string_view text, int 
     const int identified = Legacy::IdentifyMessage(text, candidates);
     if (identified == Status::kNotIdentified) return {identified};
     if (identifyOnly || Legacy::IsXml(text)) {
-        return {.status = identified, .id = std::make_unique<MsgId>(candidates.front())};
+        const MsgId& first = Legacy::IsXml(text) ? OwnerOf(text, candidates) : candidates.front();
+        return {.status = identified, .id = std::make_unique<MsgId>(first)};
     }
 
     MessageAnswer best{Status::kNoTree};
@@ -92,7 +108,13 @@ Answer<Delegate::Errors> LegacyDelegate::ValidateBuffer(const MsgId* message, st
     if (!message) {
         const int status = Legacy::IdentifyMessage(text, candidates);
         if (candidates.empty()) return {AsFailure(status)};
-        message = &candidates.front();
+        message = Legacy::IsXml(text) ? &OwnerOf(text, candidates) : &candidates.front();
+    }
+    if (Legacy::IsXml(text)) {
+        const MessageAnswer read = ParseMsg(message, text, 0, 0, 0, false);
+        if (read.tree) {
+            return ValidateMsg(message, read.tree.get(), options, 0, firstSet, lastSet, false, false);
+        }
     }
     Legacy::ValidateOptions checks = OptionsOf(options);
     checks.firstSet = firstSet;
