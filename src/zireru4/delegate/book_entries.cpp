@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <ctime>
 
 #include <boost/filesystem/operations.hpp>
@@ -19,10 +18,8 @@ using namespace Zireru4;
 namespace {
 
 MessageData* FindRecord(SchemaData& baseline, const MsgId& id) {
-    if (baseline.zoroId != id.zoroId || baseline.title != id.className) return nullptr;
-    const auto record = std::find_if(baseline.messages.begin(), baseline.messages.end(),
-                                     [&](const auto& message) { return message->name == id.mtfId; });
-    return record == baseline.messages.end() ? nullptr : record->get();
+    const bool isMeant = baseline.zoroId == id.zoroId && baseline.title == id.className;
+    return isMeant ? baseline.FindExactly(id.mtfId) : nullptr;
 }
 
 /// Takes the place of the message's book entry. Saved templates of the message go, too: their files are

@@ -67,6 +67,12 @@ MessageData* SchemaData::FindMessage(std::string_view name) const {
     return message == messages.end() ? nullptr : message->get();
 }
 
+MessageData* SchemaData::FindExactly(std::string_view name) const {
+    const auto message =
+        std::ranges::find_if(messages, [&](const auto& candidate) { return candidate->name == name; });
+    return message == messages.end() ? nullptr : message->get();
+}
+
 void SchemaData::RemoveMessage(const MessageData& message) {
     const auto entry = std::find_if(messages.begin(), messages.end(),
                                     [&](const auto& candidate) { return candidate.get() == &message; });

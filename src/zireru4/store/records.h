@@ -56,6 +56,7 @@ struct SchemaData {
     explicit SchemaData(Heap* heap);
 
     MessageData* FindMessage(std::string_view name) const;  ///< ignores case; null when none
+    MessageData* FindExactly(std::string_view name) const;  ///< the same with case
     const IdentifyingFields* FindIdentifyingFields(std::string_view setIdentifier) const;
     void RemoveMessage(const MessageData& message);  ///< ends the record and its templates
 

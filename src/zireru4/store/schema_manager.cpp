@@ -86,10 +86,8 @@ fs::path SchemaManager::StandardFolder(const fs::path& baselineFolder, const Mes
 
 fs::path SchemaManager::FindStandardFolder(std::string_view messageName) const {
     const auto* root = store_ ? store_->FindRoot<SchemaData>() : nullptr;
-    if (!root) return {};
-    const auto message = std::find_if(root->messages.begin(), root->messages.end(),
-                                      [&](const auto& record) { return record->name == messageName; });
-    return message == root->messages.end() ? fs::path() : StandardFolder(**message);
+    const MessageData* const message = root ? root->FindExactly(messageName) : nullptr;
+    return message ? StandardFolder(*message) : fs::path();
 }
 
 fs::path SchemaManager::FindTemplateFile(const TemplateData& record) const {
@@ -163,10 +161,7 @@ void SchemaManager::TakeOverChanges() {
         accepted_ && accepted_->store_ ? accepted_->store_->FindRoot<SchemaData>() : nullptr;
     if (!accepted) return;
     const auto find = [&](const MessageData& message) -> const MessageData* {
-        const auto known = std::ranges::find_if(accepted->messages, [&](const auto& candidate) {
-            return candidate->name == message.name.View();
-        });
-        return accepted->committed && known != accepted->messages.end() ? known->get() : nullptr;
+        return accepted->committed ? accepted->FindExactly(message.name) : nullptr;
     };
 
     SchemaData& root = Root();
