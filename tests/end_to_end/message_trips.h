@@ -99,6 +99,8 @@ public:
 private:
     /// - A marker in a value is written as it is, and ends the field or the set when it is read.
     /// - A word before a colon is taken for a descriptor, and goes when the field has no such format.
+    /// - Free text begins on the line of its set or on the next one: of several blank lines in front, one
+    /// goes.
     /// - The first word of an unrecognised line gets a field marker behind it, which may make it a set.
     static bool MayChangeWhenWritten(const MessageReading& reading) {
         const char* const marker = reading.form == 'x' ? "/" : "//";
@@ -106,7 +108,8 @@ private:
             if (node.GetProd() == 995) return true;
             if (node.GetKind() < Dunex::Engine::MtfNodeKind::CompositeValue) return false;
             const std::string value = Dunex::Engine::GetMtfNodeValue(&node);
-            return value.find(marker) != value.npos || (reading.errors && value.find(':') != value.npos);
+            return value.starts_with('\n') || value.find(marker) != value.npos ||
+                   (reading.errors && value.find(':') != value.npos);
         });
     }
 
