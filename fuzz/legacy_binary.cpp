@@ -10,7 +10,11 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t siz
     Prepare(OfSampleCatalogue(report));
     const std::string data(reinterpret_cast<const char*>(bytes), size);
     SchemaReference standard;
-    IdentifyMsg(AsRaw(data), &standard);
+    try {
+        IdentifyMsg(AsRaw(data), &standard);
+    } catch (const ZOLT::Exception&) {
+        // XML with a namespace of no known form
+    }
     std::string before, content, after;
     ExtractBuffer(data.data(), nullptr, &before, &content, &after, static_cast<unsigned>(size), true);
     Require(content.empty() || before + content + after == data, "The parts of a buffer are not the buffer.");

@@ -101,6 +101,7 @@ private:
     /// - A word before a colon is taken for a descriptor, and goes when the field has no such format.
     /// - Free text begins on the line of its set or on the next one: of several blank lines in front, one
     /// goes.
+    /// - A value that is too long for its line is written below the name of its set, where free text begins.
     /// - The first word of an unrecognised line gets a field marker behind it, which may make it a set.
     static bool MayChangeWhenWritten(const MessageReading& reading) {
         const char* const marker = reading.form == 'x' ? "/" : "//";
@@ -109,7 +110,7 @@ private:
             if (node.GetKind() < Dunex::Engine::MtfNodeKind::CompositeValue) return false;
             const std::string value = Dunex::Engine::GetMtfNodeValue(&node);
             return value.starts_with('\n') || value.find(marker) != value.npos ||
-                   (reading.errors && value.find(':') != value.npos);
+                   (reading.errors && (value.find(':') != value.npos || value.size() > 60));
         });
     }
 

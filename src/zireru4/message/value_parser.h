@@ -8,9 +8,8 @@
 // What does a field say, and in which of the formats that its position allows? There are two ways to find
 // out:
 //
-// - the short way, for values that are right, without blanks around them, and can have one format only.
-// Nearly
-//   all are. It asks one quick question, and the validator need not look at the value again.
+// - the short way, for values that are right, without blanks around them, and can have one format only:
+//   nearly all. It asks one quick question, and the validator need not look at the value again.
 // - the full way, for all others. It compares formats, takes blanks away, and reports what is wrong.
 //
 // The full way would find the same for all values. Whoever changes it sees to it that the short way keeps
