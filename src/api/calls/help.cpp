@@ -22,7 +22,7 @@ void SetErrorString(unsigned int code, const char* text) {
 }
 
 std::string Version() {
-    return "1.0";
+    return DUNEX_VERSION;
 }
 
 }  // namespace Dunex::Engine
