@@ -109,9 +109,16 @@ private:
             if (node.GetProd() == 995) return true;
             if (node.GetKind() < Dunex::Engine::MtfNodeKind::CompositeValue) return false;
             const std::string value = Dunex::Engine::GetMtfNodeValue(&node);
-            return value.starts_with('\n') || value.find(marker) != value.npos ||
-                   (reading.errors && (value.find(':') != value.npos || value.size() > 60));
+            return value.starts_with('\n') || value.find(marker) != value.npos || HasLongLine(value) ||
+                   (reading.errors && value.find(':') != value.npos);
         });
+    }
+
+    static bool HasLongLine(std::string_view value) {
+        constexpr std::size_t kMostCharacters = 69;
+        for (; value.size() > kMostCharacters; value.remove_prefix(value.find('\n') + 1))
+            if (value.find('\n') > kMostCharacters) return true;
+        return false;
     }
 
     template <class Condition> static bool HasAny(const Dunex::Engine::MtfNode* node, Condition isMeant) {
