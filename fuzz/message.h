@@ -40,7 +40,9 @@ inline void CheckMessage(std::string text, const FuzzedMessages& messages) {
 
     SchemaReference standard;
     const MessageIdListHandle candidates = IdentifyMsg(AsRaw(text), &standard);
-    const MsgId message = candidates ? candidates->id : messages.unidentified;
+    // A text may begin like a binary message: that is for another target.
+    const bool isText = candidates && !GetMsgDef(candidates->id)->binary;
+    const MsgId message = isText ? candidates->id : messages.unidentified;
     for (const bool keepUnrecognised : {false, true}) {
         const std::string fault = MessageTrips(message, keepUnrecognised).FindFault(text);
         Require(fault.empty(), fault);
