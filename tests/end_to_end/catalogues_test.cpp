@@ -60,6 +60,19 @@ TEST_F(Catalogues, AreOnOfferWhenTheHostAcceptsThem) {
     });
 }
 
+TEST_F(Catalogues, AreFreeOfWhatKilledProcessesHaveLeftAfterAStart) {
+    const boost::filesystem::path root = folder_ / "settings/zoro";
+    const boost::filesystem::path left[] = {root / ".import/new/2024061501",
+                                            root / "2024061501/settings.store.new"};
+    RunHost([] { Import(); });
+    for (const auto& path : left) create_directories(path);
+    RunHost([] {
+        UpdateSchemasIfNeeded(nullptr);
+        EXPECT_FALSE(Messages().empty());
+    });
+    for (const auto& path : left) EXPECT_FALSE(exists(path)) << path;
+}
+
 TEST_F(Catalogues, WhatOneHostSavesShowsInTheNextAnswerOfAnother) {
     Signal saved, checked;
     Process other([&] {

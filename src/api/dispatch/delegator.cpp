@@ -59,6 +59,7 @@ int Delegator::DeleteZoro(const std::string& catalogueId) {
 
 Answer<bool> Delegator::UpdateSchemas(MtfProgress* progress) {
     const DefinitionChange change(*this);
+    Legacy().UpdateSchemas(progress);
     return Standards().UpdateSchemas(progress);
 }
 

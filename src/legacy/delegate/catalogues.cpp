@@ -1,11 +1,14 @@
 #include "legacy/catalogue/answers/lists.h"
 #include "legacy/catalogue/files/frame.h"
 #include "legacy/catalogue/files/import.h"
+#include "legacy/catalogue/files/import_lock.h"
 #include "legacy/catalogue/files/open_catalogues.h"
 #include "legacy/catalogue/files/removal.h"
 #include "legacy/catalogue/files/root_folder.h"
 #include "legacy/delegate/legacy_delegate.h"
 #include "runtime/configuration.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
 
 // Catalogues as a whole: where they lie, and how they come, change and go.
 
@@ -64,6 +67,16 @@ Answer<CatalogueList> LegacyDelegate::ImportFile(MtfProgress* progress, const Pa
                                                    }});
     if (answer.status == 0) answer.result = std::move(imported);
     return answer;
+}
+
+/// Catalogues of other versions are imported again when somebody asks for them.
+Answer<bool> LegacyDelegate::UpdateSchemas(MtfProgress*) {
+    try {
+        Legacy::RemoveLeftovers();
+    } catch (const std::exception& failure) {  // such as missing rights; nothing depends on it
+        Log_WriteAt(Here(), "Cannot remove what killed processes have left: %s", failure.what());
+    }
+    return {0, true};
 }
 
 }  // namespace Dunex::Engine

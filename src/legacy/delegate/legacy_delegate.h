@@ -63,6 +63,7 @@ public:
     Answer<CatalogueList> ImportFile(MtfProgress* progress, const Path& file, bool commit) override;
     Texts ExportToFolder(const Path& folder, const Texts& items, Texts& exportedCatalogues,
                          MtfProgress* progress, bool& proceed) override;
+    Answer<bool> UpdateSchemas(MtfProgress* progress) override;
 
     // ---- Templates
 

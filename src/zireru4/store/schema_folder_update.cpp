@@ -117,8 +117,8 @@ bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
         const BaselineUpdate update(StoreIn(folder));  // so that nobody changes what is found
         FinishAcceptance(folder, errors);
         if (HasStore(folder)) OpenOrReimport(folder);
-    } else if (removeLeftovers || fs::exists(folder / "schemadata.unc2") ||
-               fs::exists(DeletionMark(folder))) {
+    } else if (removeLeftovers || fs::exists(folder / "schemadata.tmp") ||
+               fs::exists(folder / "schemadata.unc2") || fs::exists(DeletionMark(folder))) {
         RemoveBaselineFolderIfUnlocked(folder);
     }
     return !fs::exists(folder) || HasAllDefinitions(folder);

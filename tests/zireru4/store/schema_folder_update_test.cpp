@@ -98,6 +98,9 @@ TEST_F(SchemaFolderUpdateTest, ListsWhatIsAcceptedAndRemovesWhatIsLeftOver) {
     set("hidden", RecordState::Active, false);
     set("set aside", RecordState::SetAside, true);
     ImportMessage(schemas_ / "imported", "LOGPLAN", "never accepted");
+    fs::create_directories(schemas_ / "half imported");
+    WriteWholeFile(schemas_ / "half imported" / "schemadata.tmp", "from an import that was killed");
+    BaselineUpdate(schemas_ / "half imported" / "schemadata.bin2");
     fs::create_directories(schemas_ / "left over");
     BaselineUpdate(schemas_ / "left over" / "schemadata.bin2");
     fs::create_directories(schemas_ / "not ours");

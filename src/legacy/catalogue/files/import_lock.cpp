@@ -40,7 +40,8 @@ void MoveInto(const Path& folder, const Path& source) {
 
 }  // namespace
 
-ImportLock::ImportLock() : lock_(RootLock::For::Imports) {
+ImportLock::ImportLock(RootLock::Patience patience) : lock_(RootLock::For::Imports, patience) {
+    if (!lock_) return;
     const Path placedFolder = WorkFolder() / "placed";
     if (fs::exists(placedFolder)) {
         for (const std::string& name : ListFolder(placedFolder)) {
@@ -57,6 +58,7 @@ ImportLock::ImportLock() : lock_(RootLock::For::Imports) {
 }
 
 ImportLock::~ImportLock() {
+    if (!lock_) return;
     boost::system::error_code ignored;
     fs::remove_all(WorkFolder(), ignored);
 }
@@ -117,6 +119,22 @@ void ImportLock::RemoveHelp(const Path& catalogueFolder) {
         for (const char* const kind : {"msg", "set", "fld", "grp"}) Remove(classFolder / kind);
         boost::system::error_code ignored;  // the folder holds something else
         fs::remove(classFolder, ignored);
+    }
+}
+
+void RemoveLeftovers() {
+    if (!fs::exists(RootFolder())) return;
+    const ImportLock imports(RootLock::Patience::None);
+    if (!imports) return;
+    const RootLock changes(RootLock::For::Changes, RootLock::Patience::None);
+    if (!changes) return;
+    for (const ListedCatalogue& catalogue : ListCatalogues()) {
+        std::vector<Path> unfinished;
+        for (const fs::directory_entry& entry :
+             fs::recursive_directory_iterator(RootFolder() / catalogue.id)) {
+            if (entry.path().extension() == ".new") unfinished.push_back(entry.path());
+        }
+        for (const Path& file : unfinished) fs::remove(file);
     }
 }
 

@@ -18,8 +18,11 @@ namespace Legacy {
 /// So what a killed process has left tells how far it came. Whoever takes the lock next ends its work.
 class ImportLock {
 public:
-    ImportLock();   ///< waits up to 20 seconds, then throws
+    /// Waits up to 20 seconds, then throws. Without patience it tries once: ask the lock whether it is held.
+    explicit ImportLock(RootLock::Patience patience = RootLock::Patience::Usual);
     ~ImportLock();  ///< deletes what was not placed
+
+    explicit operator bool() const { return static_cast<bool>(lock_); }
 
     /// An empty folder for a catalogue that is to be placed.
     boost::filesystem::path NewFolder(const std::string& name);
@@ -34,6 +37,9 @@ private:
 
     RootLock lock_;
 };
+
+/// Ends the work of killed processes and deletes their files, unless somebody is at work just now.
+void RemoveLeftovers();
 
 /// That of the catalogue, in the folder that the setting "Shared/DocPath" names.
 void RemoveHelpFile(const std::string& catalogueId);

@@ -6,6 +6,7 @@
 
 #include <gmock/gmock.h>
 
+#include "legacy/catalogue/files/import_lock.h"
 #include "legacy/catalogue/files/removal.h"
 #include "legacy/catalogue/files/root_fixture.h"
 #include "legacy/catalogue/mission/mission_reader.h"
@@ -177,10 +178,16 @@ TEST_F(ImportTest, ThatIsKilledLeavesTheOldCatalogueOrTheNewOne) {
         found.insert(after == before ? "before" : "after");
         patience *= after == before ? 1.2 : 0.8;
 
-        if (i % 2) {
+        switch (i % 3) {
+        case 0:
             ASSERT_EQ(Import(before), 0);
-        } else {
-            EXPECT_EQ(RemoveCatalogue("1234567890"), 0);  // ends what was left, too
+            break;
+        case 1:
+            EXPECT_EQ(RemoveCatalogue("1234567890"), 0);
+            break;  // ends what was left, too
+        default:
+            RemoveLeftovers();
+            EXPECT_FALSE(boost::filesystem::exists(Folder() / "settings.store.new"));
         }
         const std::string now = Ask();
         EXPECT_THAT(ListFolder(root_), ElementsAre(id_, "zoro.lock"));
