@@ -53,32 +53,30 @@ RAW_T AsRaw(std::string& text) {
 void ShowMessage(std::string text) {
     const int options = kCheckStructure | kCheckValues | kCheckRules | kReportAllErrors;
     SchemaReference standard;
-    int status = 0;
-    MsgIdHandle judged;
-    ErrorListHandle errors;
-    TreeHandle tree;
-    boost::tie(judged, errors, tree) =
-        IdentifyAndValidateMsg(AsRaw(text), options, &standard, &status, false);
-    const MessageIdListHandle candidates = IdentifyMsg(AsRaw(text), &standard);
-    if (!judged && !candidates) {
+    const MsgIdHandle best = IdentifyAndValidateMsg(AsRaw(text), options, &standard, nullptr, false).get<0>();
+    const MessageIdListHandle candidates = IdentifyMsg(AsRaw(text), &standard);  // binary messages, too
+    if (!candidates) {
         std::cout << "\nNo message that the engine knows.\n";
         return;
     }
 
-    const MsgId id = judged ? *judged : candidates->id;  // binary messages are known, but not judged
+    const MsgId id = best ? *best : candidates->id;
+    const MessageDefinitionHandle definition = GetMsgDef(id);
+    if (definition->binary) {  // it travels behind a header
+        std::string before, content, after;
+        ExtractBuffer(text.data(), &id, &before, &content, &after, static_cast<unsigned>(text.size()), true);
+        if (!content.empty()) text = content;  // else it is XML
+    }
+
+    RAW_T unused{};
+    const ErrorListHandle errors = ValidateBuffer(&id, options, 0, 0, AsRaw(text), false, unused);
     std::cout << "\nThis is a " << id.mtfId << (errors ? " with errors:\n" : " without errors.\n");
     // The definition names the sets in sentences about rules.
-    const MessageDefinitionHandle definition = GetMsgDef(id);
     for (MSG_ERRORCODE_LIST_T* error = errors.get(); error; error = error->next) {
         std::cout << "  line " << error->line << ": "
                   << GenerateErrorDesc({id.zoroId}, error, definition.get(), false, false, true, false,
                                        nullptr)
                   << '\n';
-    }
-    if (definition->binary) {  // it travels behind a header
-        std::string before, content, after;
-        ExtractBuffer(text.data(), &id, &before, &content, &after, static_cast<unsigned>(text.size()), true);
-        text = content;
     }
     if (const TextHandle xml = ReformatMsg(&id, AsRaw(text), 'x').get<0>()) {
         std::cout << "\nAs XML:\n" << std::string(xml->buffer, xml->length) << '\n';

@@ -143,6 +143,7 @@ TEST_F(LegacyMessages, InBinaryFormComeBackBitByBit) {
     const MessageReading read = trips.Read(message);
     ASSERT_TRUE(read.tree);
     EXPECT_EQ(read.form, 'b');
+    EXPECT_THAT(Judge(kReport, message), IsEmpty());
     EXPECT_EQ(trips.Write(read.tree, 'd'), message);
     EXPECT_EQ(trips.Write(trips.Read(trips.Write(read.tree, 'x')).tree, 'b'), message);
 }

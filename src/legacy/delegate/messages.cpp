@@ -110,12 +110,6 @@ Answer<Delegate::Errors> LegacyDelegate::ValidateBuffer(const MsgId* message, st
         if (candidates.empty()) return {AsFailure(status)};
         message = Legacy::IsXml(text) ? &OwnerOf(text, candidates) : &candidates.front();
     }
-    if (Legacy::IsXml(text)) {
-        const MessageAnswer read = ParseMsg(message, text, 0, 0, 0, false);
-        if (read.tree) {
-            return ValidateMsg(message, read.tree.get(), options, 0, firstSet, lastSet, false, false);
-        }
-    }
     Legacy::ValidateOptions checks = OptionsOf(options);
     checks.firstSet = firstSet;
     checks.lastSet = lastSet;
@@ -123,7 +117,14 @@ Answer<Delegate::Errors> LegacyDelegate::ValidateBuffer(const MsgId* message, st
     checks.stopAtFirst = !(options & kReportAllErrors);
     std::vector<Finding> found;
     const int status = WithMessage("mtfss_ValidateBuffer", *message, [&](const Legacy::OpenMessage& open) {
-        return Legacy::ValidateText(open, text, checks, found);
+        OwnedTree tree;  // of XML and binary messages, which are judged by what they say
+        if (open.grammar.Index().binary && !Legacy::IsXml(text)) {
+            const int read = Legacy::ParseBinary(open, text, found, tree);
+            if (read != 0) return found.empty() ? read : 0;
+        } else if (!Legacy::IsXml(text) || Legacy::ParseXml(open, text, false, tree) != 0) {
+            return Legacy::ValidateText(open, text, checks, found);
+        }
+        return Legacy::ValidateTree(open, tree.get(), options, 0, firstSet, lastSet, found);
     });
     return {AsFailure(status), MakeRecords(found)};
 }
