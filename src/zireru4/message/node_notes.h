@@ -37,7 +37,7 @@ public:
     bool IsEmpty() const { return entries_.empty(); }
 
     void Clear() {
-        entries_.clear();
+        if (!entries_.empty()) entries_.clear();  // Boost would add to a null pointer
         byNode_.clear();
         current_ = 0;
     }
