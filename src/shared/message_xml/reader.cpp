@@ -325,10 +325,15 @@ private:
     }
 
     Group FindGroup(const FieldLevel& fields, const std::optional<Element>& field) const {
-        const int last = PositionCount(fields.set);
-        for (int position = fields.lastGroup ? fields.lastGroup : fields.next; position <= last; ++position) {
-            if (field && names_.OfPosition(fields.set, position) != field->name) continue;
-            if (const Group group = GroupAt(fields.set, position); group.number) return group;
+        const Group group = GroupFrom(fields.lastGroup ? fields.lastGroup : fields.next, fields.set, field);
+        // A draft may have fields of the group in front of it.
+        return group.number || !options_.isDraft ? group : GroupFrom(1, fields.set, field);
+    }
+
+    Group GroupFrom(int position, const IndexedSet& set, const std::optional<Element>& field) const {
+        for (const int last = PositionCount(set); position <= last; ++position) {
+            if (field && names_.OfPosition(set, position) != field->name) continue;
+            if (const Group group = GroupAt(set, position); group.number) return group;
         }
         return {};
     }
