@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 
@@ -69,7 +70,7 @@ public:
 
         const std::string again = Write(second.tree, 't');
         const std::string lastly = Write(Read(again).tree, 't');
-        if (lastly != again && !MayChangeWhenWritten(second)) {
+        if (WithoutBlankLines(lastly) != WithoutBlankLines(again) && !MayChangeWhenWritten(second)) {
             return "The text goes on changing:\n" + again + "\n--- then\n" + lastly;
         }
 
@@ -100,8 +101,6 @@ public:
 private:
     /// - A marker in a value is written as it is, and ends the field or the set when it is read.
     /// - A word before a colon is taken for a descriptor, and goes when the field has no such format.
-    /// - Free text begins on the line of its set or on the next one: of several blank lines in front, one
-    /// goes.
     /// - A value that is too long for its line is written below the name of its set, where free text begins.
     /// - The first word of an unrecognised line gets a field marker behind it, which may make it a set.
     static bool MayChangeWhenWritten(const MessageReading& reading) {
@@ -110,9 +109,18 @@ private:
             if (node.GetProd() == 995) return true;
             if (node.GetKind() < Dunex::Engine::MtfNodeKind::CompositeValue) return false;
             const std::string value = Dunex::Engine::GetMtfNodeValue(&node);
-            return value.starts_with('\n') || value.find(marker) != value.npos || HasLongLine(value) ||
+            return value.find(marker) != value.npos || HasLongLine(value) ||
                    (reading.errors && value.find(':') != value.npos);
         });
+    }
+
+    /// Where free text begins or ends, one of several goes with each writing.
+    static std::string WithoutBlankLines(std::string text) {
+        const auto isBlankLine = [](char before, char c) {
+            return (before == '\n' || before == '/') && c == '\n';
+        };
+        text.erase(std::unique(text.begin(), text.end(), isBlankLine), text.end());
+        return text;
     }
 
     static bool HasLongLine(std::string_view value) {
