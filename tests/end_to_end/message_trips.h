@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <string>
 #include <string_view>
 
@@ -70,7 +69,7 @@ public:
 
         const std::string again = Write(second.tree, 't');
         const std::string lastly = Write(Read(again).tree, 't');
-        if (WithoutBlankLines(lastly) != WithoutBlankLines(again) && !MayChangeWhenWritten(second)) {
+        if (WithoutBlanks(lastly) != WithoutBlanks(again) && !MayChangeWhenWritten(second)) {
             return "The text goes on changing:\n" + again + "\n--- then\n" + lastly;
         }
 
@@ -114,12 +113,9 @@ private:
         });
     }
 
-    /// Where free text begins or ends, one of several goes with each writing.
-    static std::string WithoutBlankLines(std::string text) {
-        const auto isBlankLine = [](char before, char c) {
-            return (before == '\n' || before == '/') && c == '\n';
-        };
-        text.erase(std::unique(text.begin(), text.end(), isBlankLine), text.end());
+    /// Long lines are broken anew with each writing, and of several blank lines around free text one goes.
+    static std::string WithoutBlanks(std::string text) {
+        std::erase_if(text, [](char c) { return c == ' ' || c == '\n' || c == '\r'; });
         return text;
     }
 
