@@ -108,8 +108,8 @@ private:
             if (node.GetProd() == 995) return true;
             if (node.GetKind() < Dunex::Engine::MtfNodeKind::CompositeValue) return false;
             const std::string value = Dunex::Engine::GetMtfNodeValue(&node);
-            return value.find(marker) != value.npos || HasLongLine(value) ||
-                   (reading.errors && value.find(':') != value.npos);
+            return value.starts_with('/') || value.ends_with('/') || value.find(marker) != value.npos ||
+                   HasLongLine(value) || (reading.errors && value.find(':') != value.npos);
         });
     }
 
