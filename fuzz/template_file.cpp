@@ -29,7 +29,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const std::string first = format(parse(text));
     if (first.empty()) return 0;
     const std::string second = format(parse(first));  // composite values of catalogues come in parts now
-    if (text.find("<mtf_template_file>") == text.npos) return 0;  // old trees may be of any shape
+    if (!text.starts_with('<')) return 0;             // old trees may be of any shape
     Require(!second.empty(), "What was written cannot be read:\n" + first);
     const std::string third = format(parse(second));
     Require(third == second, "A template has changed, from\n" + second + "\nto\n" + third);
