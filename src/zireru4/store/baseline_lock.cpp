@@ -7,6 +7,7 @@
 #include <dunex/exception.h>
 
 #include "runtime/log.h"
+#include "runtime/platform/process_info.h"
 #include "runtime/source_location.h"
 #include "zireru4/store/store_files.h"
 
@@ -41,28 +42,39 @@ fs::path BaselineLock::FileOf(const fs::path& baselineFolder) {
     return folder.parent_path().parent_path() / ".locks" / (folder.filename().string() + ".lock");
 }
 
+BaselineLock::BaselineLock(const fs::path& file) : path_(file), file_(file), forks_(CountForks()) {}
+
+FileLock& BaselineLock::File() {
+    if (forks_ != CountForks()) {
+        forks_ = CountForks();
+        file_.emplace(path_);
+        if (users_ > 0 && !alone_) file_->Lock(kInUse, FileLock::Mode::Shared);
+    }
+    return *file_;
+}
+
 bool BaselineLock::BeginUpdate(std::chrono::milliseconds patience) {
-    if (updates_ == 0 && !file_.LockWithin(kUpdating, FileLock::Mode::Exclusive, patience)) return false;
+    if (updates_ == 0 && !File().LockWithin(kUpdating, FileLock::Mode::Exclusive, patience)) return false;
     ++updates_;
     return true;
 }
 
 void BaselineLock::EndUpdate() {
-    if (--updates_ == 0) file_.Unlock(kUpdating);
+    if (--updates_ == 0) File().Unlock(kUpdating);
 }
 
 void BaselineLock::Enter() {
     // Never waits: who keeps others from using the baseline also updates it.
-    if (++users_ == 1 && !alone_) file_.Lock(kInUse, FileLock::Mode::Shared);
+    if (++users_ == 1 && !alone_) File().Lock(kInUse, FileLock::Mode::Shared);
 }
 
 void BaselineLock::Leave() {
-    if (--users_ == 0 && !alone_) file_.Unlock(kInUse);
+    if (--users_ == 0 && !alone_) File().Unlock(kInUse);
 }
 
 bool BaselineLock::TryBeginAlone() {
     if (users_ > 0 || alone_ || !BeginUpdate(std::chrono::milliseconds(0))) return false;
-    alone_ = file_.TryLock(kInUse, FileLock::Mode::Exclusive);
+    alone_ = File().TryLock(kInUse, FileLock::Mode::Exclusive);
     if (!alone_) EndUpdate();
     return alone_;
 }
@@ -70,9 +82,9 @@ bool BaselineLock::TryBeginAlone() {
 void BaselineLock::EndAlone() {
     alone_ = false;
     if (users_ > 0) {
-        file_.Lock(kInUse, FileLock::Mode::Shared);
+        File().Lock(kInUse, FileLock::Mode::Shared);
     } else {
-        file_.Unlock(kInUse);
+        File().Unlock(kInUse);
     }
     EndUpdate();
 }

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <memory>
+#include <optional>
 
 #include <boost/filesystem/path.hpp>
 
@@ -27,9 +28,13 @@ public:
     void EndAlone();       ///< who has entered meanwhile stays
 
 private:
-    explicit BaselineLock(const boost::filesystem::path& file) : file_(file) {}
+    explicit BaselineLock(const boost::filesystem::path& file);
+    /// A forked child takes locks of its own: with those of its parent both would update at the same time.
+    FileLock& File();
 
-    FileLock file_;
+    const boost::filesystem::path path_;
+    std::optional<FileLock> file_;
+    int forks_;
     int updates_ = 0;
     int users_ = 0;
     bool alone_ = false;

@@ -98,6 +98,28 @@ TEST_F(SchemaManagerTest, WhoChangesABaselineKeepsOthersWaitingForFiveSeconds) {
     EXPECT_NO_THROW(SchemaManager::WriteScope scope(*store));
 }
 
+TEST_F(SchemaManagerTest, AForkedChildHasLocksOfItsOwn) {
+    const auto lock = BaselineLock::Of(baseline_);
+    ASSERT_TRUE(lock->BeginUpdate(std::chrono::milliseconds(0)));
+    lock->Enter();
+    lock->EndUpdate();
+    Signal childUpdates, parentHasTried;
+    Process child([&] {
+        EXPECT_TRUE(lock->BeginUpdate(std::chrono::milliseconds(0)));
+        childUpdates.Give();
+        parentHasTried.Await();
+        lock->EndUpdate();
+        lock->Leave();
+    });
+    childUpdates.Await();
+    EXPECT_FALSE(lock->BeginUpdate(std::chrono::milliseconds(0)));
+    parentHasTried.Give();
+    EXPECT_TRUE(child.Succeeds());
+    FileLock otherProcess(BaselineLock::FileOf(baseline_));
+    EXPECT_FALSE(otherProcess.TryLock(kInUse, FileLock::Mode::Exclusive)) << "the parent still uses it";
+    lock->Leave();
+}
+
 TEST_F(SchemaManagerTest, AChangeReachesTheFileAsAWholeOrNotAtAll) {
     ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
     const auto store = Open(store_);
