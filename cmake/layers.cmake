@@ -105,24 +105,30 @@ function(dunex_sample_catalogue)
     endif()
 endfunction()
 
-# An example program of a host, run with a data folder of its own; the test looks for a line of its output.
-function(dunex_example name line)
-    if(BUILD_TESTING)
+# The example programs of hosts, run one after the other with a data folder of their own; each test looks for a line of
+# the output.
+function(dunex_host_examples)
+    foreach(name host form)
         add_executable(example_${name} ${CMAKE_SOURCE_DIR}/examples/host/${name}.cpp)
         target_link_libraries(example_${name} PRIVATE Dunex::Engine)
-        add_test(NAME "example: ${name}" WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/examples/standard
-            COMMAND bash -o pipefail -c "rm -rf $0 && XDG_DATA_HOME=$0 \"\${@:2}\" | grep -F \"$1\""
-                    ${CMAKE_BINARY_DIR}/example_data/${name} ${line} $<TARGET_FILE:example_${name}> schema ${ARGN})
-    endif()
+    endforeach()
+    set(data ${CMAKE_BINARY_DIR}/example_data/host)
+    add_test(NAME "example: host" WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/examples
+        COMMAND bash -o pipefail -c "rm -rf $0 && XDG_DATA_HOME=$0 \"$@\" | grep -F 'GetMsgDef throws code 40006'" ${data}
+                $<TARGET_FILE:example_host> standard/schema catalogue/mission/ZOLTDEF.ID standard/messages/hut-report.txt)
+    add_test(NAME "example: form" WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/examples
+        COMMAND bash -o pipefail -c "XDG_DATA_HOME=$0 $1 ARRIVAL <catalogue/messages/arrival.txt | grep -F 'HOLD/2//'"
+                ${data} $<TARGET_FILE:example_form>)
+    set_tests_properties("example: host" PROPERTIES FIXTURES_SETUP imported_samples)
+    set_tests_properties("example: form" PROPERTIES FIXTURES_REQUIRED imported_samples)
 endfunction()
 
 # Tests through the exported functions, and the benchmarks: one program for each source file. They measure inside the
 # engine with the fixtures of the tests, except for those that are hosts.
 function(dunex_programs)
     dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine dunex_sample_catalogue LibXml2::LibXml2)
-    dunex_example(host "GetMsgDef throws code 40006" ../catalogue/mission/ZOLTDEF.ID messages/hut-report.txt)
-    dunex_example(form "/FLOUR             /  25.0/KG  /  31.50//")
     if(BUILD_TESTING)
+        dunex_host_examples()
         add_executable(example_site ${CMAKE_SOURCE_DIR}/examples/site/site.cpp)
         target_link_libraries(example_site PRIVATE Dunex::Engine)
         add_test(NAME "example: site" COMMAND bash -o pipefail -c "\"$@\" | sed '1,/Another site/d' | grep -F 'My ARRIVAL'"

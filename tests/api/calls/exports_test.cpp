@@ -219,7 +219,7 @@ const Export kExports[] = {
     {"UpdateMtfTemplateUsage", 40037, [](Ids& on) { UpdateMtfTemplateUsage(&on.entry); }},
     {"SaveAllZoroList", 40038, [](Ids& on) { SaveAllZoroList(&on.catalogues); }},
     {"DataUpdateNeeded", 40039, [](Ids&) { DataUpdateNeeded(); }, NegativeStatus, "B"},
-    {"UpdateSchemas", 40040, [](Ids&) { UpdateSchemas(nullptr); }, NegativeStatus, "B"},
+    {"UpdateSchemas", 40040, [](Ids&) { UpdateSchemas(nullptr); }, NegativeStatus, "AB"},
     {"ImportMissionFile", 40041, [](Ids&) { ImportMissionFile(nullptr, "a.mf", false); }, NegativeStatus,
      "A"},
     {"DeleteZoro", 40043, [](Ids& on) { DeleteZoro(&on.catalogue); }},
