@@ -55,7 +55,7 @@ public:
     std::string FindFault(const std::string& text) const {
         const MessageReading first = Read(text);
         const bool isBlank = text.find_first_not_of(" \t\n\v\f\r") == text.npos;
-        const bool hasStatusAlone = isBlank || first.form == 'x';
+        const bool hasStatusAlone = isBlank || (IsLegacy() && first.form == 'x');
         if (!first.tree) return first.errors || hasStatusAlone ? "" : "Neither a tree nor an error.";
 
         const std::string written = Write(first.tree, 't');
@@ -69,7 +69,8 @@ public:
 
         const std::string again = Write(second.tree, 't');
         const std::string lastly = Write(Read(again).tree, 't');
-        if (WithoutBlanks(lastly) != WithoutBlanks(again) && !MayChangeWhenWritten(second)) {
+        const bool isSame = IsLegacy() ? WithoutBlanks(lastly) == WithoutBlanks(again) : lastly == again;
+        if (!isSame && !MayChangeWhenWritten(second)) {
             return "The text goes on changing:\n" + again + "\n--- then\n" + lastly;
         }
 
@@ -100,18 +101,23 @@ public:
 private:
     /// - A marker in a value is written as it is, and ends the field or the set when it is read.
     /// - A word before a colon is taken for a descriptor, and goes when the field has no such format.
-    /// - A value that is too long for its line is written below the name of its set, where free text begins.
     /// - The first word of an unrecognised line gets a field marker behind it, which may make it a set.
-    static bool MayChangeWhenWritten(const MessageReading& reading) {
+    ///
+    /// In legacy catalogues also a marker at the end of a value, and a value that is too long for its line:
+    /// it is written below the name of its set, where free text begins.
+    bool MayChangeWhenWritten(const MessageReading& reading) const {
         const char* const marker = reading.form == 'x' ? "/" : "//";
         return HasAny(reading.tree.get(), [&](const Dunex::Engine::MtfNode& node) {
             if (node.GetProd() == 995) return true;
             if (node.GetKind() < Dunex::Engine::MtfNodeKind::CompositeValue) return false;
             const std::string value = Dunex::Engine::GetMtfNodeValue(&node);
-            return value.starts_with('/') || value.ends_with('/') || value.find(marker) != value.npos ||
-                   HasLongLine(value) || (reading.errors && value.find(':') != value.npos);
+            if (IsLegacy() && (value.starts_with('/') || value.ends_with('/') || HasLongLine(value)))
+                return true;
+            return value.find(marker) != value.npos || (reading.errors && value.find(':') != value.npos);
         });
     }
+
+    bool IsLegacy() const { return message_.zoroId < "A"; }
 
     /// Long lines are broken anew with each writing, and of several blank lines around free text one goes.
     static std::string WithoutBlanks(std::string text) {

@@ -1,12 +1,10 @@
-#include "api/plain/entry_list.h"
-#include "shared/templates/template_codec.h"
-
 #include <algorithm>
 #include <ctime>
 
 #include <boost/filesystem/operations.hpp>
 #include <dunex/functions.h>
 
+#include "api/plain/entry_list.h"
 #include "legacy/catalogue/answers/lists.h"
 #include "legacy/delegate/legacy_delegate.h"
 #include "legacy/delegate/with_message.h"
@@ -15,6 +13,7 @@
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
+#include "shared/templates/template_codec.h"
 
 // Templates of legacy catalogues. All but their content lies in the settings of the catalogue, and each has a
 // file of its own.
@@ -169,11 +168,7 @@ int LegacyDelegate::SaveBookEntry(const TemplateId& id, const char* name, const 
             file = catalogue.Folder() / std::string(entry.file);
             return 0;
         },
-        [&] {
-            if (!is_regular_file(file)) return;
-            WriteWholeFile(file,
-                           Shared::RenameTemplate(ReadFileContents(file), TextOf(name), TextOf(description)));
-        });
+        [&] { Shared::RenameTemplate(file, TextOf(name), TextOf(description)); });
 }
 
 int LegacyDelegate::UpdateMtfTemplateUsage(const TemplateId& id) {

@@ -5,6 +5,7 @@
 #include <type_traits>
 
 #include <boost/algorithm/string/replace.hpp>
+#include <boost/filesystem/operations.hpp>
 #include <unicode/utf8.h>
 
 #include "api/plain/catalogue_id.h"
@@ -12,6 +13,7 @@
 #include "api/plain/ownership.h"
 #include "api/tree/owned_tree.h"
 #include "runtime/ascii.h"
+#include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 #include "runtime/xml_reader.h"
@@ -354,13 +356,13 @@ std::optional<std::string> FormatTemplateEntry(const MtfTemplateFile& entry, con
     return text;
 }
 
-std::string RenameTemplate(std::string_view text, std::string_view name, std::string_view description) {
+void RenameTemplate(const boost::filesystem::path& file, std::string_view name,
+                    std::string_view description) {
+    if (!is_regular_file(file)) return;
+    const std::string text = ReadFileContents(file);
     const std::size_t entry = text.find(kEntryStart), content = text.find("<mtf_template>");
-    if (entry == text.npos || content == text.npos || content < entry)
-        return std::string(text);  // an old one
-    return std::string(text.substr(0, entry))
-        .append(EntryHead(name, description))
-        .append(text.substr(content));
+    if (entry == text.npos || content == text.npos || content < entry) return;  // an old one
+    WriteWholeFile(file, text.substr(0, entry) + EntryHead(name, description) + text.substr(content));
 }
 
 std::string TemplateFileText(std::string_view elements) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include <boost/filesystem/path.hpp>
 #include <dunex/results.h>
 
 #include "shared/message_view/message_view.h"
@@ -20,8 +21,8 @@ using FindView = std::function<MessageView(const Dunex::Engine::MsgId&)>;
 std::optional<std::string> FormatTemplateEntry(const Dunex::Engine::MtfTemplateFile& entry,
                                                const MessageView& view);
 
-/// The text of a template file whose template has got another name and description.
-std::string RenameTemplate(std::string_view text, std::string_view name, std::string_view description);
+/// Gives the template in a file another name and description; nothing when there is no such file.
+void RenameTemplate(const boost::filesystem::path& file, std::string_view name, std::string_view description);
 
 /// A template file with these elements: declaration and root element around them.
 std::string TemplateFileText(std::string_view elements);

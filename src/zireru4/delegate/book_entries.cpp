@@ -3,7 +3,6 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/c_memory.h"
-#include "runtime/files.h"
 #include "runtime/source_location.h"
 #include "shared/templates/template_codec.h"
 #include "zireru4/delegate/zireru4_delegate.h"
@@ -83,11 +82,7 @@ int Zireru4Delegate::SaveBookEntry(const TemplateId& id, const char* name, const
             place.record->description = TextOf(description);
             file = place.baseline->FindTemplateFile(*place.record);
         },
-        [&] {
-            if (file.empty()) return;
-            WriteWholeFile(file,
-                           Shared::RenameTemplate(ReadFileContents(file), TextOf(name), TextOf(description)));
-        });
+        [&] { Shared::RenameTemplate(file, TextOf(name), TextOf(description)); });
     if (isSaved) return 0;
     errors_.Error(Here(), "Cannot find template to save. Identifier: " + id.zoroId +
                               ", template no.: " + std::to_string(id.number));

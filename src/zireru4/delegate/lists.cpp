@@ -1,8 +1,7 @@
-#include "zireru4/convert/lists.h"
-#include "api/plain/entry_list.h"
-
 #include <dunex/functions.h>
 
+#include "api/plain/entry_list.h"
+#include "zireru4/convert/lists.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 
 // What the open baselines hold. None of these questions opens a definition.
