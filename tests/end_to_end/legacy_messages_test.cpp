@@ -132,12 +132,17 @@ TEST_F(LegacyMessages, InBinaryFormComeBackBitByBit) {
     SchemaReference standard;
     EXPECT_EQ(IdentifyMsg(AsRaw(sent), &standard)->id.mtfId, kReport.mtfId);
 
-    const std::string around = std::string("\xFF\0\0\1\0\0\0\0", 8) + sent;  // looks like a header, too
-    std::string before, message, after;
-    ExtractBuffer(around.data(), nullptr, &before, &message, &after, static_cast<unsigned>(around.size()),
-                  true);
-    EXPECT_TRUE(sent.ends_with(message));
-    EXPECT_EQ(before + message + after, around);
+    std::string message;
+    std::string otherHeader = sent.substr(0, 11);
+    otherHeader[3] = '\xE3';  // K01.7, which nobody knows
+    for (const std::string& data : {std::string("\xFF\0\0\1\0\0\0\0", 8), otherHeader}) {  // like headers
+        const std::string around = data + sent;
+        std::string before, after;
+        ExtractBuffer(around.data(), nullptr, &before, &message, &after, static_cast<unsigned>(around.size()),
+                      true);
+        EXPECT_EQ(before, data + sent.substr(0, 11));
+        EXPECT_EQ(before + message + after, around);
+    }
 
     const MessageTrips trips(kReport);
     const MessageReading read = trips.Read(message);

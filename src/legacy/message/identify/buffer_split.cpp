@@ -12,24 +12,39 @@ namespace Legacy {
 
 namespace {
 
+using Catalogues = std::vector<std::shared_ptr<const Catalogue>>;
+
 constexpr int kNoMessage = 105;
 constexpr std::size_t kLongestName = 99;
 
-/// A header can begin at every byte. Other data often look like one, but hardly ever like one that says which
-/// message it is.
+/// How little speaks for a header. Other data often look like one, but hardly ever like that of a message
+/// which a catalogue has.
+int DoubtsAbout(const HeaderMessage& message, bool isAtBegin, const Catalogues& catalogues) {
+    const std::optional<HeaderIdentity> identity = IdentityOf(message);
+    const bool isKnown = identity && std::ranges::any_of(catalogues, [&](const auto& catalogue) {
+                             return catalogue->Root().messages.Find(identity->messageId, identity->className);
+                         });
+    if (isKnown) return 0;
+    return identity || isAtBegin ? 1 : 2;
+}
+
+/// A header can begin at every byte: the first one with the fewest doubts counts.
 std::optional<TextRange> FindBinary(std::string_view data) {
+    const Catalogues catalogues = AvailableCatalogues();
     std::vector<HeaderMessage> messages;
-    std::optional<TextRange> first;
-    for (std::size_t begin = 0; begin < data.size(); ++begin) {
+    std::optional<TextRange> best;
+    int fewest = 3;
+    for (std::size_t begin = 0; begin < data.size() && fewest > 0; ++begin) {
         if (ReadApplicationHeader(data.substr(begin), messages) != HeaderError::None) continue;
+        const int doubts = DoubtsAbout(messages.front(), begin == 0, catalogues);
+        if (doubts >= fewest) continue;
+        fewest = doubts;
         const std::string_view body = messages.front().body;
         const std::size_t start =
             body.data() ? static_cast<std::size_t>(body.data() - data.data()) : data.size();
-        const TextRange range{start, start + body.size()};
-        if (begin == 0 || IdentityOf(messages.front())) return range;
-        if (!first) first = range;
+        best = TextRange{start, start + body.size()};
     }
-    return first;
+    return best;
 }
 
 /// Finds the sets of a catalogue in a longer text. One pass over the lines tells which of them can begin a
