@@ -7,9 +7,8 @@
 // One pass over the tokens of the text. What becomes of a line end depends on the place: in the fields of a
 // set it joins two lines, in free text it belongs to the value, behind a set it separates.
 //
-// Columns and free-text sets keep their lines from the set identifier on. The set "GENTEXT" does so only
-// behind its second field marker: before it stands a subject, which is an ordinary field. So do other sets
-// that end with a field of free text.
+// Columns and free-text sets keep their lines from the set identifier on, other sets in their fields of free
+// text. The set "GENTEXT" has one behind its subject, whatever its definition says.
 //
 // Texts of the class OTHGOLD have no end-of-set markers: there, the next set identifier at the start of a
 // line ends a set.
@@ -17,6 +16,8 @@
 namespace Dunex::Engine {
 
 namespace {
+
+const SetType& kGentext = *new SetType{'F', {false, true}};
 
 class FreeTextRepair {
 public:
@@ -58,21 +59,29 @@ private:
 
     void TakeEndOfSet(std::string_view marker) {
         // "HTTP://..." does not end a set.
-        if (inFreeText_ && !marker.empty() && out_.ends_with(':')) return Write(Kind::Text, marker);
+        if (inFreeText_ && IsInLastField() && !marker.empty() && out_.ends_with(':')) {
+            return Write(Kind::Text, marker);
+        }
         if (othGold_) return;
         if (previous_ == Kind::EndOfSet) out_ += '\n';
         inFreeText_ = inGentext_ = false;
-        markersToFreeText_ = 0;
+        set_ = nullptr;
         Write(Kind::EndOfSet, marker);
     }
 
     void TakeFieldMarker(std::string_view marker) {
         if (previous_ == Kind::EndOfSet) return;  // one marker too many
-        if (markersToFreeText_ > 0 && --markersToFreeText_ == 0) {
-            inGentext_ = false;
-            inFreeText_ = true;
-        }
+        if (!IsInLastField()) BeginField();
         Write(Kind::FieldMarker, marker);
+    }
+
+    /// Also in a set without fields of its own. Free text there has field markers.
+    bool IsInLastField() const { return !set_ || field_ == set_->freeText.size(); }
+
+    void BeginField() {
+        inFreeText_ = set_->freeText[field_++];
+        if (inFreeText_) inGentext_ = false;
+        if (IsInLastField()) field_ -= set_->repeated;
     }
 
     void TakeLineEnd(std::string_view lineEnd) {
@@ -102,7 +111,8 @@ private:
             const bool isGentext = text == "GENTEXT";
             if (isGentext || set != types_.end()) {
                 inGentext_ = isGentext;
-                markersToFreeText_ = isGentext ? 2 : set->second.freeTextField;
+                set_ = isGentext ? &kGentext : &set->second;
+                field_ = 0;
             }
             if (set != types_.end()) BeginSet(set->second.letter);
         }
@@ -131,7 +141,8 @@ private:
     Kind previous_ = Kind::LineEnd;  // the text begins at the start of a line
     bool inFreeText_ = false;        // line ends belong to the value
     bool inGentext_ = false;         // between "GENTEXT" and its free text
-    int markersToFreeText_ = 0;      // 0 also when the set has none, or is in it
+    const SetType* set_ = nullptr;   // null also when it is unknown
+    std::size_t field_ = 0;          // fields of the set that have begun
     std::string out_;
     TextOrigin* origin_ = nullptr;
     std::size_t tokenStart_ = 0;  ///< in the host's text

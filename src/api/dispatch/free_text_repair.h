@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include <dunex/plain_types.h>
 
@@ -12,10 +13,9 @@
 namespace Dunex::Engine {
 
 struct SetType {
-    SetType(char itsLetter, int itsFreeTextField = 0) : letter(itsLetter), freeTextField(itsFreeTextField) {}
-
-    char letter;        ///< 'L' linear, 'C' columnar, 'F' free text
-    int freeTextField;  ///< number of a field of free text that ends a linear set, or 0
+    char letter;                      ///< 'L' linear, 'C' columnar, 'F' free text
+    std::vector<bool> freeText = {};  ///< of a linear set: which of its fields are free text
+    std::size_t repeated = 0;         ///< how many of these fields repeat, at its end
 };
 
 /// The sets of a message by their identifiers.

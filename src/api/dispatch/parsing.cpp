@@ -16,10 +16,16 @@ bool IsClass(const Owned<CLASS_DEFINITION_T>& messageClass, ClassType type) {
 }
 
 SetType TypeOf(const SET_DEFINITION_T& set) {
-    const FIELD_T* last = set.fields;
-    while (last && last->next) last = last->next;
-    const bool endsWithFreeText = set.type == 'L' && last && last->kind == 'F' && last->group == 0;
-    return {set.type, endsWithFreeText ? last->position : 0};
+    SetType type{set.type};
+    if (set.type != 'L') return type;
+    int position = 0;
+    for (const FIELD_T* field = set.fields; field; field = field->next) {
+        if (field->position == position) continue;  // another format of the same field
+        position = field->position;
+        type.freeText.push_back(field->kind == 'F');
+        if (field->group > 0) ++type.repeated;
+    }
+    return type;
 }
 
 }  // namespace
@@ -88,7 +94,7 @@ const SetTypes* Delegator::GetSetTypes(const MsgId& message) {
     for (const SET_DEFINITION_LIST_T* set = definition.result.sets.get(); set; set = set->next) {
         if (!set->definition) continue;
         types.emplace(set->definition->set_id,
-                      joinsFreeText ? SetType(set->definition->type) : TypeOf(*set->definition));
+                      joinsFreeText ? SetType{set->definition->type} : TypeOf(*set->definition));
     }
     if (types.empty()) return nullptr;
     return &setTypes_.emplace(key, KnownSetTypes{revision, std::move(types)}).first->second.types;

@@ -17,8 +17,6 @@ using Definition::FieldFormatPosition;
 using Definition::Justification;
 using Definition::Standard;
 
-constexpr char kJoinedLines = '\x7F';  ///< stands where a line end has been taken out of the text
-
 /// The value without the blanks that fill its place.
 std::string_view Justify(Justification justification, bool isInTable, std::string_view value) {
     if (justification == Justification::Right) return Ascii::TrimLeft(value);
@@ -49,11 +47,8 @@ const FormatEntry* FindOnlyFormat(const FieldEntry& entry, ScanMode mode, std::s
 
 ParsedField MtfValueParser::Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode,
                                   bool isInTable) {
-    std::string_view text = field.text;
-    // The last line end of such a text belongs to the marker behind it.
-    if (mode == ScanMode::MultiLine && text.ends_with(kJoinedLines)) text.remove_suffix(1);
     ParsedField parsed{.position = &entry,
-                       .value = WithoutControls(text, mode != ScanMode::Normal),
+                       .value = WithoutControls(field.text, mode == ScanMode::FreeText),
                        .format = 0,
                        .absent = false,
                        .accepted = false,
@@ -148,6 +143,7 @@ void MtfValueParser::CheckDescriptor(std::string_view text, NodeLocation locatio
 }
 
 std::string_view MtfValueParser::WithoutControls(std::string_view text, bool isFreeText) {
+    constexpr char kJoinedLines = '\x7F';  // stands where a line end has been taken out of the text
     constexpr std::string_view kReplacement = "\xEF\xBF\xBD";  // U+FFFD: no format allows it
     const auto isControl = [](char c) { return c == kJoinedLines || c == '\r' || c == '\0'; };
     if (std::none_of(text.begin(), text.end(), isControl)) return text;

@@ -20,6 +20,7 @@ public:
     int classType = 1;
     unsigned revision = 0;
     std::vector<const char*> sets{"EXER", "CTC"};  // of its message, all linear
+    std::string fields;                            // of each set: their kinds
 
     std::vector<std::string> texts;
     std::vector<bool> keptUnrecognised;
@@ -60,6 +61,13 @@ public:
             SET_DEFINITION_T* const set = list.Append().definition = NewZeroed<SET_DEFINITION_T>();
             CopyText(set->set_id, id);
             set->type = 'L';
+            ListBuilder<FIELD_T> all;
+            for (std::size_t i = 0; i < fields.size(); ++i) {
+                FIELD_T& field = all.Append();
+                field.position = static_cast<int>(i) + 1;
+                field.kind = fields[i];
+            }
+            set->fields = all.Take();
         }
         return {0,
                 {Owned<MESSAGE_DEFINITION_T>(NewZeroed<MESSAGE_DEFINITION_T>()),

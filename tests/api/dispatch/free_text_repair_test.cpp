@@ -10,8 +10,14 @@
 namespace Dunex::Engine {
 namespace {
 
-const SetTypes kTypes{{"EXER", 'L'}, {"CTC", 'L'},     {"1CARGO", 'C'},
-                      {"RMKS", 'F'}, {"GENTEXT", 'F'}, {"NOTE", {'L', 2}}};
+const SetTypes kTypes{{"EXER", {'L'}},
+                      {"CTC", {'L'}},
+                      {"1CARGO", {'C'}},
+                      {"RMKS", {'F'}},
+                      {"GENTEXT", {'F'}},
+                      {"NOTE", {'L', {false, true}}},
+                      {"EVENT", {'L', {false, true, false}}},
+                      {"DIARY", {'L', {false, false, true}, 2}}};
 
 /// The repaired text, with ~ for a joint.
 std::string Repair(std::string_view text, const char* endOfSetMarker = "//", int classType = 1,
@@ -52,6 +58,10 @@ TEST(FreeTextRepair, PutsEachSetOnItsLineAndKeepsFreeText) {
         {"RMKS/A\nB//GENTEXT/C/D\nE//", "RMKS/A\nB//\nGENTEXT/C/D\nE//"},
         {"NOTE/B\nC\n/D\n\nRMKS/E\nGENTEXT\nHTTP://F//\nNOTE/G//\nCTC/H\nI//",
          "NOTE/B~C~/D\n\nRMKS/E\nGENTEXT\nHTTP://F//\nNOTE/G//\nCTC/H~I//"},
+        // free text between other fields, and in fields that repeat
+        {"EVENT/A\nB/C\n\nGENTEXT\nD/E\nF//\nCTC/G\nH//", "EVENT/A~B/C\n\nGENTEXT\nD/E~F//\nCTC/G~H//"},
+        {"EVENT/A/HTTP://\nCTC/G\nH//", "EVENT/A/HTTP://\nCTC/G~H//"},
+        {"DIARY/A\nB/C\nD/E\n\nF/G\nH/I\n\nJ//", "DIARY/A~B/C~D/E\n\nF/G~H/I\n\nJ//"},
         // the word GENTEXT elsewhere, and without a free text
         {"RMKS/GENTEXT//\nRMKS/NIGHT\nTAKE//", "RMKS/GENTEXT//\nRMKS/NIGHT\nTAKE//"},
         {"RMKS/A\nGENTEXT\nB//\nRMKS/NIGHT\nTAKE//", "RMKS/A\nGENTEXT\nB//\nRMKS/NIGHT\nTAKE//"},

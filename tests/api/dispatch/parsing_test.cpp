@@ -63,6 +63,19 @@ TEST(Parsing, TriesTheRepairedTextFirst) {
     }
 }
 
+TEST(Parsing, KeepsTheLinesOfFreeTextInAnyFieldOfAStandard) {
+    const MsgId message{"urn:a:b:C:1", "C 1", "ABC"};
+    FakeEngine engine;
+    engine.legacy->fields = engine.standards->fields = "EFE";
+    engine.delegator.ParseMsg(&message, "EXER/A\nB/C\n\nD/E\nF//", 0, 0, 0, false);
+    EXPECT_EQ(engine.standards->texts.front(), "EXER/A\x7F"
+                                               "B/C\n\nD/E\x7F"
+                                               "F//");
+    Parse(engine, "EXER/A/B\nC/D//");
+    EXPECT_EQ(engine.legacy->texts.front(), "EXER/A/B\x7F"
+                                            "C/D//");
+}
+
 TEST(Parsing, ReadsBytesBehindANulOnlyInTheBackEnd) {
     FakeEngine engine;
     engine.legacy->classType = 16;

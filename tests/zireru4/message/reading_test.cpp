@@ -259,9 +259,9 @@ TEST(Reading, ValuesKeepNoCharacterThatATreeCannotHold) {
     using namespace std::string_literals;
     ExpectReadings(letter.format, {{"TRAIL/A\x7F"
                                     "B/C\x7F"
-                                    "D\x7F/1//\nRMKS/A\x7F"
+                                    "D/1//\nRMKS/A\x7F"
                                     "B//\n",
-                                    "S3(E3.1=AB E3.2=C\nD E3.3=1) S8(E8.1=A\nB)", ""},
+                                    "S3(E3.1=AB E3.2=CD E3.3=1) S8(E8.1=A\nB)", ""},
                                    {"TRAIL\x7F/A/C/1//\n", "S3(E3.1=A E3.2=C E3.3=1)", ""},
                                    {"NAMES/A\0B/C//\n"s,
                                     "S4(E4.1=A\xEF\xBF\xBD"
