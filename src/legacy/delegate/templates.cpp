@@ -211,17 +211,13 @@ Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const Templa
         const std::string text = isStored ? ReadFileContents(file) : std::string();
         const Model::Message* const message =
             catalogue.Root().messages.Find(entry->messageId, entry->className);
-        // The record says which message it is, whatever the file says.
-        const auto stored = Shared::ParseTemplates(text, [&](const MsgId&) {
-            return message ? Legacy::ViewOf(catalogue, *message) : Shared::MessageView();
-        });
-        const bool isEmptyDefault = text.empty() && entry->type == 'M';
-        if (!stored && !isEmptyDefault) {
+        auto content = Shared::ReadStoredTemplate(text, message ? Legacy::ViewOf(catalogue, *message)
+                                                                : Shared::MessageView());
+        if (!content && text.empty() && entry->type == 'M') content = std::make_unique<MtfTemplate>();
+        if (!content) {
             Log_WriteAt(Here(), "%s(): Unable to get template file", kOperation);
             return Status::kNothingFound;
         }
-        auto content =
-            stored ? std::make_unique<MtfTemplate>(stored->content) : std::make_unique<MtfTemplate>();
         content->SetMessage(
             {id.zoroId, std::string(entry->className.View()), std::string(entry->messageId.View())});
         content->SetCustom(entry->type != 'M');

@@ -31,10 +31,12 @@ struct ReadingFailed {
     int status;
 };
 
-[[noreturn]] void DoesNotFit(const char* message, std::string_view name) {
-    Log_WriteAt(Here(), message, static_cast<int>(name.size()), name.data());
-    throw ReadingFailed{kDoesNotFit};
-}
+constexpr char kNoSet[] = "Failed to parse XML. Cannot find segment or set corresponding to the tag '%.*s'";
+constexpr char kNoField[] =
+    "xml_parse failed, can not find field or field group that corresponds to the tag <%.*s>";
+constexpr char kNoGroup[] = "xml_parse failed, cannot find the field group <%.*s>";
+constexpr char kFieldInField[] = "xml_parse failed, field inclosed in another field <%.*s>";
+constexpr char kTooManyComponents[] = "xml_parse failed, too many components <%.*s>";
 
 /// An element, or the comment that stands for an empty one without data: <!--xsi:nil(name)-->.
 struct Element {
@@ -86,6 +88,18 @@ public:
         return !element.isEmpty;
     }
 
+    /// All that is written inside an element that NextElement has found.
+    std::string TextOf(const Element& element) {
+        std::string text;
+        for (int open = Enter(element); open > 0;) {
+            if (const std::optional<Element> inner = NextElement(&text))
+                open += Enter(*inner);
+            else
+                --open;
+        }
+        return text;
+    }
+
     [[noreturn]] static void IsMalformed(std::string_view reason) {
         reason = reason.substr(0, std::min(reason.find('\n'), kLongestReason));
         Log_WriteAt(Here(), "Failed to parse XML: %.*s", static_cast<int>(reason.size()), reason.data());
@@ -125,6 +139,26 @@ public:
     }
 
 private:
+    /// Ends the reading, unless what does not fit may be left out.
+    void NoteMisfit(const char* message, const Element& element) const {
+        Log_WriteAt(Here(), message, static_cast<int>(element.name.size()), element.name.data());
+        if (!options_.leaveOutUnknown) throw ReadingFailed{kDoesNotFit};
+    }
+
+    void LeaveOut(const char* message, const Element& element) {
+        NoteMisfit(message, element);
+        document_.TextOf(element);
+    }
+
+    /// What is left in a field whose inner elements do not fit. It may have had other components, or
+    /// alternatives.
+    std::string TextOfRest(const char* message, std::optional<Element> inner) {
+        NoteMisfit(message, *inner);
+        std::string text;
+        for (; inner; inner = document_.NextElement(&text)) text += document_.TextOf(*inner);
+        return text;
+    }
+
     // ---- Segments and sets
 
     /// Reads what a segment holds, or for row 0 the message.
@@ -134,7 +168,9 @@ private:
         while (const std::optional<Element> element = document_.NextElement(segment ? nullptr : &text)) {
             if (!IsBlank(text)) break;
             const auto [set, row] = FindPlace(element->name, segment, from);
-            if (set->segmentStart) {
+            if (!set) {
+                LeaveOut(kNoSet, *element);
+            } else if (set->segmentStart) {
                 Level inside{tree_.Append(level, MtfNodeKind::Segment, row)};
                 if (document_.Enter(*element)) ReadSets(inside, row);
             } else {
@@ -146,8 +182,8 @@ private:
     }
 
     struct Place {
-        const IndexedSet* set;
-        int row;  ///< 0 for special sets
+        const IndexedSet* set = nullptr;  ///< null: there is none
+        int row = 0;                      ///< 0 for special sets
     };
 
     Place FindPlace(const std::string& name, int segment, int from) const {
@@ -160,10 +196,7 @@ private:
             if (const IndexedSet* const special = FindSpecialSet(name)) return {special, 0};
             if (options_.isDraft) row = FindRenumbered(name, segment, from);
         }
-        if (!row)
-            DoesNotFit("Failed to parse XML. Cannot find segment or set corresponding to the tag '%.*s'",
-                       name);
-        return {index_.FindSet(row), row};
+        return row ? Place{index_.FindSet(row), row} : Place{};
     }
 
     int FindRow(std::string_view name, int segment, int from) const {
@@ -305,8 +338,14 @@ private:
     void ReadGroup(FieldLevel& fields, const Element& element) {
         std::optional<Element> inner;
         if (document_.Enter(element)) inner = document_.NextElement();
-        const Group group = FindGroup(fields, inner);
-        if (!group.number) DoesNotFit("xml_parse failed, cannot find the field group <%.*s>", element.name);
+        Group group = FindGroup(fields, inner);
+        while (!group.number && inner) {
+            NoteMisfit(kNoGroup, element);
+            ReadField(fields, *inner, PositionCount(fields.set));
+            inner = document_.NextElement();
+            if (inner) group = FindGroup(fields, inner);
+        }
+        if (!group.number) return;
 
         AddAbsentFields(fields, group.first);
         FieldLevel inside = AppendGroup(fields, group);
@@ -358,11 +397,7 @@ private:
         while (position <= lastPosition && names_.OfPosition(fields.set, position) != element.name)
             ++position;
         const int first = position <= lastPosition ? FirstAt(fields.set, position) : 0;
-        if (!first) {
-            DoesNotFit(
-                "xml_parse failed, can not find field or field group that corresponds to the tag <%.*s>",
-                element.name);
-        }
+        if (!first) return LeaveOut(kNoField, element);
         AddAbsentFields(fields, position);
         fields.next = position + 1;
         if (names_.OfAlternative(fields.set, first).empty()) return ReadContent(fields, first, element);
@@ -374,17 +409,25 @@ private:
             if (IsBlank(text)) text.clear();
             return AddField(fields, first, text, element.isNil);
         }
-        int number = first;
-        while (names_.OfAlternative(fields.set, number) != inner->name) {
-            const bool isLast = number == static_cast<int>(Alternatives(fields.set).size());
-            if (isLast || Alternative(fields.set, ++number).position != position) {
-                DoesNotFit("xml_parse failed, field inclosed in another field <%.*s>", inner->name);
-            }
+        const int number = FindAlternative(fields.set, first, inner->name);
+        if (!number) {
+            text = TextOfRest(kFieldInField, std::move(inner));
+            return AddField(fields, first, text, element.isNil);
         }
         inner->isNil = inner->isNil || element.isNil;
         ReadContent(fields, number, *inner);
-        if (document_.NextElement())
-            DoesNotFit("xml_parse failed, field inclosed in another field <%.*s>", element.name);
+        while (const std::optional<Element> second = document_.NextElement())
+            LeaveOut(kFieldInField, *second);
+    }
+
+    /// The one of this name at the position of `first`; 0 when there is none.
+    int FindAlternative(const IndexedSet& set, int first, std::string_view name) const {
+        const int count = static_cast<int>(Alternatives(set).size());
+        const int position = Alternative(set, first).position;
+        for (int number = first; number <= count && Alternative(set, number).position == position; ++number) {
+            if (names_.OfAlternative(set, number) == name) return number;
+        }
+        return 0;
     }
 
     /// Reads a value. The parts of a composite or template value stand in elements of their own, or it comes
@@ -394,15 +437,14 @@ private:
         std::string text;
         if (!document_.Enter(element)) return AddField(fields, number, text, element.isNil);
         std::optional<Element> part = document_.NextElement(&text);
-        if (field.components.empty()) {
-            if (part) DoesNotFit("xml_parse failed, field inclosed in another field <%.*s>", part->name);
-            return AddField(fields, number, text, element.isNil);
-        }
-        if (!part) {
-            if (!options_.isDraft && IsBlank(text)) text.clear();
-            return AddField(fields, number, text, element.isNil);
-        }
-        ReadComponents(fields, number, std::move(part));
+        const bool isComposite = !field.components.empty();
+        if (part && FindComponent(fields, number, 0, part->name) < field.components.size())
+            return ReadComponents(fields, number, std::move(part));
+        if (part)
+            text += TextOfRest(isComposite ? kTooManyComponents : kFieldInField, std::move(part));
+        else if (isComposite && !options_.isDraft && IsBlank(text))
+            text.clear();
+        AddField(fields, number, text, element.isNil);
     }
 
     void ReadComponents(FieldLevel& fields, int number, std::optional<Element> part) {
@@ -410,12 +452,15 @@ private:
         std::vector<std::string> values(field.components.size());
         std::size_t next = 0;
         for (; part; part = document_.NextElement()) {
-            while (next < values.size() && NameOfComponent(fields, number, next) != part->name) ++next;
-            if (next == values.size()) DoesNotFit("xml_parse failed, too many components <%.*s>", part->name);
-            if (document_.Enter(*part) && document_.NextElement(&values[next])) {
-                DoesNotFit("xml_parse failed, too many components <%.*s>", part->name);
+            const std::size_t index = FindComponent(fields, number, next, part->name);
+            if (index == values.size()) {
+                LeaveOut(kTooManyComponents, *part);
+                continue;
             }
-            ++next;
+            next = index + 1;
+            std::optional<Element> inner;
+            if (document_.Enter(*part)) inner = document_.NextElement(&values[index]);
+            if (inner) values[index] += TextOfRest(kTooManyComponents, std::move(inner));
         }
         if (options_.buildComponents) return AddComposite(fields, number, {values.begin(), values.end()});
         std::string value;
@@ -423,8 +468,13 @@ private:
         AddField(fields, number, value, false);
     }
 
-    std::string_view NameOfComponent(const FieldLevel& fields, int number, std::size_t index) const {
-        return names_.OfComponent(fields.set, number, static_cast<int>(index) + 1);
+    /// The first one of this name from `index` on, else their number.
+    std::size_t FindComponent(const FieldLevel& fields, int number, std::size_t index,
+                              std::string_view name) const {
+        const std::size_t count = Alternative(fields.set, number).components.size();
+        while (index < count && names_.OfComponent(fields.set, number, static_cast<int>(index) + 1) != name)
+            ++index;
+        return index;
     }
 
     // ---- Nodes of fields

@@ -14,6 +14,8 @@ struct XmlReadOptions {
     /// For templates: sets may stand in any order and have the numbers of another edition in their names, a
     /// composite field may have its value in one piece, and a field without value is absent.
     bool isDraft = false;
+    /// For drafts of another edition: what the definition does not have is left out, and the log says so.
+    bool leaveOutUnknown = false;
 };
 
 /// Reads a document whose root element holds what WriteXmlBody writes. Answers 0 with the tree, 27 for a

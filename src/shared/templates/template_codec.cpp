@@ -294,14 +294,16 @@ std::unique_ptr<MtfTemplateFile> ReadEntry(const std::string& text) {
     return nullptr;
 }
 
-bool ReadContents(std::string_view contents, const FindView& find, MtfTemplate& content) {
-    const MessageView view = find(content.GetMessage());
+bool ReadContents(std::string_view contents, const MessageView& view, bool leaveOutUnknown,
+                  MtfTemplate& content) {
     int status = -1;
     if (view.index && view.names) {
         std::string document = "<msg_contents xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">";
         document += contents.substr(kContentsStart.size());
         OwnedTree tree;
-        status = ReadXmlMessage(view, document, {.buildComponents = bool(view.split), .isDraft = true}, tree);
+        const XmlReadOptions options{
+            .buildComponents = bool(view.split), .isDraft = true, .leaveOutUnknown = leaveOutUnknown};
+        status = ReadXmlMessage(view, document, options, tree);
         content.SetTree(tree.get());
     }
     if (status != 0) Log_WriteAt(Here(), "Zoro_ParseTemplate failed, could not parse parsetree: %d", status);
@@ -325,6 +327,30 @@ std::string_view NextEntry(std::string_view& text) {
     const std::string_view entry = text.substr(begin, end + kEntryEnd.size() - begin);
     text.remove_prefix(end + kEntryEnd.size());
     return entry;
+}
+
+std::unique_ptr<MtfTemplateFile> ReadEntries(std::string_view text, const FindView& find,
+                                             bool leaveOutUnknown) {
+    text = WithoutByteOrderMark(text);
+    if (Ascii::Trim(text).empty()) return nullptr;
+    if (!IsXml(text)) return ReadOldTemplates(text);
+
+    Dunex::Engine::EntryListBuilder<MtfTemplateFile> entries;
+    text = text.substr(0, text.find(kListEnd));
+    for (std::string_view next = NextEntry(text); !next.empty(); next = NextEntry(text)) {
+        const std::optional<EntryText> cut = CutContents(next);
+        if (!cut) {
+            Log_WriteAt(Here(), "Zoro_ParseTemplate failed, the message in a template has no end");
+            continue;
+        }
+        std::unique_ptr<MtfTemplateFile> entry = ReadEntry(cut->entry);
+        if (!entry) continue;
+        MtfTemplate& content = entry->content;
+        const bool isRead = cut->contents.empty() ||
+                            ReadContents(cut->contents, find(content.GetMessage()), leaveOutUnknown, content);
+        if (isRead) entries.Append(std::move(entry));
+    }
+    return entries.Take();
 }
 
 }  // namespace
@@ -371,24 +397,13 @@ std::string TemplateFileText(std::string_view elements) {
 }
 
 std::unique_ptr<MtfTemplateFile> ParseTemplates(std::string_view text, const FindView& find) {
-    text = WithoutByteOrderMark(text);
-    if (Ascii::Trim(text).empty()) return nullptr;
-    if (!IsXml(text)) return ReadOldTemplates(text);
+    return ReadEntries(text, find, false);
+}
 
-    Dunex::Engine::EntryListBuilder<MtfTemplateFile> entries;
-    text = text.substr(0, text.find(kListEnd));
-    for (std::string_view next = NextEntry(text); !next.empty(); next = NextEntry(text)) {
-        const std::optional<EntryText> cut = CutContents(next);
-        if (!cut) {
-            Log_WriteAt(Here(), "Zoro_ParseTemplate failed, the message in a template has no end");
-            continue;
-        }
-        std::unique_ptr<MtfTemplateFile> entry = ReadEntry(cut->entry);
-        if (!entry || (!cut->contents.empty() && !ReadContents(cut->contents, find, entry->content)))
-            continue;
-        entries.Append(std::move(entry));
-    }
-    return entries.Take();
+std::unique_ptr<MtfTemplate> ReadStoredTemplate(std::string_view text, const MessageView& view) {
+    const auto entries = ReadEntries(
+        text, [&](const MsgId&) { return view; }, true);
+    return entries ? std::make_unique<MtfTemplate>(entries->content) : nullptr;
 }
 
 std::optional<TemplateHead> ReadTemplateHead(std::string_view text) {

@@ -30,6 +30,11 @@ std::string TemplateFileText(std::string_view elements);
 /// The templates in a text, in its order, old binary ones too. A broken one costs only itself and a log line.
 std::unique_ptr<Dunex::Engine::MtfTemplateFile> ParseTemplates(std::string_view text, const FindView& find);
 
+/// The content of a stored template, whatever message its file names. What the message does not have any more
+/// is left out. Null when it cannot be read.
+std::unique_ptr<Dunex::Engine::MtfTemplate> ReadStoredTemplate(std::string_view text,
+                                                               const MessageView& view);
+
 /// What a template file says of its first template, but for settings and content.
 struct TemplateHead {
     Dunex::Engine::MsgId message;

@@ -54,11 +54,8 @@ Answer<std::unique_ptr<MtfTemplate>> Zireru4Delegate::GetMtfTemplate(const Templ
     const Shared::MessageView view = ViewOf(message);
     if (!view.index) return {};
     try {
-        // The record says which message it is, whatever the file says.
-        const auto stored =
-            Shared::ParseTemplates(ReadFileContents(file), [&](const MsgId&) { return view; });
-        if (!stored) return {};
-        auto content = std::make_unique<MtfTemplate>(stored->content);
+        auto content = Shared::ReadStoredTemplate(ReadFileContents(file), view);
+        if (!content) return {};
         content->SetMessage(message);
         content->SetCustom(true);
         return {0, std::move(content)};

@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "api/tree/growing_tree.h"
 #include "api/tree/tree_text.h"
@@ -61,9 +61,8 @@ struct Tides {
         return xml;
     }
 
-    std::string Read(const std::string& body) const {
+    std::string Read(const std::string& body, const XmlReadOptions& options = {}) const {
         OwnedTree tree;
-        const XmlReadOptions options{};
         const int status =
             ReadXmlMessage({&index, &names, {}}, "<m xmlns:xsi='x'>" + body + "</m>", options, tree);
         return status == 0 ? TreeText(tree.get()) : "status " + std::to_string(status);
@@ -153,6 +152,29 @@ TEST(XmlDocuments, SayWhatKindOfValueTheyHave) {
     EXPECT_EQ(tides.Write(withTemplate.get()), "<tides><depth>77</depth></tides>");
     const OwnedTree empty = Own(With(Dunex::Engine::CreateSetNode(1), {Field(1, 4, nullptr)}));
     EXPECT_EQ(tides.Write(empty.get(), {.allFields = true}), "<tides><note xml:space=\"preserve\"/></tides>");
+}
+
+TEST(XmlDocuments, OfAnotherEditionMayLoseWhatTheMessageNoLongerHas) {
+    Log_Suspend();
+    const struct {
+        const char *body, *tree;  // how it begins
+    } cases[] = {
+        {"<harbor><port>A</port></harbor><tides><port>B</port><pier/></tides>", "S1(E1.1=B R"},
+        {"<tides><port><town>A</town><pier> B</pier></port></tides>", "S1(E1.1=A B R"},
+        {"<tides><group_of_fields><day>1</day><hour>2</hour><day/></group_of_fields></tides>",
+         "S1(E1.1? R1.2(E1.2=2 E1.3?) "},
+        {"<tides><group_of_fields><port>A</port><day/></group_of_fields></tides>", "S1(E1.1=A R"},
+        {"<tides><group_of_fields><place><town>A</town><ship>B</ship></place></group_of_fields></tides>",
+         "S1(E1.1? R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5=A) "},
+        {"<tides><group_of_fields><place><ship><town>A</town>B</ship></place></group_of_fields></tides>",
+         "S1(E1.1? R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5=AB) "},
+    };
+    for (const auto& c : cases) {
+        EXPECT_THAT(Tides().Read(c.body, {.isDraft = true, .leaveOutUnknown = true}),
+                    testing::StartsWith(c.tree))
+            << c.body;
+    }
+    Log_Resume();
 }
 
 }  // namespace

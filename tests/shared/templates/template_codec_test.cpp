@@ -132,6 +132,13 @@ TEST_F(TemplateCodec, LosesABrokenTemplateAlone) {
     for (const MtfTemplateFile* next = read.get(); next; next = next->next.get()) names += next->name;
     EXPECT_EQ(names, "15 ");
 
+    // Where it is stored, the message may have changed.
+    const auto stored = ReadStoredTemplate(
+        entry("2", "<flags>8</flags><msg_contents><unknown/></msg_contents>"), definition_.View());
+    ASSERT_TRUE(stored);
+    EXPECT_EQ(stored->GetFlags(), 8U);
+    EXPECT_FALSE(ReadStoredTemplate(entry("4", "<msg_contents><a></msg_contents>"), definition_.View()));
+
     const std::optional<TemplateHead> head =
         ReadTemplateHead(entry("7", "<msg_contents><x/></msg_contents>"));
     ASSERT_TRUE(head);
