@@ -21,7 +21,7 @@ class PreparedStandard {
 public:
     PreparedStandard() {
         std::unique_ptr<SchemaManager> store;
-        importSchemas(nullptr, errors_, store, DUNEX_SOURCE_DIR "/examples/standard/schema",
+        ImportSchemas(nullptr, errors_, store, DUNEX_SOURCE_DIR "/examples/standard/schema",
                       folder_.GetPath(), false);
         store->Commit();
         file_ = store->Path();

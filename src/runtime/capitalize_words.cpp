@@ -23,6 +23,15 @@ std::string CapitalizeWords(std::string_view text, bool capitalize, bool everyWo
     return result;
 }
 
+std::string SplitWords(std::string_view name) {
+    std::string words(name.substr(0, 1));
+    for (const char c : name.substr(words.size())) {
+        if (Ascii::IsUpper(c)) words += ' ';
+        words += c;
+    }
+    return words;
+}
+
 std::string TitleCase(std::string_view text) {
     std::string result(text);
     for (std::size_t i = 1; i < result.size(); ++i) {

@@ -8,3 +8,6 @@ std::string CapitalizeWords(std::string_view text, bool capitalize, bool everyWo
 
 /// MSGID becomes Msgid, GEN TEXT becomes Gen Text, 1AIR becomes 1Air. First letters stay as they are.
 std::string TitleCase(std::string_view text);
+
+/// MessageIdentifier becomes Message Identifier.
+std::string SplitWords(std::string_view name);

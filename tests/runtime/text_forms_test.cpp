@@ -28,4 +28,10 @@ TEST(CapitalizeWords, WordsBeginWithACapital) {
     for (const auto& c : cases) EXPECT_EQ(CapitalizeWords(c.text, c.capitalize, c.everyWord), c.result);
 }
 
+TEST(SplitWords, WordsBeginAtEachCapital) {
+    EXPECT_EQ(SplitWords("SetFormatName"), "Set Format Name");
+    EXPECT_EQ(SplitWords("ID"), "I D");
+    EXPECT_EQ(SplitWords("words2Go_on"), "words2 Go_on");
+}
+
 }  // namespace

@@ -10,7 +10,6 @@
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
-#include "zireru4/import/schema_set.h"
 #include "zireru4/import/store_records.h"
 #include "zireru4/store/store_files.h"
 
@@ -44,21 +43,21 @@ Answer<CatalogueList> Zireru4Delegate::ImportFile(MtfProgress* progress, const P
     std::size_t place = baselines_.size();
     SchemaImport importer = [](auto&, auto&) { return false; };
     if (extension == ".xsd") {
-        const SchemaReference standard = Storage::ReadStandardInfo(folder, errors_);
+        const SchemaReference standard = ReadStandardInfo(folder, errors_);
         errors_.Error(Here(), "Import schema, File: " + folder.string() + ", Organization: " +
                                   standard.organization + ", Message type: " + standard.messageType +
                                   ", Standard: " + standard.standard + ", Version: " + standard.version);
         OpenInstalled(standard);
         place = FindPlace(baselines_, standard);
         const bool isKnown =
-            place < baselines_.size() && findNamedMessage(baselines_[place]->Root(), standard.messageName);
+            place < baselines_.size() && FindNamedMessage(baselines_[place]->Root(), standard.messageName);
         if (isKnown && !commit) return {Status::kCatalogueExists};
         importer = [&](auto& store, auto& files) {
-            return importSchemas(progress, errors_, store, files, schemaFolder_, false);
+            return ImportSchemas(progress, errors_, store, files, schemaFolder_, false);
         };
     } else if (extension == ".bin2") {
         importer = [&](auto& store, auto& files) {
-            return importBin2(progress, errors_, store, files, schemaFolder_);
+            return ImportPreparedStores(progress, errors_, store, files, schemaFolder_);
         };
     }
     if (!Import(importer, folder, place, commit)) return {Status::kNotImportable};
@@ -72,7 +71,7 @@ void Zireru4Delegate::OpenInstalled(const SchemaReference& standard) {
             MappedStore::Open<SchemaData>(folder / "schemadata.bin2", MappedStore::Access::Read);
         const auto* baseline = store ? store->FindRoot<SchemaData>() : nullptr;
         const bool isIt =
-            baseline ? IsOf(*baseline, standard) : folder.filename() == Storage::MakeStandardKey(standard);
+            baseline ? IsOf(*baseline, standard) : folder.filename() == MakeStandardKey(standard);
         if (isIt) FolderUpdate(nullptr).Update(folder, false);
     }
 }
@@ -117,7 +116,7 @@ bool Zireru4Delegate::Import(const SchemaImport& importer, const Path& folder, s
 }
 
 Answer<std::string> Zireru4Delegate::GetSchemaIdentity(const Path& file) {
-    return {0, Storage::MakeStandardKey(Storage::ReadStandardInfo(file.parent_path(), errors_))};
+    return {0, MakeStandardKey(ReadStandardInfo(file.parent_path(), errors_))};
 }
 
 }  // namespace Dunex::Engine

@@ -30,7 +30,7 @@ void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
 SchemaFolderUpdate Zireru4Delegate::FolderUpdate(MtfProgress* progress) {
     return {baselines_, schemaFolder_, homeFolder_,
             [this, progress](auto& store, auto& schemaFiles) {
-                return importSchemas(progress, errors_, store, schemaFiles, schemaFolder_, true);
+                return ImportSchemas(progress, errors_, store, schemaFiles, schemaFolder_, true);
             },
             [this](SchemaManager& baseline, const Path& file) { return RestoreTemplate(baseline, file); }};
 }

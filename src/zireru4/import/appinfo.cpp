@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
 AppInfos::AppInfos(const XSD::IElement& node) {
     if (node.annotation) appInfos_ = node.annotation->appInfos;
@@ -50,4 +50,4 @@ std::vector<std::string> AppInfos::All(std::string_view key) const {
     return texts;
 }
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -7,7 +7,7 @@
 
 #include "zireru4/import/xsd/nodes.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
 /// What the authors of a standard say about a part of a schema beside the schema itself: texts by key, in one
 /// or more appinfo elements. A key may occur again, in the same element or in another one, and every kind of
@@ -45,4 +45,4 @@ private:
     std::span<const XSD::AppInfo> appInfos_;
 };
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

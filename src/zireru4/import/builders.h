@@ -5,7 +5,7 @@
 #include "runtime/error_handler.h"
 #include "zireru4/store/standard_manager.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
 // Each reads one schema file into the standard that `store` holds. The order is that below, since each file
 // refers to the ones before. The first refusal ends the import with an exception.
@@ -19,4 +19,4 @@ void ImportSets(const boost::filesystem::path& file, StandardManager& store,
 void ImportMessages(const boost::filesystem::path& file, StandardManager& store,
                     ErrorHandler::IErrorHandler& errors);
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

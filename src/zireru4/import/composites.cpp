@@ -7,7 +7,7 @@
 
 // A type that is a sequence of elements becomes a format for each of its uses: every appinfo describes one.
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 using namespace Definition;
@@ -77,4 +77,4 @@ void ImportCompositeFields(const boost::filesystem::path& file, StandardManager&
     BuildFrom<BuildComposite>(file, store, errors);
 }
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

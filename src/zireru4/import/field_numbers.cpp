@@ -5,7 +5,7 @@
 #include "runtime/regex.h"
 #include "zireru4/store/definition/field_format.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
 std::string FieldNumbers::Key() const {
     return Definition::MakeFfirnFudnKey(ffirn, fudn);
@@ -26,4 +26,4 @@ FieldNumbers ParseFfirnFudn(const std::string& text) {
     return {read(found[1]), read(found[2])};
 }
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -5,7 +5,7 @@
 
 #include "zireru4/import/appinfo.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
 /// By these two numbers sets and rules name a field format. One without a FUD number has only its name.
 struct FieldNumbers {
@@ -23,4 +23,4 @@ FieldNumbers ReadFieldNumbers(const AppInfos& texts);
 /// What a set says about a field: "FF1234-1". Both are 0 when there are no numbers in the text.
 FieldNumbers ParseFfirnFudn(const std::string& text);
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -14,7 +14,7 @@
 // a complex one can have attributes: the simple one says what the text may hold, the complex one is what sets
 // and composites refer to. The latter gets its patterns and lengths when all types have been read.
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 using namespace Definition;
@@ -314,4 +314,4 @@ void ImportElementalFields(const boost::filesystem::path& file, StandardManager&
     BuildFrom<BuildElemental>(file, store, errors);
 }
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -1,32 +1,15 @@
 #include "zireru4/import/identity.h"
 
-#include "runtime/ascii.h"
+#include "zireru4/import/schema_set.h"
 #include "zireru4/import/xsd/documents.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
 using Dunex::Engine::SchemaReference;
 
-std::string MakeStandardKey(const SchemaReference& standard) {
-    return standard.organization + "_" + standard.version + "_" + standard.standard;
-}
-
-std::string MakeStandardTitle(const SchemaReference& standard) {
-    return standard.standard + " " + standard.version;
-}
-
-std::string ToUpperWords(std::string_view name) {
-    std::string words;
-    for (const char c : name) {
-        if (Ascii::IsUpper(c) && !words.empty()) words += ' ';
-        words += Ascii::ToUpper(c);
-    }
-    return words;
-}
-
-SchemaReference ReadStandardInfoXsd(const boost::filesystem::path& messagesFile,
-                                    ErrorHandler::IErrorHandler& errors) {
-    const auto schema = XSD::OpenSchema(messagesFile, errors);
+SchemaReference ReadStandardInfo(const boost::filesystem::path& folder, ErrorHandler::IErrorHandler& errors) {
+    const boost::filesystem::path messages = FindSchemaFiles(folder).messages;
+    const auto schema = XSD::OpenSchema(messages.empty() ? folder / "messages.xsd" : messages, errors);
     SchemaReference standard;
     try {
         standard = SchemaReference(schema->targetNamespace);
@@ -36,4 +19,12 @@ SchemaReference ReadStandardInfoXsd(const boost::filesystem::path& messagesFile,
     return standard;
 }
 
-}  // namespace Zireru4::Storage
+std::string MakeStandardKey(const SchemaReference& standard) {
+    return standard.organization + "_" + standard.version + "_" + standard.standard;
+}
+
+std::string MakeStandardTitle(const SchemaReference& standard) {
+    return standard.standard + " " + standard.version;
+}
+
+}  // namespace Zireru4

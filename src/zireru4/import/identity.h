@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 
 #include <boost/filesystem/path.hpp>
 
@@ -9,7 +8,12 @@
 
 #include "runtime/error_handler.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
+
+/// Which standard the schemas of a folder describe: what the target namespace of "messages.xsd" says. Fatal
+/// for a file without a schema.
+Dunex::Engine::SchemaReference ReadStandardInfo(const boost::filesystem::path& folder,
+                                                ErrorHandler::IErrorHandler& errors);
 
 /// Names the folder of a standard: organization, version and standard, joined by "_".
 std::string MakeStandardKey(const Dunex::Engine::SchemaReference& standard);
@@ -17,11 +21,4 @@ std::string MakeStandardKey(const Dunex::Engine::SchemaReference& standard);
 /// Standard and version, as users read them.
 std::string MakeStandardTitle(const Dunex::Engine::SchemaReference& standard);
 
-/// "SetFormatName" becomes "SET FORMAT NAME".
-std::string ToUpperWords(std::string_view name);
-
-/// What the target namespace of a "messages.xsd" says. Fatal for a file without a schema.
-Dunex::Engine::SchemaReference ReadStandardInfoXsd(const boost::filesystem::path& messagesFile,
-                                                   ErrorHandler::IErrorHandler& errors);
-
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -11,7 +11,6 @@
 #include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
 #include "zireru4/import/identity.h"
-#include "zireru4/import/schema_files.h"
 #include "zireru4/import/schema_set.h"
 #include "zireru4/import/store_records.h"
 #include "zireru4/store/import_order.h"
@@ -35,7 +34,7 @@ struct Folders {
 };
 
 /// Names out of a schema become folders.
-void checkImportName(const std::string& name) {
+void CheckImportName(const std::string& name) {
     constexpr int kUnusableName = 30000;
     if (!IsPlainFileName(name)) throw Dunex::Engine::Exception(kUnusableName, "importSchemas", 0, name);
 }
@@ -45,9 +44,8 @@ void checkImportName(const std::string& name) {
 Folders ChooseFolders(const SchemaReference& identity, SchemaManager* store, const fs::path& schemaFiles,
                       const fs::path& schemaFolder, bool reimport) {
     if (reimport) return {schemaFiles.parent_path().parent_path(), schemaFiles.parent_path()};
-    const fs::path baseline =
-        store ? store->BaselineFolder() : schemaFolder / Storage::MakeStandardKey(identity);
-    const MessageData* message = store ? findNamedMessage(store->Root(), identity.messageName) : nullptr;
+    const fs::path baseline = store ? store->BaselineFolder() : schemaFolder / MakeStandardKey(identity);
+    const MessageData* message = store ? FindNamedMessage(store->Root(), identity.messageName) : nullptr;
     const fs::path known = message ? store->StandardFolder(*message) : "";
     return {baseline, known.stem() == identity.messageName ? known : baseline / identity.messageName};
 }
@@ -87,9 +85,9 @@ void BuildStores(const SchemaReference& identity, const fs::path& schemaFiles, c
     ForgetIfDeleted(store, folders.standard);
     const auto definition = StandardManager::Create(folders.standard / "standard.tmp");
 
-    applyStandardIdentity(definition->Root(), identity);
-    Storage::ReadSchemaSet(schemaFiles, *definition, errors);
-    addMessageRecords(store, definition->Root(), identity, folders.standard);
+    ApplyStandardIdentity(definition->Root(), identity);
+    ReadSchemaSet(schemaFiles, *definition, errors);
+    AddMessageRecords(store, definition->Root(), identity, folders.standard);
     store.Root().committed = false;
 
     store.ShrinkToFit();
@@ -136,19 +134,19 @@ void CompressBackup(const fs::path& backup, ErrorHandler::IErrorHandler& errors)
 
 }  // namespace
 
-bool importSchemas(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
+bool ImportSchemas(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
                    std::unique_ptr<SchemaManager>& store, const fs::path& schemaFiles,
                    const fs::path& schemaFolder, bool reimport) {
-    if (!Storage::FindSchemaFiles(schemaFiles).AreComplete()) {
+    if (!FindSchemaFiles(schemaFiles).AreComplete()) {
         errors.Error(Here(), "Error importing folder " + schemaFiles.string() +
                                  ". All of the files messages.xsd, sets.xsd, fields.xsd and composites.xsd "
                                  "must be available.");
         return false;
     }
-    const SchemaReference identity = Storage::ReadStandardInfo(schemaFiles, errors);
-    const std::string title = Storage::MakeStandardTitle(identity);
-    for (const std::string& name : {identity.messageName, title, Storage::MakeStandardKey(identity)}) {
-        checkImportName(name);
+    const SchemaReference identity = ReadStandardInfo(schemaFiles, errors);
+    const std::string title = MakeStandardTitle(identity);
+    for (const std::string& name : {identity.messageName, title, MakeStandardKey(identity)}) {
+        CheckImportName(name);
     }
     if (progress) progress->Report(0, (title + " - " + identity.messageName).c_str());
 

@@ -17,14 +17,14 @@ namespace Zireru4 {
 ///
 /// `reimport`: the files are the backup that lies in the folder of their standard, and the standard stays
 /// there.
-bool importSchemas(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
+bool ImportSchemas(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
                    std::unique_ptr<SchemaManager>& store, const boost::filesystem::path& schemaFiles,
                    const boost::filesystem::path& schemaFolder, bool reimport);
 
 /// Imports a folder with prepared store files, in the same way. Refusals are fatal. False without a progress
 /// object.
-bool importBin2(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
-                std::unique_ptr<SchemaManager>& store, const boost::filesystem::path& sourceFolder,
-                const boost::filesystem::path& schemaFolder);
+bool ImportPreparedStores(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
+                          std::unique_ptr<SchemaManager>& store, const boost::filesystem::path& sourceFolder,
+                          const boost::filesystem::path& schemaFolder);
 
 }  // namespace Zireru4

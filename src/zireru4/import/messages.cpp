@@ -6,9 +6,10 @@
 #include <boost/lexical_cast.hpp>
 
 #include "api/plain/special_sets.h"
+#include "runtime/ascii.h"
+#include "runtime/capitalize_words.h"
 #include "zireru4/import/appinfo.h"
 #include "zireru4/import/builders.h"
-#include "zireru4/import/identity.h"
 #include "zireru4/import/node_visitors.h"
 #include "zireru4/import/occurrence_category.h"
 #include "zireru4/import/special_sets.h"
@@ -17,7 +18,7 @@
 // A message is a segment: a sequence of alternatives, one for each element or choice in its type. An element
 // with a set type is a set position; an element that holds a sequence is a segment again.
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 using namespace Definition;
@@ -178,7 +179,7 @@ private:
         position->setSequenceNumber = number;
         position->useDescription = AppInfos(element).First("SetFormatPositionUseDescription");
         if (!element.annotation) {
-            position->name = ToUpperWords(element.name);
+            position->name = Ascii::ToUpper(SplitWords(element.name));
             position->occurrence = 'C';
             position->required = element.minOccurs > 0;
         }
@@ -241,4 +242,4 @@ void ImportMessages(const boost::filesystem::path& file, StandardManager& store,
     });
 }
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

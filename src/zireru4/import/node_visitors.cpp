@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
 void RefusingVisitor::VisitOther(NodeType type) {
     const auto refusal = std::ranges::find(refusals_, type, &Refusal::type);
     if (refusal != refusals_.end()) errors_.Fatal(Here(), refusal->text);
 }
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -9,7 +9,7 @@
 #include "zireru4/import/xsd/placed_errors.h"
 #include "zireru4/store/standard_manager.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
 /// The classes of nodes, in alphabetical order.
 enum class NodeType : std::int32_t {
@@ -92,4 +92,4 @@ void BuildFrom(const boost::filesystem::path& file, StandardManager& store,
     placed.Watch([&] { schema->Accept(builder); });
 }
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

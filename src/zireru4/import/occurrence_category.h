@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
 /// The letter by which definitions know an "OccurrenceCategory".
 constexpr char ReadOccurrenceCategory(std::string_view word) {
@@ -11,4 +11,4 @@ constexpr char ReadOccurrenceCategory(std::string_view word) {
     return 'O';
 }
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

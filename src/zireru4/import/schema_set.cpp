@@ -3,17 +3,15 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/default_variables.h"
+#include "runtime/platform/folders.h"
 #include "zireru4/import/builders.h"
-#include "zireru4/import/identity.h"
-#include "zireru4/import/schema_files.h"
 #include "zireru4/store/store_files.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
-Dunex::Engine::SchemaReference ReadStandardInfo(const boost::filesystem::path& folder,
-                                                ErrorHandler::IErrorHandler& errors) {
-    const boost::filesystem::path messages = FindSchemaFiles(folder).messages;
-    return ReadStandardInfoXsd(messages.empty() ? folder / "messages.xsd" : messages, errors);
+SchemaFiles FindSchemaFiles(const boost::filesystem::path& folder) {
+    return {FindFileIgnoringCase(folder, "fields.xsd"), FindFileIgnoringCase(folder, "composites.xsd"),
+            FindFileIgnoringCase(folder, "sets.xsd"), FindFileIgnoringCase(folder, "messages.xsd")};
 }
 
 void ReadSchemaSet(const boost::filesystem::path& folder, StandardManager& store,
@@ -28,4 +26,4 @@ void ReadSchemaSet(const boost::filesystem::path& folder, StandardManager& store
     if (exists(variables)) Dunex::ImportDefaultVariables(variables, errors);
 }
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "runtime/ascii.h"
+#include "runtime/capitalize_words.h"
 #include "zireru4/import/builders.h"
 #include "zireru4/import/field_numbers.h"
-#include "zireru4/import/identity.h"
 #include "zireru4/import/node_visitors.h"
 #include "zireru4/import/occurrence_category.h"
 #include "zireru4/import/special_sets.h"
@@ -15,7 +15,7 @@
 // The fields in it become field positions, and each reference to a type of fields.xsd or composites.xsd
 // inside a field becomes one of the formats that the position allows.
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 using namespace Definition;
@@ -133,7 +133,7 @@ private:
 
         auto* const set = store_.Make<SetFormat>();
         set->xsdName = Standard::kUnrecognisedSetDescription;
-        set->name = ToUpperWords(Standard::kUnrecognisedSetDescription);
+        set->name = Ascii::ToUpper(SplitWords(Standard::kUnrecognisedSetDescription));
         set->identifier = Standard::kUnrecognisedSetName;
         set->formatIdentifier = Standard::kUnrecognisedSetName;
         set->fieldPositions.push_back(position);
@@ -179,7 +179,7 @@ private:
         } else {
             std::string_view name = type.name;
             if (name.ends_with("Type")) name.remove_suffix(4);
-            set_->name = ToUpperWords(name);
+            set_->name = Ascii::ToUpper(SplitWords(name));
             set_->formatIdentifier = set_->identifier;
         }
         return set_;
@@ -298,4 +298,4 @@ void ImportSets(const boost::filesystem::path& file, StandardManager& store,
     BuildFrom<BuildSets>(file, store, errors);
 }
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

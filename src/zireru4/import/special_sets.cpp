@@ -3,17 +3,18 @@
 #include <string_view>
 
 #include "api/plain/special_sets.h"
-#include "zireru4/import/identity.h"
+#include "runtime/ascii.h"
+#include "runtime/capitalize_words.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
 std::array<SpecialSet, 3> GetSpecialSets(const Definition::Standard& standard) {
     const auto makeSet = [](std::int32_t number, std::string_view xmlName) {
-        return SpecialSet{number, std::string(xmlName), ToUpperWords(xmlName)};
+        return SpecialSet{number, std::string(xmlName), Ascii::ToUpper(SplitWords(xmlName))};
     };
     return {makeSet(kUnrecognisedSet, Definition::Standard::kUnrecognisedSetDescription),
             makeSet(kSetInformation, standard.GetAmplificationName()),
             makeSet(kGroupInformation, standard.GetNarrativeName())};
 }
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -6,7 +6,7 @@
 
 #include "zireru4/store/definition/standard.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 
 /// A set that may stand anywhere in a message. The engine knows it by its number.
 struct SpecialSet {
@@ -18,4 +18,4 @@ struct SpecialSet {
 /// The sets for unrecognised lines, amplification and narrative, as the standard calls them.
 std::array<SpecialSet, 3> GetSpecialSets(const Definition::Standard& standard);
 
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -50,7 +50,7 @@ MessageData& CreateMessageRecord(SchemaManager& store, const MessageFormat& form
 
 void StoreIdentificationLists(SchemaData& baseline, const Standard& standard) {
     Heap* heap = HeapOf(baseline.messages);
-    for (const auto& [setIdentifier, lists] : buildIdentificationLists(standard)) {
+    for (const auto& [setIdentifier, lists] : BuildIdentificationLists(standard)) {
         IdentifyingFields& fields =
             baseline.identifyingFields.try_emplace(Text(heap, setIdentifier), heap).first->second;
         fields.messageName.assign(lists.messageName.begin(), lists.messageName.end());
@@ -128,9 +128,9 @@ void ForgetMissingMessages(SchemaManager& store, const Standard& standard, const
 
 }  // namespace
 
-void applyStandardIdentity(Standard& standard, const SchemaReference& identity) {
+void ApplyStandardIdentity(Standard& standard, const SchemaReference& identity) {
     standard.name = identity.standard;
-    standard.title = Storage::MakeStandardTitle(identity);
+    standard.title = MakeStandardTitle(identity);
     standard.organization = identity.organization;
     standard.messageType = identity.messageType;
     standard.version = identity.version;
@@ -138,7 +138,7 @@ void applyStandardIdentity(Standard& standard, const SchemaReference& identity) 
     standard.messageName = identity.messageName;
 }
 
-void addMessageRecords(SchemaManager& store, const Standard& standard, const SchemaReference& identity,
+void AddMessageRecords(SchemaManager& store, const Standard& standard, const SchemaReference& identity,
                        const boost::filesystem::path& standardFolder) {
     SchemaData& baseline = store.Root();
     DescribeBaseline(baseline, standard, identity);
@@ -153,13 +153,13 @@ void addMessageRecords(SchemaManager& store, const Standard& standard, const Sch
     StoreIdentificationLists(baseline, standard);
 }
 
-MessageData* findNamedMessage(const SchemaData& baseline, std::string messageName) {
+MessageData* FindNamedMessage(const SchemaData& baseline, std::string messageName) {
     if (MessageData* message = baseline.FindMessage(messageName)) return message;
     std::replace(messageName.begin(), messageName.end(), '_', ' ');
     return baseline.FindMessage(messageName);
 }
 
-std::map<std::string, IdentificationLists> buildIdentificationLists(const Standard& standard) {
+std::map<std::string, IdentificationLists> BuildIdentificationLists(const Standard& standard) {
     std::map<std::string, IdentificationLists> lists;
     if (standard.messageFormats.empty()) return lists;
 

@@ -16,16 +16,16 @@
 
 namespace Zireru4 {
 
-void applyStandardIdentity(Definition::Standard& standard, const Dunex::Engine::SchemaReference& identity);
+void ApplyStandardIdentity(Definition::Standard& standard, const Dunex::Engine::SchemaReference& identity);
 
 /// Describes the baseline and its messages in its schema data store. A message that it knows keeps its record
 /// with dates and templates. The definition of all messages of `standard` lies in `standardFolder`.
-void addMessageRecords(SchemaManager& store, const Definition::Standard& standard,
+void AddMessageRecords(SchemaManager& store, const Definition::Standard& standard,
                        const Dunex::Engine::SchemaReference& identity,
                        const boost::filesystem::path& standardFolder);
 
 /// The record of the message that a namespace ends with; there "_" may stand for a blank. Null when none.
-MessageData* findNamedMessage(const SchemaData& baseline, std::string messageName);
+MessageData* FindNamedMessage(const SchemaData& baseline, std::string messageName);
 
 /// The fields of a set in which a message tells its name, its standard and its version, and the free text.
 struct IdentificationLists {
@@ -34,6 +34,6 @@ struct IdentificationLists {
 
 /// By the word that opens the set's line. Holds the sets of the first message up to the one that tells its
 /// name, as far as every other message has them too.
-std::map<std::string, IdentificationLists> buildIdentificationLists(const Definition::Standard& standard);
+std::map<std::string, IdentificationLists> BuildIdentificationLists(const Definition::Standard& standard);
 
 }  // namespace Zireru4

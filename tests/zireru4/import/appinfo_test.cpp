@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 using testing::ElementsAre;
@@ -43,4 +43,4 @@ TEST(AppInfos, AreEmptyForANodeWithoutAnnotation) {
 }
 
 }  // namespace
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -5,7 +5,7 @@
 
 #include "zireru4/import/imported_standard.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 using Definition::DefinitionText;
@@ -76,4 +76,4 @@ TEST_F(CompositeFields, RefuseWhatIsNoComposite) {
 }
 
 }  // namespace
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -6,7 +6,7 @@
 
 #include "zireru4/import/imported_standard.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 using Definition::DefinitionText;
@@ -192,4 +192,4 @@ TEST(ElementalFields, RefuseWhatIsNoField) {
 }
 
 }  // namespace
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -4,13 +4,13 @@
 
 #include "zireru4/import/snippet.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 TEST(StandardIdentity, ComesFromTheNamespaceOfTheMessages) {
     RecordingErrorHandler errors;
-    const SchemaSnippet messages(InSchema("<xsd:element name='E'><xsd:key/></xsd:element>"));
-    const Dunex::Engine::SchemaReference standard = ReadStandardInfoXsd(messages.File(), errors);
+    const SchemaSnippet messages(InSchema("<xsd:element name='E'><xsd:key/></xsd:element>"), "messages.xsd");
+    const Dunex::Engine::SchemaReference standard = ReadStandardInfo(messages.File().parent_path(), errors);
     EXPECT_EQ(standard.messageName, "SOME_NAME");
     EXPECT_EQ(MakeStandardKey(standard), "huts_1.0_RARUVUZO");
     EXPECT_EQ(MakeStandardTitle(standard), "RARUVUZO 1.0");
@@ -20,16 +20,10 @@ TEST(StandardIdentity, ComesFromTheNamespaceOfTheMessages) {
 
 TEST(StandardIdentity, IsRefusedForAnUnknownNamespace) {
     RecordingErrorHandler errors;
-    const SchemaSnippet messages("<schema targetNamespace='urn:a:b'/>");
-    EXPECT_THROW(ReadStandardInfoXsd(messages.File(), errors), ZOLT::Exception);
+    const SchemaSnippet messages("<schema targetNamespace='urn:a:b'/>", "messages.xsd");
+    EXPECT_THROW(ReadStandardInfo(messages.File().parent_path(), errors), ZOLT::Exception);
     EXPECT_THAT(errors.reports, testing::ElementsAre("Unrecognized target namespace format: urn:a:b"));
 }
 
-TEST(UpperWords, BeginAtEachCapital) {
-    EXPECT_EQ(ToUpperWords("SetFormatName"), "SET FORMAT NAME");
-    EXPECT_EQ(ToUpperWords("ID"), "I D");
-    EXPECT_EQ(ToUpperWords("words2Go_on"), "WORDS2 GO_ON");
-}
-
 }  // namespace
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

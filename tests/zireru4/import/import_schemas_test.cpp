@@ -30,7 +30,7 @@ protected:
     ImportSchemasTest() { LoadOwnSettings(); }
 
     bool Import(const StandardCopy& standard, Store& store) {
-        return importSchemas(nullptr, errors_, store, standard.Schemas(), schemas_, false);
+        return ImportSchemas(nullptr, errors_, store, standard.Schemas(), schemas_, false);
     }
 
     std::string Definition(const std::string& folder = "HUT_REPORT") const {
@@ -218,7 +218,7 @@ TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
 
     OpenStores stores;
     const auto import = [&](Store& built, const fs::path& schemaFiles) {
-        return importSchemas(nullptr, errors_, built, schemaFiles, schemas_, true);
+        return ImportSchemas(nullptr, errors_, built, schemaFiles, schemas_, true);
     };
     SchemaFolderUpdate update(stores, schemas_, "", import, nullptr);
     ASSERT_TRUE(update.Run(false));
@@ -282,7 +282,7 @@ TEST_F(ImportSchemasTest, SchemasThatLieInTheirOwnStandardFolderAreKept) {
     }
     fs::rename(standard / "messages.xsd", standard / "MESSAGES.XSD");
     const fs::path sameFolder = standard / ".." / "HUT_REPORT";
-    ASSERT_TRUE(importSchemas(nullptr, errors_, store, sameFolder, schemas_, false));
+    ASSERT_TRUE(ImportSchemas(nullptr, errors_, store, sameFolder, schemas_, false));
     store->Commit();
     EXPECT_TRUE(fs::exists(standard / "fields.xsd"));
     EXPECT_TRUE(fs::exists(standard / "backup" / "messages.xsd.gz"));

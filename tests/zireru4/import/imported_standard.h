@@ -8,7 +8,7 @@
 #include "runtime/log_file.h"
 #include "zireru4/import/builders.h"
 #include "zireru4/import/definition_text.h"
-#include "zireru4/import/schema_files.h"
+#include "zireru4/import/schema_set.h"
 #include "zireru4/import/snippet.h"
 
 /// A standard that a test imports piece by piece:
@@ -18,22 +18,18 @@
 ///     EXPECT_EQ(DefinitionText::Of(standard.Root()), ...);
 class ImportedStandard {
 public:
-    void Fields(std::string_view definitions) {
-        Import(Zireru4::Storage::ImportElementalFields, definitions);
-    }
-    void Composites(std::string_view definitions) {
-        Import(Zireru4::Storage::ImportCompositeFields, definitions);
-    }
-    void Sets(std::string_view definitions) { Import(Zireru4::Storage::ImportSets, definitions); }
-    void Messages(std::string_view definitions) { Import(Zireru4::Storage::ImportMessages, definitions); }
+    void Fields(std::string_view definitions) { Import(Zireru4::ImportElementalFields, definitions); }
+    void Composites(std::string_view definitions) { Import(Zireru4::ImportCompositeFields, definitions); }
+    void Sets(std::string_view definitions) { Import(Zireru4::ImportSets, definitions); }
+    void Messages(std::string_view definitions) { Import(Zireru4::ImportMessages, definitions); }
 
     /// All schema files of a standard.
     void Folder(const boost::filesystem::path& folder) {
-        const Zireru4::Storage::SchemaFiles files = Zireru4::Storage::FindSchemaFiles(folder);
-        Zireru4::Storage::ImportElementalFields(files.fields, *store_, errors_);
-        Zireru4::Storage::ImportCompositeFields(files.composites, *store_, errors_);
-        Zireru4::Storage::ImportSets(files.sets, *store_, errors_);
-        Zireru4::Storage::ImportMessages(files.messages, *store_, errors_);
+        const Zireru4::SchemaFiles files = Zireru4::FindSchemaFiles(folder);
+        Zireru4::ImportElementalFields(files.fields, *store_, errors_);
+        Zireru4::ImportCompositeFields(files.composites, *store_, errors_);
+        Zireru4::ImportSets(files.sets, *store_, errors_);
+        Zireru4::ImportMessages(files.messages, *store_, errors_);
     }
 
     Zireru4::Definition::Standard& Root() { return store_->Root(); }
@@ -42,7 +38,7 @@ public:
     std::vector<std::string> LogMessages() const { return log_.Messages(); }
 
 private:
-    void Import(decltype(Zireru4::Storage::ImportSets)* import, std::string_view definitions) {
+    void Import(decltype(Zireru4::ImportSets)* import, std::string_view definitions) {
         import(SchemaSnippet(InSchema(definitions)).File(), *store_, errors_);
     }
 

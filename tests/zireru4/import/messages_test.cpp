@@ -5,7 +5,7 @@
 
 #include "zireru4/import/imported_standard.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 using Definition::DefinitionText;
@@ -195,4 +195,4 @@ TEST(Messages, RefuseWhatIsNoMessage) {
 }
 
 }  // namespace
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -2,7 +2,7 @@
 
 #include "zireru4/import/imported_standard.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 using Import = void (ImportedStandard::*)(std::string_view definitions);
@@ -56,4 +56,4 @@ TEST(FaultsOfSchemas, APlusSignIsNone) {
 }
 
 }  // namespace
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

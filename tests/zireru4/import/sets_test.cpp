@@ -5,7 +5,7 @@
 
 #include "zireru4/import/imported_standard.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 using Definition::DefinitionText;
@@ -245,4 +245,4 @@ TEST(Sets, RefuseWhatIsNoSet) {
 }
 
 }  // namespace
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

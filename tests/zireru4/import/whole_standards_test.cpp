@@ -4,7 +4,7 @@
 
 #include "zireru4/import/imported_standard.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 const boost::filesystem::path kSource = DUNEX_SOURCE_DIR;
@@ -30,4 +30,4 @@ TEST(WholeStandards, ImportTheSampleWithoutAReport) {
 }
 
 }  // namespace
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

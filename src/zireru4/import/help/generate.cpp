@@ -59,7 +59,7 @@ void RestoreSchemas(const fs::path& backup, const fs::path& work) {
 
 void CopyStylesheets(const fs::path& source, const fs::path& work, const std::string& language) {
     for (const std::string kind : kKinds) {
-        const std::string name = helpStylesheetName(source, language, kind);
+        const std::string name = HelpStylesheetName(source, language, kind);
         if (!exists(work / name)) CopyNew(source / name, work / name);
     }
 }
@@ -69,9 +69,9 @@ bool MakePageFiles(const fs::path& stylesheet, const fs::path& schema, const std
                    const fs::path& work, const fs::path& messageFolder, ErrorHandler::IErrorHandler& errors) {
     const fs::path result = work / schema.stem().concat(".html");
     const char* const list = "fileWithNames.txt";
-    if (!transformHelpFile(stylesheet, schema, result)) return false;
+    if (!TransformHelpFile(stylesheet, schema, result)) return false;
     // Only composites may be missing in a standard.
-    if (schema.stem() != "composites" || exists(result)) splitHelpFile(result, list, language);
+    if (schema.stem() != "composites" || exists(result)) SplitHelpFile(result, list, language);
 
     for (const fs::path& intermediate : {result, work / list}) fs::remove(intermediate);
     for (const std::string& name : ListFolder(work)) {
@@ -85,14 +85,14 @@ bool MakePageFiles(const fs::path& stylesheet, const fs::path& schema, const std
 bool MakePages(const fs::path& stylesheet, const fs::path& schema,
                std::map<std::string, std::string>& pages) {
     std::string result;
-    if (!transformHelpText(stylesheet, schema, result)) return false;
-    splitHelpText(result, pages);
+    if (!TransformHelpText(stylesheet, schema, result)) return false;
+    SplitHelpText(result, pages);
     return true;
 }
 
 }  // namespace
 
-std::string helpStylesheetName(const fs::path& stylesheetFolder, const std::string& language,
+std::string HelpStylesheetName(const fs::path& stylesheetFolder, const std::string& language,
                                const std::string& kind) {
     for (const std::string& variant : {language, language.substr(0, language.find('-'))}) {
         const std::string name = kind + "." + variant + ".xsl";
@@ -102,9 +102,9 @@ std::string helpStylesheetName(const fs::path& stylesheetFolder, const std::stri
     return kind + ".xsl";
 }
 
-void generateHelp(const fs::path& messageFolder, const fs::path& stylesheetFolder,
-                  ErrorHandler::IErrorHandler& errors, const Dunex::Engine::HelpPages& pages,
-                  const std::string& language) {
+void MakeHelpPages(const fs::path& messageFolder, const fs::path& stylesheetFolder,
+                   ErrorHandler::IErrorHandler& errors, const Dunex::Engine::HelpPages& pages,
+                   const std::string& language) {
     const WorkFolder work(messageFolder);
     CopyOwnFiles(messageFolder, work.path);
     RestoreSchemas(messageFolder / "backup", work.path);
@@ -116,7 +116,7 @@ void generateHelp(const fs::path& messageFolder, const fs::path& stylesheetFolde
                          stylesheetFolder % messageFolder));
     }
     for (const std::string kind : kKinds | std::views::reverse) {
-        const fs::path stylesheet = work.path / helpStylesheetName(stylesheetFolder, language, kind);
+        const fs::path stylesheet = work.path / HelpStylesheetName(stylesheetFolder, language, kind);
         const fs::path schema = work.path / (kind + ".xsd");
         const bool isMade =
             pages ? MakePages(stylesheet, schema, *pages)

@@ -12,12 +12,12 @@ namespace Zireru4 {
 
 /// Makes the help pages of the standard whose schemas are kept in `messageFolder`: into `pages` when it holds
 /// a map, else as files in that folder. Throws when it fails; pages that are finished stay.
-void generateHelp(const boost::filesystem::path& messageFolder,
-                  const boost::filesystem::path& stylesheetFolder, ErrorHandler::IErrorHandler& errors,
-                  const Dunex::Engine::HelpPages& pages, const std::string& language);
+void MakeHelpPages(const boost::filesystem::path& messageFolder,
+                   const boost::filesystem::path& stylesheetFolder, ErrorHandler::IErrorHandler& errors,
+                   const Dunex::Engine::HelpPages& pages, const std::string& language);
 
 /// The stylesheet for one kind of schema, such as "sets": "sets.en-GB.xsl", "sets.en.xsl" or "sets.xsl".
-std::string helpStylesheetName(const boost::filesystem::path& stylesheetFolder, const std::string& language,
+std::string HelpStylesheetName(const boost::filesystem::path& stylesheetFolder, const std::string& language,
                                const std::string& kind);
 
 }  // namespace Zireru4

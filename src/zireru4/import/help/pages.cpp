@@ -159,7 +159,7 @@ void WriteBeside(const fs::path& folder, const std::string& name, std::string_vi
 
 }  // namespace
 
-bool transformHelpFile(const fs::path& stylesheet, const fs::path& schema, const fs::path& output) {
+bool TransformHelpFile(const fs::path& stylesheet, const fs::path& schema, const fs::path& output) {
     const std::optional<std::string> text = Transform(stylesheet, schema, "'../../../../../'");
     if (!text) return false;
     if (!text->empty() && !(std::ofstream(output.c_str(), std::ios::binary) << *text).flush()) {
@@ -168,13 +168,13 @@ bool transformHelpFile(const fs::path& stylesheet, const fs::path& schema, const
     return true;
 }
 
-bool transformHelpText(const fs::path& stylesheet, const fs::path& schema, std::string& output) {
+bool TransformHelpText(const fs::path& stylesheet, const fs::path& schema, std::string& output) {
     const std::optional<std::string> text = Transform(stylesheet, schema, "'../../../../../../../../'");
     output = text.value_or("");
     return text.has_value();
 }
 
-void splitHelpFile(const fs::path& file, const std::string& listName, const std::string& language) {
+void SplitHelpFile(const fs::path& file, const std::string& listName, const std::string& language) {
     std::ifstream lines(file.c_str(), std::ios::binary);
     if (!lines) throw ZOLT::Exception(Here(), "No file found");
 
@@ -194,7 +194,7 @@ void splitHelpFile(const fs::path& file, const std::string& listName, const std:
     }
 }
 
-void splitHelpText(const std::string& text, std::map<std::string, std::string>& pages) {
+void SplitHelpText(const std::string& text, std::map<std::string, std::string>& pages) {
     std::size_t end = 0;
     while (const std::optional<PageStart> start = FindPage(text, end)) {
         end = text.find(kClosing, start->content);

@@ -28,16 +28,6 @@ std::string UpperCase(std::string_view name) {
     return std::string(first) + Ascii::ToUpper(name.substr(first.size()));
 }
 
-/// MessageIdentifier becomes Message Identifier.
-std::string SplitWords(std::string_view name) {
-    std::string result(name.substr(0, 1));
-    for (const char c : name.substr(result.size())) {
-        if (Ascii::IsUpper(c)) result += ' ';
-        result += c;
-    }
-    return result;
-}
-
 bool IsEvery(const Subscript& subscript) {
     return (subscript.type & Subscript::Every) != 0;
 }

@@ -54,7 +54,7 @@ protected:
 
     void Generate(const Dunex::Engine::HelpPages& pages = {}, const std::string& language = "en") {
         ErrorHandler::DefaultErrorHandler errors;
-        generateHelp(messages_, styles_, errors, pages, language);
+        MakeHelpPages(messages_, styles_, errors, pages, language);
     }
     std::string FailureOfGenerate() {
         try {
@@ -108,13 +108,13 @@ TEST_F(GenerateHelpTest, UsesWhatLiesInTheMessageFolderAndLeavesItThere) {
 }
 
 TEST_F(GenerateHelpTest, ChoosesTheStylesheetThatIsNearestToTheLanguage) {
-    EXPECT_EQ(helpStylesheetName(styles_, "en-GB", "sets"), "sets.xsl");
-    EXPECT_EQ(helpStylesheetName(styles_, "", "sets"), "sets.xsl");
+    EXPECT_EQ(HelpStylesheetName(styles_, "en-GB", "sets"), "sets.xsl");
+    EXPECT_EQ(HelpStylesheetName(styles_, "", "sets"), "sets.xsl");
     WriteStylesheet("sets.en.xsl", "");
-    EXPECT_EQ(helpStylesheetName(styles_, "en-GB", "sets"), "sets.en.xsl");
-    EXPECT_EQ(helpStylesheetName(styles_, "de", "sets"), "sets.xsl");
+    EXPECT_EQ(HelpStylesheetName(styles_, "en-GB", "sets"), "sets.en.xsl");
+    EXPECT_EQ(HelpStylesheetName(styles_, "de", "sets"), "sets.xsl");
     WriteStylesheet("sets.en-GB.xsl", "");
-    EXPECT_EQ(helpStylesheetName(styles_, "en-GB", "sets"), "sets.en-GB.xsl");
+    EXPECT_EQ(HelpStylesheetName(styles_, "en-GB", "sets"), "sets.en-GB.xsl");
 }
 
 TEST_F(GenerateHelpTest, SaysWhatFailedAndKeepsFinishedPages) {

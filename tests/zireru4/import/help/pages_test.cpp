@@ -19,7 +19,7 @@ using Pages = std::map<std::string, std::string>;
 
 Pages InMemory(const std::string& text) {
     Pages pages;
-    splitHelpText(text, pages);
+    SplitHelpText(text, pages);
     return pages;
 }
 
@@ -27,7 +27,7 @@ Pages InMemory(const std::string& text) {
 Pages AsFiles(const std::string& text, const std::string& language = "en") {
     const TemporaryDirectory folder;
     WriteWholeFile(folder.GetPath() / "result", text);
-    splitHelpFile(folder.GetPath() / "result", "list", language);
+    SplitHelpFile(folder.GetPath() / "result", "list", language);
     Pages pages;
     for (const auto& entry : boost::filesystem::directory_iterator(folder.GetPath())) {
         const std::string name = entry.path().filename().string();
@@ -51,7 +51,7 @@ TEST(HelpPages, ThatFindNoPlaceOnTheDiskAreLeftOut) {
                                                     "\n</split>\n<split name=\"short\">\n</split>\n");
     {
         const FullDisk disk(50'000);
-        splitHelpFile(folder.GetPath() / "result", "list", "en");
+        SplitHelpFile(folder.GetPath() / "result", "list", "en");
     }
     EXPECT_FALSE(exists(folder.GetPath() / "long"));
     EXPECT_EQ(ReadFileContents(folder.GetPath() / "short"), "<html>\n</html>");
@@ -90,7 +90,7 @@ protected:
                 "<xsl:template match='/'>" +
                 templates + "</xsl:template></xsl:stylesheet>");
         std::string text;
-        if (!transformHelpText(folder_ / "a.xsl", folder_ / "a.xsd", text)) return std::nullopt;
+        if (!TransformHelpText(folder_ / "a.xsl", folder_ / "a.xsd", text)) return std::nullopt;
         return text;
     }
 
@@ -124,7 +124,7 @@ TEST_F(HelpStylesheet, WritesNoFiles) {
 
 TEST_F(HelpStylesheet, KnowsHowFarUpTheHostIs) {
     EXPECT_EQ(ResultOf("<xsl:value-of select='$webroot'/>"), "../../../../../../../../");
-    ASSERT_TRUE(transformHelpFile(folder_ / "a.xsl", folder_ / "a.xsd", folder_ / "out"));
+    ASSERT_TRUE(TransformHelpFile(folder_ / "a.xsl", folder_ / "a.xsd", folder_ / "out"));
     EXPECT_EQ(ReadFileContents(folder_ / "out"), "../../../../../");
 }
 

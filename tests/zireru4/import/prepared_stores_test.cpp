@@ -25,7 +25,7 @@ protected:
         LoadOwnSettings();
         const fs::path elsewhere = log_.Folder() / "elsewhere" / "schemas";
         std::unique_ptr<SchemaManager> store;
-        importSchemas(nullptr, errors_, store, StandardCopy().Schemas(), elsewhere, false);
+        ImportSchemas(nullptr, errors_, store, StandardCopy().Schemas(), elsewhere, false);
         store->Commit();
         SchemaManager::WriteScope scope(*store);
         TemplateData& record = store->CreateTemplateData(*store->Root().messages[0]);
@@ -39,7 +39,7 @@ protected:
     }
 
     std::string Refusal() {
-        return FailureOf([&] { importBin2(&progress_, errors_, store_, prepared_, schemas_); });
+        return FailureOf([&] { ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_); });
     }
 
     const LogFile log_;
@@ -56,7 +56,7 @@ TEST_F(ImportBin2Test, StoresFromAnotherPlaceWorkOnceTheyAreAccepted) {
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(prepared_)) {
         fs::permissions(entry.path(), fs::remove_perms | fs::owner_write);
     }
-    ASSERT_TRUE(importBin2(&progress_, errors_, store_, prepared_, schemas_));
+    ASSERT_TRUE(ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_));
     EXPECT_FALSE(store_->Root().committed);
     EXPECT_FALSE(fs::exists(schemas_ / "prepared" / "schemadata.bin2"));
 
@@ -69,7 +69,7 @@ TEST_F(ImportBin2Test, StoresFromAnotherPlaceWorkOnceTheyAreAccepted) {
 }
 
 TEST_F(ImportBin2Test, ARefusedFolderLeavesNothingBehind) {
-    EXPECT_FALSE(importBin2(nullptr, errors_, store_, prepared_, schemas_));
+    EXPECT_FALSE(ImportPreparedStores(nullptr, errors_, store_, prepared_, schemas_));
 
     const std::string definition = ReadFileContents(definition_);
     WriteWholeFile(definition_, definition.substr(0, definition.size() / 2));
@@ -85,8 +85,10 @@ TEST_F(ImportBin2Test, ARefusedFolderLeavesNothingBehind) {
 
 TEST_F(ImportBin2Test, WhatIsThereAlreadyStays) {
     fs::create_directories(schemas_ / "prepared" / "something else");
-    EXPECT_THROW(importBin2(&progress_, errors_, store_, prepared_, schemas_), fs::filesystem_error);
-    EXPECT_THROW(importBin2(&progress_, errors_, store_, prepared_, schemas_), fs::filesystem_error);
+    EXPECT_THROW(ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_),
+                 fs::filesystem_error);
+    EXPECT_THROW(ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_),
+                 fs::filesystem_error);
     OpenStores stores;
     EXPECT_TRUE(SchemaFolderUpdate(stores, schemas_, "", nullptr, nullptr).Run(true));
     EXPECT_THAT(ListFolder(schemas_ / "prepared"), ElementsAre("something else"));
@@ -99,7 +101,7 @@ TEST_F(ImportBin2Test, WhatIsThereAlreadyStays) {
 TEST_F(ImportBin2Test, TakesThePlaceOfADeletedBaseline) {
     for (const char* const folder : {"prepared", "huts_1.0_RARUVUZO"})
         BaselineUpdate(schemas_ / folder / "schemadata.bin2");  // its lock file stays behind
-    EXPECT_TRUE(importBin2(&progress_, errors_, store_, prepared_, schemas_));
+    EXPECT_TRUE(ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_));
 }
 
 TEST_F(ImportBin2Test, FollowsOneThatWasKilledAtItsBeginning) {
@@ -108,7 +110,7 @@ TEST_F(ImportBin2Test, FollowsOneThatWasKilledAtItsBeginning) {
         BaselineUpdate(schemas_ / folder / "schemadata.unc2");
         WriteWholeFile(schemas_ / folder / "schemadata.unc2.new", "half a sto");
     }
-    EXPECT_TRUE(importBin2(&progress_, errors_, store_, prepared_, schemas_));
+    EXPECT_TRUE(ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_));
 }
 
 }  // namespace

@@ -1,11 +1,11 @@
-#include "zireru4/import/schema_files.h"
+#include "zireru4/import/schema_set.h"
 
 #include <gtest/gtest.h>
 
 #include "runtime/files.h"
 #include "runtime/temporary_directory.h"
 
-namespace Zireru4::Storage {
+namespace Zireru4 {
 namespace {
 
 TEST(SchemaFiles, AreFoundByExactNameFirstThenWithoutRegardToCase) {
@@ -26,4 +26,4 @@ TEST(SchemaFiles, AreFoundByExactNameFirstThenWithoutRegardToCase) {
 }
 
 }  // namespace
-}  // namespace Zireru4::Storage
+}  // namespace Zireru4

@@ -54,7 +54,7 @@ void CheckPrepared(const fs::path& source, const fs::path& schemaFolder,
     identity.organization = baseline->organization.View();
     identity.standard = baseline->standard.View();
     identity.version = baseline->version.View();
-    if (IsTaken(schemaFolder, Storage::MakeStandardKey(identity))) {
+    if (IsTaken(schemaFolder, MakeStandardKey(identity))) {
         errors.Fatal(Here(), std::string(kRefusal) + " The " + identity.standard + "_" + identity.version +
                                  " baseline is already imported. Please delete it before proceeding.");
     }
@@ -93,9 +93,9 @@ void MakeNew(SchemaManager& store) {
 
 }  // namespace
 
-bool importBin2(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
-                std::unique_ptr<SchemaManager>& store, const fs::path& sourceFolder,
-                const fs::path& schemaFolder) {
+bool ImportPreparedStores(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
+                          std::unique_ptr<SchemaManager>& store, const fs::path& sourceFolder,
+                          const fs::path& schemaFolder) {
     if (!progress) return false;
     const fs::path source = AbsoluteFolder(sourceFolder);
     CheckPrepared(source, schemaFolder, errors);
