@@ -167,6 +167,7 @@ private:
         page_.WriteCell("Code", codeWidth);
         page_.WriteCell("Item", itemWidth);
         page_.WriteCell("Explanation", 39);
+        page_.EndRow();
         page_.EndHeadings();
         for (const LegalCode& one : codes) {
             page_.WriteCell(one.code, codeWidth);

@@ -31,13 +31,21 @@ std::string Escape(std::string_view text) {
     return html;
 }
 
-/// The beginning of the line that fits into a column, up to a blank where there is one.
+constexpr std::size_t kColumnWidth = 50;
+
+bool FitsColumn(std::string_view line) {
+    return SubCharacters(line, 0, kColumnWidth).size() == line.size();
+}
+
+/// What fits of a longer line that does not begin with a blank, up to a blank where there is one.
 std::string_view FirstPiece(std::string_view line) {
-    constexpr std::size_t kWidth = 50;
-    const std::string_view fitting = SubCharacters(line, 0, kWidth);
-    if (fitting.size() == line.size()) return line;
-    const std::size_t blank = line.rfind(' ', fitting.size());
-    return blank == line.npos || blank < line.find_first_not_of(' ') ? fitting : line.substr(0, blank);
+    const std::size_t fitting = SubCharacters(line, 0, kColumnWidth).size();
+    const std::size_t blank = line.rfind(' ', fitting);
+    return line.substr(0, blank == line.npos ? fitting : blank);
+}
+
+std::string_view TrimLeft(std::string_view line) {
+    return line.substr(std::min(line.find_first_not_of(' '), line.size()));
 }
 
 }  // namespace
@@ -100,15 +108,16 @@ void HtmlPage::WriteLetter(char letter) {
 void HtmlPage::WriteWrapped(std::string_view text, std::size_t indent) {
     for (text = TrimRight(text); !text.empty();) {
         const std::size_t end = std::min(text.find('\n'), text.size());
-        std::string_view line = TrimRight(text.substr(0, end));
+        std::string_view line = text.substr(0, end);
         text.remove_prefix(std::min(end + 1, text.size()));
-        while (!line.empty()) {
+        if (!FitsColumn(line)) line = TrimLeft(line);
+        while (!FitsColumn(line)) {
             const std::string_view piece = FirstPiece(line);
-            Write(piece);
-            line.remove_prefix(piece.size());
-            line.remove_prefix(std::min(line.find_first_not_of(' '), line.size()));
-            if (!line.empty()) BeginLine(indent);
+            WriteCell(piece, CountCharacters(piece));
+            BeginLine(indent);
+            line = TrimLeft(line.substr(piece.size()));
         }
+        Write(line);
         if (!text.empty()) BeginLine(indent);
     }
 }

@@ -35,14 +35,15 @@ public:
     void BeginTable() { html_ += "<pre>\n"; }
     void EndTable() { html_ += "</pre>\n"; }
     void BeginHeadings() { html_ += "<u>"; }
-    void EndHeadings() { html_ += "</u>\n"; }
+    void EndHeadings() { html_ += "</u>"; }
     void WriteCell(std::string_view text, std::size_t width);
     /// A cell of width 1, empty for a blank.
     void WriteLetter(char letter);
     void EndRow() { html_ += '\n'; }
     /// Ends the line and begins another one further right.
     void BeginLine(std::size_t indent) { (html_ += '\n').append(indent, ' '); }
-    /// A long text in lines of at most 50 characters, the first of which has begun.
+    /// A long text in lines of at most 50 characters, the first of which has begun. Where a line is cut, it
+    /// is a cell of its own.
     void WriteWrapped(std::string_view text, std::size_t indent);
 
 private:

@@ -60,6 +60,7 @@ void WriteSets(const Catalogue& catalogue, const Model::Class& messageClass, con
     page.WriteCell("Oc", kLetter);
     page.WriteCell("Name", 32);
     page.EndHeadings();
+    page.EndRow();
 
     int number = 0, rowNumber = 0;
     const MESSAGE_AUTOMAT_T* entry = definition.sets;
@@ -98,7 +99,10 @@ void WriteMessagePage(const Catalogue& catalogue, const Model::Class& messageCla
     page.WriteSection("Remarks:", message.remarks);
     page.WriteSection("Notes:", message.notes);
     page.WriteSection("Sponsors:", message.sponsors);
-    page.WriteSection("Related documents:", message.relatedDocuments);
+    if (!message.relatedDocuments.empty()) {
+        page.WriteLine("Related documents:");
+        page.Write(message.relatedDocuments);
+    }
     pages.Add({HelpTopic::Message, messageClass.name, message.id}, std::move(page).Finish());
 }
 

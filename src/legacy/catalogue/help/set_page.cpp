@@ -69,6 +69,7 @@ private:
         if (isColumnar_) page_.WriteCell("Ju", kLetter);
         page_.WriteCell("Name", 48);
         page_.EndHeadings();
+        page_.EndRow();
     }
 
     /// All cells in front of the name.
@@ -91,7 +92,8 @@ private:
         if (fields.size() == 1) {
             WriteStart(number, first.label, first.occurrence, first.descriptor, first.justification);
             WriteField(first);
-            if (!help.empty() && !TrimRight(first.help).empty()) page_.BeginLine(NameColumn());
+            const bool isRowFull = !TrimRight(first.help).empty() || first.field->name.empty();
+            if (!help.empty() && isRowFull) page_.BeginLine(NameColumn());
             page_.WriteWrapped(help, NameColumn());
             return;
         }
@@ -110,8 +112,9 @@ private:
         page_.WriteLink(About(field),
                         std::string(field.name) + " (class " + std::string(field.className) + ") ");
         if (TrimRight(alternative.help).empty()) return;
-        page_.BeginLine(NameColumn());
-        page_.WriteWrapped(alternative.help, NameColumn());
+        const std::size_t indent = NameColumn() + 1;  // tells it from help for the whole position
+        page_.BeginLine(indent);
+        page_.WriteWrapped(alternative.help, indent);
     }
 
     const Model::Set& set_;

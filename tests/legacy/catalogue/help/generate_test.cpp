@@ -91,7 +91,7 @@ TEST_F(HelpPagesTest, ListSetsAndFieldsInTables) {
     } kTables[] = {
         {"SHIP.html", "Pos   Label       Oc Desc       Name                                              \n"
                       "1.    NAME        M             NAME OF A SHIP (class HARBOR) \n"
-                      "                                Without the name of the company.\n"
+                      "                                 Without the name of the company.\n"
                       "2.    CALL_SIGN   M             CALL SIGN (class HARBOR) \n"
                       "3.    LAST_PORT   O             PORT (class HARBOR) \n"
                       "4.                O             \n"

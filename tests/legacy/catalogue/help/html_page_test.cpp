@@ -40,13 +40,13 @@ TEST(HtmlPage, WrapsLongTexts) {
     };
     const std::string fifty = "12345678901234567890 2345678901234567890 234567890", word(60, 'x');
     EXPECT_EQ(wrapped(fifty), fifty);
-    EXPECT_EQ(wrapped(fifty + " 2"), fifty + "\n  2");
-    EXPECT_EQ(wrapped(fifty + "1 2"), fifty.substr(0, 40) + "\n  2345678901 2");
+    EXPECT_EQ(wrapped(fifty + " 2"), fifty + "  \n  2");
+    EXPECT_EQ(wrapped(fifty + "1 2"), fifty.substr(0, 40) + "  \n  2345678901 2");
     EXPECT_EQ(wrapped("one\n\ntwo  \n"), "one\n  \n  two");
-    EXPECT_EQ(wrapped("   " + word), "   " + word.substr(0, 47) + "\n  " + word.substr(47));
+    EXPECT_EQ(wrapped("   " + word), word.substr(0, 50) + "  \n  " + word.substr(50));
     std::string letters;
     for (int i = 0; i < 51; ++i) letters += "Ø";
-    EXPECT_EQ(wrapped(letters), letters.substr(0, 100) + "\n  Ø");
+    EXPECT_EQ(wrapped(letters), letters.substr(0, 100) + "  \n  Ø");
 }
 
 }  // namespace
