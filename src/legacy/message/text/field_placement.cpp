@@ -70,6 +70,15 @@ public:
         return TakeBestPositions();
     }
 
+    /// Fields behind the last position are part of the free text there, when the position before it may be
+    /// passed over.
+    bool TakesAllFields(int entry) const {
+        if (entry < 2 || entry != set_.EntryCount() || set_.Occurrence(entry - 1) != 'S') return false;
+        return set_.Entry(entry).kind == 'F' || set_.Entry(entry).kind == 'f';
+    }
+
+    Candidate JudgeAsLast(const ParsedField& field) const { return Judge(field, set_.EntryCount()); }
+
     /// The last entry that a field has.
     static int LastEntry(const std::vector<Candidate>& placed) {
         const auto last =
@@ -168,9 +177,10 @@ private:
             const bool isBehind = set_.Definition().type != 'C' || next.entry > option.entry;
             return isBehind && set_.MayFollow(option.entry, next.entry);
         });
-        // All fields that are left over are wrong, and so is the set.
-        option.cost = option.next < 0 ? static_cast<int>(fieldsLeft)
-                                      : nextOptions[static_cast<std::size_t>(option.next)].cost;
+        if (option.next >= 0)
+            option.cost = nextOptions[static_cast<std::size_t>(option.next)].cost;
+        else if (!TakesAllFields(option.entry))
+            option.cost = static_cast<int>(fieldsLeft);  // they are wrong, and so is the set
     }
 
     template <class MayTake> static int BestOf(const std::vector<Option>& options, MayTake mayTake) {
@@ -328,26 +338,18 @@ private:
     bool hasMissingField_ = false;
 };
 
-/// One field too many can be part of the free text at the end, when the position before that may be passed
-/// over.
-bool MayJoinLastField(const SetGrammar& set, std::span<const Candidate> placed) {
-    const int last = set.EntryCount();
-    if (placed.size() < 2 || last < 2 || placed.back().entry != 0 || placed[placed.size() - 2].entry == 0)
-        return false;
-    const char kind = set.Entry(last).kind;
-    return (kind == 'F' || kind == 'f') && set.Occurrence(last - 1) == 'S';
-}
-
-void JoinLastField(const Model::Class& messageClass, std::vector<ParsedField>& fields,
-                   std::deque<std::string>& joined) {
-    const ParsedField last = std::move(fields.back());
-    fields.pop_back();
-    ParsedField& text = fields.back();
-    std::string& value = joined.emplace_back(text.value);
-    value += last.line == text.line ? messageClass.fieldMarker : '\n';
-    if (!last.descriptor.empty()) value.append(last.descriptor) += messageClass.descriptorMarker;
-    value += last.value;
-    text.value = value;
+/// Adds the fields behind `text` to it.
+void JoinFields(const Model::Class& messageClass, std::vector<ParsedField>& fields, std::size_t text,
+                std::deque<std::string>& joined) {
+    std::string& value = joined.emplace_back(fields[text].value);
+    for (std::size_t i = text + 1; i < fields.size(); ++i) {
+        const ParsedField& next = fields[i];
+        value += next.line == fields[i - 1].line ? messageClass.fieldMarker : '\n';
+        if (!next.descriptor.empty()) value.append(next.descriptor) += messageClass.descriptorMarker;
+        value += next.value;
+    }
+    fields[text].value = value;
+    fields.resize(text + 1);
 }
 
 }  // namespace
@@ -363,16 +365,19 @@ void PlaceFields(const ValueRules& rules, const SetGrammar& set, std::vector<Par
         }
         return;
     }
-    std::vector<Candidate> placed = FieldPlacement(rules, set, std::span(fields).subspan(first)).Find();
-    if (MayJoinLastField(set, placed)) {
-        JoinLastField(rules.messageClass, fields, joined);
-        placed = FieldPlacement(rules, set, std::span(fields).subspan(first)).Find();
+    FieldPlacement placement(rules, set, std::span(fields).subspan(first));
+    std::vector<Candidate> placed = placement.Find();
+    const int last = FieldPlacement::LastEntry(placed);
+    if (placed.back().entry == 0 && placement.TakesAllFields(last)) {
+        while (placed.back().entry == 0) placed.pop_back();
+        JoinFields(rules.messageClass, fields, first + placed.size() - 1, joined);
+        placed.back() = placement.JudgeAsLast(fields.back());
     }
     for (std::size_t i = 0; i < placed.size(); ++i) {
         report.ReportField(fields[first + i], placed[i], static_cast<int>(i) + 1);
     }
     const bool hasFieldsLeft = placed.back().entry == 0;
-    report.ReportSet(FieldPlacement::LastEntry(placed), static_cast<int>(placed.size()), hasFieldsLeft);
+    report.ReportSet(last, static_cast<int>(placed.size()), hasFieldsLeft);
     if (set.Definition().type == 'C') report.ReportColumns(std::span(fields).subspan(first));
 }
 

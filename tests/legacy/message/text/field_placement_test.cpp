@@ -95,4 +95,36 @@ TEST(FieldPlacement, FindsTheWayWithTheFewestErrors) {
     }
 }
 
+TEST(FieldPlacement, GivesFreeTextTheFieldsBehindIt) {
+    const OpenedCatalogue sample(SampleCatalogue());
+    Shared::SetDefinition definition;
+    definition.positionCount = 3;
+    definition.alternatives = {{.kind = 'E', .occurrence = 'M', .position = 1},
+                               {.kind = 'E', .occurrence = 'S', .position = 2},
+                               {.kind = 'F', .occurrence = 'M', .position = 3}};
+    for (Shared::FieldAlternative& entry : definition.alternatives) {
+        entry.minimumLength = entry.maximumLength = 2;
+        entry.characterMask = 1;
+    }
+    const SetGrammar set(definition);
+    const struct {
+        std::vector<std::string_view> values;
+        std::vector<std::pair<int, std::string_view>> placed;
+    } cases[] = {
+        {{"AA", "BB", "TEXT", "MORE"}, {{1, "AA"}, {2, "BB"}, {3, "TEXT/MORE"}}},
+        {{"AA", "TEXT", "MORE", "END"}, {{1, "AA"}, {3, "TEXT/MORE/END"}}},
+    };
+    for (const auto& c : cases) {
+        std::vector<ParsedField> fields;
+        for (const std::string_view value : c.values) fields.emplace_back().value = value;
+        std::deque<std::string> joined;
+        std::vector<Finding> found;
+        PlaceFields({*sample, *sample->Root().classes.Find("HARBOR", "")}, set, fields, 0, joined, found);
+        std::vector<std::pair<int, std::string_view>> placed;
+        for (const ParsedField& field : fields) placed.emplace_back(field.entry, field.value);
+        EXPECT_EQ(placed, c.placed);
+        EXPECT_TRUE(found.empty());
+    }
+}
+
 }  // namespace
