@@ -207,6 +207,11 @@ private:
              entry <= set_.EntryCount() && set_.Entry(entry).position == set_.Entry(first).position;
              ++entry) {
             Candidate next = JudgeEntry(field, entry);
+            // A descriptor that no alternative has says more than what is wrong with the value.
+            const bool isLast =
+                entry == set_.EntryCount() || set_.Entry(entry + 1).position != set_.Entry(first).position;
+            if (isLast && next.IsWrong() && !field.descriptor.empty() && next.fit.bonus == 0)
+                next.fit = {.code = ErrorCode::WrongDescriptor};
             if (best.entry == 0) {
                 best = std::move(next);
             } else if (!next.IsWrong()) {
@@ -221,9 +226,6 @@ private:
                 if (isJoined) best.fit.code = joined;
             }
         }
-        // A descriptor that no alternative has says more than what is wrong with the value.
-        if (best.IsWrong() && !field.descriptor.empty() && best.fit.bonus == 0)
-            best.fit.code = ErrorCode::WrongDescriptor;
         return best;
     }
 

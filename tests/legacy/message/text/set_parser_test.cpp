@@ -74,6 +74,7 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(Case{"TIME/ARRIVAL/161430Z/JUN//", "TIME(1=ARRIVAL 2=161430Z[16,14,30,Z] 3=JUN)"},
                     Case{"SHIP/SEA CAT/OYAB2/HELSINGØR/M:4.5//", "SHIP(1=SEA CAT 2=OYAB2 3=HELSINGØR 4=4.5)"},
                     Case{"SHIP/SEA CAT/OYAB2/-/FT:12//", "SHIP(1=SEA CAT 2=OYAB2 3=- 5=12)"},
+                    Case{"SHIP/SEA CAT/OYAB2/-/CM:1!5//", "SHIP(1=SEA CAT 2=OYAB2 3=- 5=1!5) 13@1:22-23#1.4"},
                     Case{"HOLD/7//", "HOLD(1=7) 19@1:6-6#1.1"}, Case{"HOLD//", "HOLD() 12@1:0-0#1.0"},
                     Case{"HOLD/1/2//", "HOLD(1=1 0=2) 11@1:0-0#1.2"},
                     Case{"TIME/ARRIVAL/169930Z/JUN//", "TIME(1=ARRIVAL 2=169930Z 3=JUN) 21@1:14-20#1.2"},
