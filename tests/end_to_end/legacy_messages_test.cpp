@@ -284,20 +284,26 @@ TEST_F(LegacyMessages, LeaveTheTreeOfAHostAlone) {
 
 TEST_F(LegacyMessages, SayWhatSingleValuesAreWorth) {
     const FieldId time{"2024061501", "HARBOR", "", "5001/001"};
-    const auto parts = [&](const char* value) {
+    const FieldId weight{"2024061501", "HARBOR", "", "5004/001"};
+    const auto parts = [&](const char* value, const FieldId& field) {
         std::vector<std::string> texts;
-        const SplitFieldHandle split = SplitField(&time, value);
+        const SplitFieldHandle split = SplitField(&field, value);
         for (const auto* part = split->parts; part; part = part->next) texts.push_back(part->text);
         return texts;
     };
-    EXPECT_THAT(parts("161430Z"), ElementsAre("16", "14", "30", "Z"));
-    EXPECT_THAT(parts("169930Z"), ElementsAre("16", "99", "30", "Z"));
-    EXPECT_THAT(parts("161430ZX"), ElementsAre("16", "14", "30", "Z", "X"));
+    EXPECT_THAT(parts("161430Z", time), ElementsAre("16", "14", "30", "Z"));
+    EXPECT_THAT(parts("169930Z", time), ElementsAre("16", "99", "30", "Z"));
+    EXPECT_THAT(parts("161430ZX", time), ElementsAre("16", "14", "30", "Z", "X"));
+    EXPECT_THAT(parts("12345", weight), ElementsAre("123", "45"));  // no part is longer than its component
 
     const FieldId hour{"2024061501", "HARBOR", "", "0013/001"};
     EXPECT_FALSE(ValidateElmField(&kArrival, &hour, 5, 2, "14", 'M'));
     EXPECT_THAT(Errors(ValidateElmField(&kArrival, &hour, 5, 2, "99", 'M')),
                 ElementsAre("61 at 0:0-0 TIME 0"));
+    const ErrorListHandle tooShort = ValidateElmField(&kArrival, &hour, 5, 2, "9", 'M');
+    ASSERT_TRUE(tooShort);
+    EXPECT_EQ(tooShort->code, 64);
+    EXPECT_STREQ(tooShort->upper_bound, "23");
     EXPECT_THAT(Errors(ValidateElmField(&kArrival, &hour, 5, 2, "", 'M')), ElementsAre("12 at 0:0-0 TIME 1"));
 }
 

@@ -129,36 +129,36 @@ std::vector<std::string_view> CutByLengths(const Elements& elements, const Chara
 }
 
 /// Works out, from the last component to the first, how many parts must be wrong when a component begins at a
-/// place.
+/// place. Their lengths are always legal.
 std::vector<std::string_view> CutWithFewestErrors(const ValueRules& rules, const Elements& elements,
                                                   const CharacterText& text) {
+    constexpr int kImpossible = std::numeric_limits<int>::max();
     struct Way {
-        int errors = std::numeric_limits<int>::max();
+        int errors = kImpossible;
         std::size_t end = 0;
     };
     const std::size_t length = text.Length();
-    std::vector<std::vector<Way>> ways(elements.size(), std::vector<Way>(length + 1));
+    std::vector<std::vector<Way>> ways(elements.size() + 1, std::vector<Way>(length + 1));
+    ways.back()[length].errors = 0;
     for (std::size_t i = elements.size(); i-- > 0;) {
         const Element& element = elements[i];
         const bool isLast = i + 1 == elements.size();
         for (std::size_t begin = 0; begin <= length; ++begin) {
             Way& way = ways[i][begin];
-            const std::size_t shortest =
-                isLast ? length : begin + static_cast<std::size_t>(element.minimumLength);
             const std::size_t longest =
-                isLast ? length : std::min(length, begin + static_cast<std::size_t>(element.maximumLength));
-            for (std::size_t end = shortest; end <= longest; ++end) {
-                const int behind = isLast ? 0 : ways[i + 1][end].errors;
+                std::min(length, begin + static_cast<std::size_t>(element.maximumLength));
+            for (std::size_t end = begin + static_cast<std::size_t>(element.minimumLength); end <= longest;
+                 ++end) {
+                const int behind = ways[i + 1][end].errors;
                 if (behind >= way.errors) continue;
-                const bool isRight = HasLegalLength(element, end - begin) &&
-                                     IsLegal(rules, element, text.Part(begin, end), isLast);
-                if (behind + !isRight < way.errors) way = {behind + !isRight, end};
+                const int errors = behind + !IsLegal(rules, element, text.Part(begin, end), isLast);
+                if (errors < way.errors) way = {errors, end};
             }
         }
     }
     std::vector<std::string_view> parts;
     for (std::size_t i = 0, begin = 0; i < elements.size(); ++i) {
-        const std::size_t end = std::max(begin, ways[i][begin].end);
+        const std::size_t end = ways[i][begin].end;
         parts.push_back(text.Part(begin, end));
         begin = end;
     }

@@ -159,18 +159,20 @@ private:
             check = CheckValue(rules_.catalogue, field, fieldClass, value);
         if (hasStructure && check.code == 0) return true;
 
-        const auto add = [&](ErrorCode code) { AddDetailed(code, field, component); };
+        const auto add = [&](ErrorCode code) {
+            AddDetailed(code, field, component);
+            found_.back().lower_bound = check.lowest;
+            found_.back().upper_bound = check.highest;
+        };
         if (!hasLength) {
             add(lengths.minimum == lengths.maximum ? ErrorCode::WrongFixedLength
                                                    : ErrorCode::LengthOutOfBounds);
         } else if (letter == 'R' && !check.lowest.empty() && !check.highest.empty()) {
             add(ErrorCode::NumberOutOfRange);
+            std::string& lowest = found_.back().lower_bound;
             const bool isPadded = check.plainNumbers && lengths.minimum == lengths.maximum &&
-                                  check.lowest.size() < lengths.minimum && !check.lowest.starts_with('-');
-            found_.back().lower_bound =
-                std::string(isPadded ? lengths.minimum - check.lowest.size() : 0, '0');
-            found_.back().lower_bound += check.lowest;
-            found_.back().upper_bound = check.highest;
+                                  lowest.size() < lengths.minimum && !lowest.starts_with('-');
+            if (isPadded) lowest.insert(0, lengths.minimum - lowest.size(), '0');
         } else if (hasValues) {
             add(ErrorCode::NotInList);
         } else if (leading && trailing) {
