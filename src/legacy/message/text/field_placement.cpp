@@ -211,7 +211,7 @@ private:
             const bool isLast =
                 entry == set_.EntryCount() || set_.Entry(entry + 1).position != set_.Entry(first).position;
             if (isLast && next.IsWrong() && !field.descriptor.empty() && next.fit.bonus == 0)
-                next.fit = {.code = ErrorCode::WrongDescriptor};
+                next.fit = {.code = ErrorCode::WrongDescriptor, .components = {}};
             if (best.entry == 0) {
                 best = std::move(next);
             } else if (!next.IsWrong()) {
