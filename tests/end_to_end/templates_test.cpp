@@ -11,6 +11,7 @@
 
 #include "end_to_end/message_trips.h"
 #include "examples/catalogue/sample_catalogue.h"
+#include "runtime/c_memory.h"
 #include "runtime/files.h"
 #include "support/mission_writer.h"
 #include "zireru4/standard_copy.h"
@@ -164,14 +165,24 @@ void ImportNextEditions() {
     ImportMissionFile(nullptr, standard.File().c_str(), true);
 }
 
-TEST_F(Templates, HaveTheirValuesInTheRightSetsWhenTheNextEditionOfAMessageHasMore) {
+/// The row of the fifth set, or segment, of a message.
+std::uint32_t FifthRow(const MtfNode* node) {
+    for (int i = 1; i < 5; ++i) node = node->next;
+    return static_cast<std::uint32_t>(node->GetProd());
+}
+
+TEST_F(Templates, StayWithTheirSetsWhenTheNextEditionOfAMessageHasMore) {
     std::vector<TemplateId> ids;
     std::vector<int> sizes;
     for (const auto& [message, text] : samples_) {
         sizes.push_back(GetMsgDef(message)->set_count);
         MtfTemplate content;
         content.SetMessage(message);
-        content.SetTree(MessageTrips(message).Read(text).tree.get());
+        const TreeHandle tree = MessageTrips(message).Read(text).tree;
+        content.SetTree(tree.get());
+        auto* const settings = NewZeroed<MTF_TEMPLATE_SETTINGS_T>();
+        settings->set_prod_no = FifthRow(tree.get());
+        content.AddSettings(settings);
         ids.push_back({message, CreateBookEntry(message, "Mine", "")});
         SaveMtfTemplate(ids.back(), &content, "Mine");
     }
@@ -179,8 +190,10 @@ TEST_F(Templates, HaveTheirValuesInTheRightSetsWhenTheNextEditionOfAMessageHasMo
     for (std::size_t i = 0; i < ids.size(); ++i) {
         const MessageTrips trips(samples_[i].message);
         const TreeHandle read = trips.Read(samples_[i].text).tree;
-        const TreeHandle stored(GetMtfTemplate(ids[i])->GetTree());
+        const TemplateHandle content = GetMtfTemplate(ids[i]);
+        const TreeHandle stored(content->GetTree());
         EXPECT_EQ(ContentOf(stored.get()), ContentOf(read.get()));
+        EXPECT_EQ(content->GetSettings()->set_prod_no, FifthRow(stored.get()));
         EXPECT_EQ(GetMsgDef(samples_[i].message)->set_count, sizes[i] + 1);
     }
 }

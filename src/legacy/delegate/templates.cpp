@@ -232,7 +232,7 @@ int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* con
     if (!content) return -1;
     constexpr char kOperation[] = "mtfss_SaveMtfTemplate";
     Path file;
-    std::string text;
+    std::optional<std::string> text;
     const int status = ChangeTemplate(
         kOperation, id, kNoRecord,
         [&](const Legacy::Catalogue& catalogue, Model::Settings& settings, Model::Template& entry) {
@@ -241,14 +241,11 @@ int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* con
                 named.mtfId.empty() ? catalogue.Root().messages.Find(entry.messageId, entry.className)
                                     : catalogue.Root().messages.Find(named.mtfId, named.className);
             const MtfTemplateFile stored(std::string(TextOf(name)), std::string(entry.description), *content);
-            const auto element =
-                message ? Shared::FormatTemplateEntry(stored, Legacy::ViewOf(catalogue, *message))
-                        : std::nullopt;
-            if (!element) {
+            if (message) text = Shared::StoredTemplateText(stored, Legacy::ViewOf(catalogue, *message));
+            if (!text) {
                 Log_WriteAt(Here(), "%s(): Unable to save template file", kOperation);
                 return -1;
             }
-            text = Shared::TemplateFileText(*element);
             if (entry.file.empty())
                 entry.file = Legacy::NewTemplateFile(catalogue.Folder(), settings, message->id);
             entry.messageId = message->id;
@@ -259,7 +256,7 @@ int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* con
         },
         [&] {
             create_directories(file.parent_path());
-            WriteWholeFile(file, text);
+            WriteWholeFile(file, *text);
         });
     return status > 0 ? -1 : status;
 }

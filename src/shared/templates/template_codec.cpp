@@ -38,6 +38,7 @@ constexpr std::string_view kListStart =
 constexpr std::string_view kListEnd = "</mtf_template_file_list>";
 constexpr std::string_view kEntryStart = "<mtf_template_file>";
 constexpr std::string_view kEntryEnd = "</mtf_template_file>";
+constexpr std::string_view kRows = "rows";
 constexpr std::string_view kContentsStart = "<msg_contents>";
 constexpr std::string_view kContentsEnd = "</msg_contents>";
 
@@ -329,6 +330,15 @@ std::string_view NextEntry(std::string_view& text) {
     return entry;
 }
 
+/// The rows of the message that a stored template names; empty when it has no settings.
+std::string ReadRows(std::string_view text) {
+    const std::size_t end = text.rfind(kEntryEnd);
+    const std::size_t begin = end == text.npos ? end : text.find("<rows>", end);
+    if (begin == text.npos) return {};
+    XmlReader reader(text.substr(begin, text.find(kListEnd, begin) - begin), XmlNodes::Everything);
+    return reader.Read() ? ReadText(reader) : std::string();
+}
+
 std::unique_ptr<MtfTemplateFile> ReadEntries(std::string_view text, const FindView& find,
                                              bool leaveOutUnknown) {
     text = WithoutByteOrderMark(text);
@@ -400,10 +410,21 @@ std::unique_ptr<MtfTemplateFile> ParseTemplates(std::string_view text, const Fin
     return ReadEntries(text, find, false);
 }
 
+std::optional<std::string> StoredTemplateText(const MtfTemplateFile& entry, const MessageView& view) {
+    std::optional<std::string> elements = FormatTemplateEntry(entry, view);
+    if (!elements) return std::nullopt;
+    if (entry.content.GetSettings()) WriteElement(kRows, Escape(RowsOf(*view.index)), *elements);
+    return TemplateFileText(*elements);
+}
+
 std::unique_ptr<MtfTemplate> ReadStoredTemplate(std::string_view text, const MessageView& view) {
     const auto entries = ReadEntries(
         text, [&](const MsgId&) { return view; }, true);
-    return entries ? std::make_unique<MtfTemplate>(entries->content) : nullptr;
+    if (!entries) return nullptr;
+    const std::string rows = ReadRows(text);
+    const bool isKnown = view.index && !rows.empty();
+    return std::make_unique<MtfTemplate>(isKnown ? WithSettingsMoved(entries->content, rows, *view.index)
+                                                 : entries->content);
 }
 
 std::optional<TemplateHead> ReadTemplateHead(std::string_view text) {

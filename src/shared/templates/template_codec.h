@@ -30,6 +30,11 @@ std::string TemplateFileText(std::string_view elements);
 /// The templates in a text, in its order, old binary ones too. A broken one costs only itself and a log line.
 std::unique_ptr<Dunex::Engine::MtfTemplateFile> ParseTemplates(std::string_view text, const FindView& find);
 
+/// The file in which a template is stored; nothing where FormatTemplateEntry has none. Behind a template with
+/// settings it names the rows of the message.
+std::optional<std::string> StoredTemplateText(const Dunex::Engine::MtfTemplateFile& entry,
+                                              const MessageView& view);
+
 /// The content of a stored template, whatever message its file names. What the message does not have any more
 /// is left out. Null when it cannot be read.
 std::unique_ptr<Dunex::Engine::MtfTemplate> ReadStoredTemplate(std::string_view text,

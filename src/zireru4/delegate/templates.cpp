@@ -98,9 +98,9 @@ int Zireru4Delegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* co
 
     const MtfTemplateFile entry(std::string(known->record->name), std::string(known->record->description),
                                 *content);
-    const std::optional<std::string> element = Shared::FormatTemplateEntry(entry, ViewOf(message));
+    const std::optional<std::string> text = Shared::StoredTemplateText(entry, ViewOf(message));
     const std::string fileName = TemplateFileName(message.mtfId);
-    if (!element || !IsPlainFileName(fileName)) return -1;
+    if (!text || !IsPlainFileName(fileName)) return -1;
     const Path file = known->baseline->BaselineFolder() / "templates" / fileName;
 
     try {
@@ -110,7 +110,7 @@ int Zireru4Delegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* co
         create_directories(file.parent_path());
         place->record->fileName = file.string();
         scope.Commit();
-        WriteWholeFile(file, Shared::TemplateFileText(*element));
+        WriteWholeFile(file, *text);
         return 0;
     } catch (const std::exception& failure) {
         errors_.Error(Here(), "Cannot save the template " + file.string() + ": " + failure.what());

@@ -1,5 +1,7 @@
 #include "shared/templates/template_codec.h"
 
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include "api/plain/ownership.h"
@@ -147,6 +149,27 @@ TEST_F(TemplateCodec, LosesABrokenTemplateAlone) {
         EXPECT_FALSE(Parse(nothing));
         EXPECT_FALSE(ReadTemplateHead(nothing));
     }
+}
+
+TEST_F(TemplateCodec, LetsSettingsFollowTheirSetsIntoAnotherEdition) {
+    MtfTemplate content;
+    for (const std::uint32_t row : {1U, 2U, 3U, 998U}) {
+        auto* const set = NewZeroed<MTF_TEMPLATE_SETTINGS_T>();
+        set->set_prod_no = row;
+        set->flags = row;
+        content.AddSettings(set);
+    }
+    const std::string text = StoredTemplateText({"", "", content}, definition_.View()).value();
+
+    SmallDefinition next;
+    const auto rows = next.index.sets.begin() + kSpecialSets;
+    std::rotate(rows, rows + 1, next.index.sets.end());  // LOCN CLOSE MSGID
+    next.index.sets.insert(next.index.sets.end() - 2, next.index.sets.back());
+    const auto moved = ReadStoredTemplate(text, next.View());
+    std::string numbers;
+    for (const auto* set = moved->GetSettings(); set; set = set->next)
+        numbers += std::to_string(set->flags) + ">" + std::to_string(set->set_prod_no) + " ";
+    EXPECT_EQ(numbers, "2>1 3>3 998>998 ");
 }
 
 TEST_F(TemplateCodec, ReadsTheOldBinaryForm) {
