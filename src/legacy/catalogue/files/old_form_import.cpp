@@ -3,6 +3,8 @@
 #include <string>
 #include <vector>
 
+#include <boost/algorithm/string/join.hpp>
+
 #include "runtime/configuration.h"
 #include "runtime/files.h"
 #include "runtime/platform/child_process.h"
@@ -14,15 +16,14 @@ void RunLoader(const Mission::OldForm& mission, const boost::filesystem::path& f
     for (const auto& [name, content] : mission.files) WriteWholeFile(folder / name, content);
 
     const auto home = Dunex::GetConfigPath(Dunex::GetConfiguration(), Dunex::ConfigKeys::kZoltHome, "");
-    const boost::filesystem::path program = home / "bin" / "ZoltLoad";
-    std::vector<std::string> arguments{"-m", folder.string(), "-d", folder.string(), "-v"};
-    if (!available) arguments.push_back("-u");
+    std::vector<std::string> command{
+        (home / "bin" / "ZoltLoad").string(), "-m", folder.string(), "-d", folder.string(), "-v"};
+    if (!available) command.push_back("-u");
 
-    const int status = RunProgram(program, arguments);
+    const int status = RunProgram(command);
     if (status == 0) return;
-    std::string command = program.string();
-    for (const std::string& argument : arguments) command += " " + argument;
-    throw ZOLT::Exception(Here(), command + " error " + std::to_string(status) + " : loading failed");
+    throw ZOLT::Exception(Here(), boost::join(command, " ") + " error " + std::to_string(status) +
+                                      " : loading failed");
 }
 
 }  // namespace Legacy

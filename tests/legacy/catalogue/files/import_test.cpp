@@ -17,6 +17,7 @@ namespace Legacy {
 namespace {
 
 namespace fs = boost::filesystem;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
@@ -121,7 +122,8 @@ TEST_F(ImportTest, OfAnOldFormLeavesTheReadingToTheProgramOfTheSite) {
     const Path home = folder_.GetPath() / "home";
     Dunex::SetConfigString(Dunex::GetConfiguration(), Dunex::ConfigKeys::kZoltHome, home.string());
     EXPECT_EQ(import(true), -1);
-    EXPECT_THAT(log_.Messages().back(), HasSubstr("failed to execute the command"));
+    EXPECT_THAT(log_.Messages().back(), AllOf(HasSubstr("failed to execute the command " + home.string()),
+                                              HasSubstr(" -v , error 2")));
 
     fs::create_directories(home / "bin");
     const auto writeLoader = [&](const std::string& script) {
