@@ -99,6 +99,18 @@ TEST_F(LegacyRules, JudgeTheRowsOfAPartThatTheyName) {
     EXPECT_THAT(judge(5, 0), IsEmpty());
 }
 
+TEST_F(LegacyRules, SayNothingAboutSetsAroundASegmentThatIsJudgedAlone) {
+    const auto read = ParseMsg(&kArrival, 0, 0, 0, AsRaw(arrival_), false, nullptr);
+    const MtfNode* hold = read.get<1>().get();
+    while (hold->GetKind() != MtfNodeKind::Segment) hold = hold->next;
+    EXPECT_THAT(Describe(ValidateMsg(&kArrival, kEverything, hold->GetProd(), 0, 0, hold->GetFirstChild(),
+                                     false, nullptr)),
+                IsEmpty());
+    EXPECT_THAT(Describe(ValidateMsg(&kArrival, kEverything, hold->GetProd(), 0, 0,
+                                     hold->GetFirstChild()->next, false, nullptr)),
+                Not(IsEmpty()));  // its first set is missing
+}
+
 TEST_F(LegacyRules, CompareOccurrences) {
     Replace("REF/B/", "REF/A/");
     Replace("HOLD/2//", "HOLD/3//");

@@ -218,6 +218,12 @@ private:
 int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, int segmentStart, int firstSet,
                  int lastSet, std::vector<Finding>& found) try {
     const Shared::DefinitionIndex& index = message.grammar.Index();
+    // The content of a segment is a part of its message: rules have no say about the sets around it.
+    const Shared::IndexedSet* const segment = index.FindSet(segmentStart);
+    if (segment && segment->segmentStart && firstSet == 0 && lastSet == 0) {
+        firstSet = segment->position;
+        lastSet = segment->segmentLink;
+    }
     const bool isPart = firstSet != 0 || lastSet != 0;
     const int rows = index.RowCount();
     if (firstSet < 0 || firstSet > rows) return -13;
