@@ -12,7 +12,8 @@ namespace Legacy {
 
 int RemoveCatalogue(std::string_view id) try {
     const std::string name = FolderNameOf(id);
-    if (!IsCatalogueId(name)) throw ZOLT::Exception(Here(), "no catalogue has such an id");
+    // Questions are answered by the beginning of a longer id. That is not enough to remove a catalogue.
+    if (name != id || !IsCatalogueId(name)) throw ZOLT::Exception(Here(), "no catalogue has such an id");
     ImportLock imports;
     const RootLock changes(RootLock::For::Changes);
     imports.Remove(FindCatalogueFolder(name));

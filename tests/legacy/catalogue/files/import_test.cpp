@@ -202,6 +202,7 @@ TEST_F(ImportTest, ThatIsKilledLeavesTheOldCatalogueOrTheNewOne) {
 TEST_F(ImportTest, RemovalTakesAllThatBelongsToACatalogue) {
     ASSERT_EQ(Import("old"), 0);
     EXPECT_EQ(RemoveCatalogue("../root"), -1);
+    EXPECT_EQ(RemoveCatalogue(id_ + "5"), -1);
     EXPECT_EQ(Ask(), "old");
     EXPECT_EQ(RemoveCatalogue(id_), 0);
     EXPECT_EQ(Ask(), "");
