@@ -215,6 +215,11 @@ Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const Templa
                                                                 : Shared::MessageView());
         if (!content && text.empty() && entry->type == 'M') content = std::make_unique<MtfTemplate>();
         if (!content) {
+            if (!entry->file.empty()) {
+                Log_WriteAt(Here(),
+                            isStored ? "Failed to parse template for %s" : "Failed to write read file %s",
+                            file.c_str());
+            }
             Log_WriteAt(Here(), "%s(): Unable to get template file", kOperation);
             return Status::kNothingFound;
         }

@@ -100,14 +100,14 @@ public:
         return text;
     }
 
+private:
+    static constexpr std::size_t kLongestReason = 1000;
+
     [[noreturn]] static void IsMalformed(std::string_view reason) {
         reason = reason.substr(0, std::min(reason.find('\n'), kLongestReason));
         Log_WriteAt(Here(), "Failed to parse XML: %.*s", static_cast<int>(reason.size()), reason.data());
         throw ReadingFailed{kMalformed};
     }
-
-private:
-    static constexpr std::size_t kLongestReason = 1000;
 
     void Next() {
         if (!isAtEnd_ && Read()) return;
@@ -178,7 +178,11 @@ private:
             }
             if (row) from = NextRow(*set);
         }
-        if (!IsBlank(text)) ElementReader::IsMalformed("there is text outside of all sets");
+        if (IsBlank(text)) return;
+        Log_WriteAt(
+            Here(),
+            "xml_parse failed, Sub-tree has not been created due to incorrect structuring of the xml file");
+        throw ReadingFailed{kMalformed};
     }
 
     struct Place {
