@@ -18,4 +18,32 @@ TEST_F(HostFolder, AFailingCallLeavesALineInTheLogThatNamesTheUser) {
     EXPECT_NE(log.find("Dunex Engine"), std::string::npos) << log;
 }
 
+/// What a host learns from a call that fails.
+template <class Work> std::string FailureOf(Work work) {
+    try {
+        work();
+        return "none";
+    } catch (const ZOLT::Exception& failure) {
+        return failure.what();
+    }
+}
+
+TEST_F(HostFolder, HostsMeetTheEnginesOwnExceptionsAboutFiles) {
+    RunHost([] {
+        const MsgId message{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
+        for (const char* const folder : {"", "missing"}) {
+            EXPECT_EQ(FailureOf([&] { GenerateHelp(folder, message, HelpPages(), "en"); }),
+                      "Help generation failed: No standard lies in '" + std::string(folder) + "'");
+        }
+        ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd", true);
+    });
+    const boost::filesystem::path lock = folder_ / "settings/.locks/huts_1.0_RARUVUZO.lock";
+    boost::filesystem::remove(lock);
+    boost::filesystem::create_directory(lock);
+    RunHost([&] {
+        EXPECT_EQ(FailureOf([] { UpdateSchemasIfNeeded(nullptr); }),
+                  "Cannot lock '" + lock.string() + "': Is a directory");
+    });
+}
+
 }  // namespace

@@ -171,6 +171,23 @@ TEST_F(PackagesOfASite, BringOnlyTheCatalogueOfASelectedMessage) {
     });
 }
 
+TEST_F(PackagesOfASite, AreWrittenWithoutADamagedCatalogueWhichTheHostIsTold) {
+    WritePackage("whole.icp");
+    const fs::path catalogue = source_.folder / "settings/zoro/2024061501";
+    WriteWholeFile(catalogue / "catalogue.store", "damaged");
+    WriteWholeFile(catalogue / "backup/MSGDEF.FIL", "damaged");
+    RunHost(source_, [&] {
+        UpdateSchemasIfNeeded(nullptr);
+        bool proceed = true;
+        EXPECT_THAT(ExportConfigurationPackage("part.icp", import_.string(), {}, nullptr, proceed),
+                    ElementsAre("2024061501"));
+        EXPECT_THAT(ExportConfigurationPackage("huts.icp", import_.string(),
+                                               {"urn:huts:mtf:RARUVUZO:1.0:HUT REPORTRARUVUZO 1.0"}, nullptr,
+                                               proceed),
+                    ElementsAre());
+    });
+}
+
 TEST_F(PackagesOfASite, BringTemplatesForMessagesThatHaveNoneOfTheUsersOwn) {
     const fs::path editor = source_.folder / "settings/editor";
     fs::create_directories(editor / "modes");

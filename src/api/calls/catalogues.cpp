@@ -2,6 +2,7 @@
 
 #include "api/calls/check.h"
 #include "api/dispatch/delegator.h"
+#include "runtime/own_exceptions.h"
 
 namespace Dunex::Engine {
 
@@ -19,12 +20,14 @@ CatalogueListHandle GetAllZoroList() {
 }
 
 void SaveAllZoroList(const CatalogueList* catalogues) {
-    const int status = Delegator::Call()->SaveAllZoroList(OrEmpty(catalogues));
+    const int status =
+        WithOwnExceptions([&] { return Delegator::Call()->SaveAllZoroList(OrEmpty(catalogues)); });
     Check(status < 0, 40038, "SaveAllZoroList", status);
 }
 
 void DeleteZoro(const ZoroId* catalogue) {
-    const int status = Delegator::Call()->DeleteZoro(OrEmpty(catalogue).id);
+    const int status =
+        WithOwnExceptions([&] { return Delegator::Call()->DeleteZoro(OrEmpty(catalogue).id); });
     Check(status < 0, 40043, "DeleteZoro", status);
 }
 

@@ -2,17 +2,20 @@
 
 #include "api/calls/check.h"
 #include "api/dispatch/delegator.h"
+#include "runtime/own_exceptions.h"
 
 namespace Dunex::Engine {
 
 void GenerateHelp(const std::string& folder, const MsgId& message, const HelpPages& pages,
                   const std::string& language) {
-    Delegator::Call()->BackEndOf(message).GenerateHelp(folder, message, pages, language);
+    WithOwnExceptions(
+        [&] { Delegator::Call()->BackEndOf(message).GenerateHelp(folder, message, pages, language); });
 }
 
 std::string GetHelpPath(const MsgId* message, const SetId* set, const FieldId* field) {
     const MsgId* const first = message ? message : set ? set : static_cast<const MsgId*>(field);
-    const auto [status, path] = Delegator::Call()->BackEndOf(first).GetHelpPath(message, set, field);
+    const auto [status, path] = WithOwnExceptions(
+        [&] { return Delegator::Call()->BackEndOf(first).GetHelpPath(message, set, field); });
     Check(status < 0, 40009, "GetHelpPath", status);
     return path;
 }

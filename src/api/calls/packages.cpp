@@ -10,6 +10,7 @@
 #include "api/packages/auto_import.h"
 #include "api/packages/export.h"
 #include "api/packages/import.h"
+#include "runtime/own_exceptions.h"
 
 // Installing definitions, and handing them on.
 
@@ -19,43 +20,47 @@ void UpdateSchemasIfNeeded(MtfProgress* progress) {
     static bool done = false;
     if (std::exchange(done, true)) return;
 
-    const int status = Delegator::Call()->UpdateSchemas(progress).status;
+    const int status = WithOwnExceptions([&] { return Delegator::Call()->UpdateSchemas(progress).status; });
     AutoImportConfigurationPackages(progress);
     Check(status < 0, 40002, "UpdateSchemasIfNeeded", status);
 }
 
 bool DataUpdateNeeded() {
-    const auto [status, needed] = Delegator::Call()->Standards().DataUpdateNeeded();
+    const auto [status, needed] =
+        WithOwnExceptions([] { return Delegator::Call()->Standards().DataUpdateNeeded(); });
     Check(status < 0, 40039, "DataUpdateNeeded", status);
     return needed;
 }
 
 bool UpdateSchemas(MtfProgress* progress) {
-    const auto [status, succeeded] = Delegator::Call()->UpdateSchemas(progress);
+    const auto [status, succeeded] =
+        WithOwnExceptions([&] { return Delegator::Call()->UpdateSchemas(progress); });
     Check(status < 0, 40040, "UpdateSchemas", status);
     return succeeded;
 }
 
 boost::tuple<CatalogueListHandle, bool> ImportMissionFile(MtfProgress* progress, const char* path,
                                                           bool commit) {
-    auto answer = ImportFile(progress, path ? path : "", commit);
+    auto answer = WithOwnExceptions([&] { return ImportFile(progress, path ? path : "", commit); });
     const bool exists = answer.status == Status::kCatalogueExists;
     return {Accept<CatalogueListHandle>(std::move(answer), 40041, "ImportMissionFile"), exists};
 }
 
 void AutoImportConfigurationPackages(MtfProgress* progress) {
-    ImportWaitingPackages(progress);
+    WithOwnExceptions([&] { ImportWaitingPackages(progress); });
 }
 
 bool IsAutoImportInProgress() {
-    return IsPackageImportRunning();
+    return WithOwnExceptions(IsPackageImportRunning);
 }
 
 std::vector<std::string> ExportConfigurationPackage(const std::string& fileName, const std::string& folder,
                                                     const std::vector<std::string>& messages,
                                                     MtfProgress* progress, bool& proceed) {
-    const boost::filesystem::path package = boost::filesystem::path(folder) / fileName;
-    return ExportPackage(boost::filesystem::absolute(package), messages, progress, proceed);
+    return WithOwnExceptions([&] {
+        const boost::filesystem::path package = boost::filesystem::path(folder) / fileName;
+        return ExportPackage(boost::filesystem::absolute(package), messages, progress, proceed);
+    });
 }
 
 }  // namespace Dunex::Engine

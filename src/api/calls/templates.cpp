@@ -6,6 +6,7 @@
 #include "api/dispatch/host_text.h"
 #include "api/tree/owned_tree.h"
 #include "api/tree/tree_depth.h"
+#include "runtime/own_exceptions.h"
 
 namespace Dunex::Engine {
 
@@ -28,30 +29,34 @@ TemplateHandle GetMtfTemplate(const TemplateId& id) {
 }
 
 int CreateBookEntry(const MsgId& message, const char* name, const char* description) {
-    const auto [status, number] =
-        Delegator::Call()->BackEndOf(message).CreateBookEntry(message, name, description);
+    const auto [status, number] = WithOwnExceptions(
+        [&] { return Delegator::Call()->BackEndOf(message).CreateBookEntry(message, name, description); });
     Check(status != 0 || number == -1, 40029, "CreateBookEntry", status);
     return number;
 }
 
 void SaveBookEntry(const TemplateId& id, const char* name, const char* description) {
-    const int status = Delegator::Call()->BackEndOf(id).SaveBookEntry(id, name, description);
+    const int status = WithOwnExceptions(
+        [&] { return Delegator::Call()->BackEndOf(id).SaveBookEntry(id, name, description); });
     Check(status != 0, 40030, "SaveBookEntry", status);
 }
 
 void SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) {
     if (content) CheckDepth(*content, 40027, "SaveMtfTemplate");
-    const int status = Delegator::Call()->BackEndOf(id).SaveMtfTemplate(id, content, name);
+    const int status = WithOwnExceptions(
+        [&] { return Delegator::Call()->BackEndOf(id).SaveMtfTemplate(id, content, name); });
     Check(status < 0, 40027, "SaveMtfTemplate", status);
 }
 
 void UpdateMtfTemplateUsage(const TemplateId* id) {
-    const int status = Delegator::Call()->BackEndOf(id).UpdateMtfTemplateUsage(OrEmpty(id));
+    const int status = WithOwnExceptions(
+        [&] { return Delegator::Call()->BackEndOf(id).UpdateMtfTemplateUsage(OrEmpty(id)); });
     Check(status < 0, 40037, "UpdateMtfTemplateUsage", status);
 }
 
 void DeleteMtfTemplate(const TemplateId& id) {
-    const int status = Delegator::Call()->BackEndOf(id).DeleteMtfTemplate(id);
+    const int status =
+        WithOwnExceptions([&] { return Delegator::Call()->BackEndOf(id).DeleteMtfTemplate(id); });
     Check(status < 0, 40028, "DeleteMtfTemplate", status);
 }
 

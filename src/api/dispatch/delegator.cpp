@@ -4,18 +4,21 @@
 
 #include "api/plain/catalogue_id.h"
 #include "runtime/c_memory.h"
+#include "runtime/own_exceptions.h"
 
 namespace Dunex::Engine {
 
 Delegator::Frame Delegator::Call() {
     // A creation that throws is tried again by the next call. Never destroyed: a host may call until its end.
-    static Delegator* const instance = new Delegator(CreateBackEnds());
+    static Delegator* const instance = WithOwnExceptions([] { return new Delegator(CreateBackEnds()); });
     return Frame(*instance);
 }
 
 Delegator::Frame::Frame(Delegator& delegator) : delegator_(delegator) {
     if (delegator.openCalls_ == 0) {
-        for (Delegate* const backEnd : delegator.inOrder_) backEnd->Refresh();
+        WithOwnExceptions([&] {
+            for (Delegate* const backEnd : delegator.inOrder_) backEnd->Refresh();
+        });
     }
     ++delegator.openCalls_;
 }

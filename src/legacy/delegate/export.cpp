@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <boost/filesystem/operations.hpp>
 
 #include "api/back_end/message_selection.h"
@@ -24,6 +26,12 @@ int CountSelected(const Legacy::Catalogue& catalogue, const Delegate::Texts& ite
     return selected;
 }
 
+/// Whether the host wants messages of a catalogue that cannot be opened.
+bool MaySelect(const Delegate::Texts& items, const std::string& id) {
+    return items.empty() ||
+           std::ranges::any_of(items, [&](const std::string& item) { return item.starts_with(id + ":"); });
+}
+
 void CopyFiles(const Delegate::Path& source, const Delegate::Path& target) {
     create_directories(target);
     for (const std::string& name : ListFolder(source)) {
@@ -35,7 +43,7 @@ void CopyFiles(const Delegate::Path& source, const Delegate::Path& target) {
 
 }  // namespace
 
-/// Answers the catalogues whose mission files are missing.
+/// Answers the catalogues that cannot be read, and those whose mission files are missing.
 Delegate::Texts LegacyDelegate::ExportToFolder(const Path& folder, const Texts& items,
                                                Texts& exportedCatalogues, MtfProgress* progress,
                                                bool& proceed) {
@@ -44,15 +52,17 @@ Delegate::Texts LegacyDelegate::ExportToFolder(const Path& folder, const Texts& 
         if (state != Legacy::CatalogueState::Available) continue;
         int selected = 0;
         Path missionFile;
-        Legacy::WithCatalogue("ExportToFolder", id, [&](const Legacy::Catalogue& catalogue) {
-            selected = CountSelected(catalogue, items);
-            missionFile = catalogue.Folder() / "backup";
-            return 0;
-        });
+        const int status =
+            Legacy::WithCatalogue("ExportToFolder", id, [&](const Legacy::Catalogue& catalogue) {
+                selected = CountSelected(catalogue, items);
+                missionFile = catalogue.Folder() / "backup";
+                return 0;
+            });
+        if (status != 0 && MaySelect(items, id)) missing.push_back(id);
         if (selected == 0) continue;
 
         exportedCatalogues.push_back(id);
-        if (is_directory(missionFile)) {
+        if (!ListFolder(missionFile).empty()) {
             CopyFiles(missionFile, folder / "mission_files" / id);
         } else {
             missing.push_back(id);

@@ -1,6 +1,7 @@
 #include "runtime/platform/file_lock.h"
 
 #include <cerrno>
+#include <string>
 #include <thread>
 
 #include <fcntl.h>
@@ -17,9 +18,18 @@
 
 namespace {
 
-[[noreturn]] void ThrowLockError(int errorNumber) {
-    throw boost::interprocess::interprocess_exception(errorNumber);
-}
+/// Names the file, which the exceptions of Boost do not.
+class LockError : public boost::interprocess::interprocess_exception {
+public:
+    LockError(const boost::filesystem::path& file, int errorNumber)
+        : interprocess_exception(errorNumber),
+          message_("Cannot lock '" + file.string() + "': " + interprocess_exception::what()) {}
+
+    const char* what() const noexcept override { return message_.c_str(); }
+
+private:
+    std::string message_;
+};
 
 /// Calls fcntl for `length` bytes, all when 0. Returns 0 or the error number.
 int SetLock(int descriptor, int command, int type, std::int64_t byte, std::int64_t length) {
@@ -44,7 +54,7 @@ int TypeOf(FileLock::Mode mode) {
 FileLock::FileLock(boost::filesystem::path file)
     : file_(std::move(file)), descriptor_(open(file_.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0666)),
       forks_(CountForks()) {
-    if (descriptor_ == -1) ThrowLockError(errno);
+    if (descriptor_ == -1) throw LockError(file_, errno);
 }
 
 FileLock::~FileLock() {
@@ -53,7 +63,7 @@ FileLock::~FileLock() {
 
 bool FileLock::TryLock(std::int64_t byte, Mode mode) {
     const int error = SetLock(descriptor_, F_OFD_SETLK, TypeOf(mode), byte, 1);
-    if (error != 0 && error != EAGAIN && error != EACCES) ThrowLockError(error);
+    if (error != 0 && error != EAGAIN && error != EACCES) throw LockError(file_, error);
     return error == 0;
 }
 
@@ -68,12 +78,11 @@ bool FileLock::LockWithin(std::int64_t byte, Mode mode, std::chrono::millisecond
 
 void FileLock::Lock(std::int64_t byte, Mode mode) {
     const int error = SetLock(descriptor_, F_OFD_SETLKW, TypeOf(mode), byte, 1);
-    if (error != 0) ThrowLockError(error);
+    if (error != 0) throw LockError(file_, error);
 }
 
-void FileLock::Unlock(std::int64_t byte) {
-    const int error = SetLock(descriptor_, F_OFD_SETLK, F_UNLCK, byte, 1);
-    if (error != 0) ThrowLockError(error);
+void FileLock::Unlock(std::int64_t byte) noexcept {
+    SetLock(descriptor_, F_OFD_SETLK, F_UNLCK, byte, 1);
 }
 
 std::optional<std::uint64_t> FileLock::CurrentSize() const {

@@ -26,7 +26,7 @@ public:
     bool TryLock(std::int64_t byte, Mode mode);
     bool LockWithin(std::int64_t byte, Mode mode, std::chrono::milliseconds patience);
     void Lock(std::int64_t byte, Mode mode);  ///< waits
-    void Unlock(std::int64_t byte);
+    void Unlock(std::int64_t byte) noexcept;
 
     const boost::filesystem::path& Path() const { return file_; }
     /// The size of the file; none when the path names another one by now.

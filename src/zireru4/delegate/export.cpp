@@ -1,11 +1,15 @@
+#include <algorithm>
 #include <set>
 
 #include <boost/filesystem/operations.hpp>
 
 #include "api/back_end/message_selection.h"
 #include "runtime/gzip_file.h"
+#include "runtime/mtf_namespace.h"
 #include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/store/store_files.h"
 
 // Hands out the schemas that imports have kept, for another installation.
 
@@ -14,6 +18,21 @@ namespace Dunex::Engine {
 using namespace Zireru4;
 
 namespace {
+
+/// Whether the host wants messages of a baseline that tells no more than the name of its folder.
+bool MaySelect(const Delegate::Texts& items, const std::string& baseline) {
+    const auto isOfBaseline = [&](const std::string& item) {
+        MtfNamespace parts;
+        return ParseMtfNamespace(item, parts) &&
+               baseline == parts.organization + "_" + parts.version + "_" + parts.standard;
+    };
+    return items.empty() || std::ranges::any_of(items, isOfBaseline);
+}
+
+bool HasAllSchemas(const Delegate::Path& backup) {
+    return std::ranges::all_of(
+        kSchemaFiles, [&](const std::string name) { return IsSoundGzipFile(backup / (name + ".gz")); });
+}
 
 void UnpackSchemas(const Delegate::Path& backup, const Delegate::Path& target) {
     create_directories(target);
@@ -24,10 +43,20 @@ void UnpackSchemas(const Delegate::Path& backup, const Delegate::Path& target) {
 
 }  // namespace
 
-/// Answers the messages whose schemas are missing. `exportedCatalogues` is for catalogues of the other kind.
+/// Answers the messages whose schemas are missing or damaged, and the baselines that cannot be read.
+/// `exportedCatalogues` is for catalogues of the other kind.
 Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts& items, Texts&,
                                                 MtfProgress* progress, bool& proceed) {
+    try {
+        OpenStoresIfNone();
+    } catch (const std::exception& failure) {  // the host is told which baselines are missing
+        errors_.Error(Here(), failure.what());
+    }
     Texts missing;
+    for (const Path& baseline : FindClosedBaselines(schemaFolder_, baselines_)) {
+        const std::string name = baseline.filename().string();
+        if (MaySelect(items, name)) missing.push_back(name);
+    }
     std::set<Path> unpacked;  // messages of one import share their schemas
     for (const auto& store : baselines_) {
         SchemaManager* const baseline = store->Accepted();
@@ -40,10 +69,13 @@ Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts&
                 const Path standard = baseline->StandardFolder(*message);
                 const Path target =
                     folder / "schemas" / baseline->BaselineFolder().filename() / standard.filename();
-                if (!exists(standard / "backup")) {
-                    missing.push_back(std::string(root.standard) + " " + std::string(message->name));
-                } else if (unpacked.insert(target).second) {
+                if (unpacked.contains(target)) {
+                    // with another message
+                } else if (HasAllSchemas(standard / "backup")) {
                     UnpackSchemas(standard / "backup", target);
+                    unpacked.insert(target);
+                } else {
+                    missing.push_back(std::string(root.standard) + " " + std::string(message->name));
                 }
             }
             if (progress && !(proceed = progress->Report(5, nullptr))) return {};

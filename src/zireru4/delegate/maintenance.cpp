@@ -1,3 +1,4 @@
+#include "runtime/own_exceptions.h"
 #include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/import/import_schemas.h"
@@ -36,7 +37,8 @@ SchemaFolderUpdate Zireru4Delegate::FolderUpdate(MtfProgress* progress) {
 }
 
 void Zireru4Delegate::OpenStoresIfNone() {
-    if (baselines_.empty() && !schemaFolder_.empty()) FolderUpdate(nullptr).Run(false);
+    if (!baselines_.empty() || schemaFolder_.empty()) return;
+    WithOwnExceptions([&] { FolderUpdate(nullptr).Run(false); });
 }
 
 Answer<bool> Zireru4Delegate::UpdateSchemas(MtfProgress* progress) {

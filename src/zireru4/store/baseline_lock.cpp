@@ -46,8 +46,8 @@ BaselineLock::BaselineLock(const fs::path& file) : path_(file), file_(file), for
 
 FileLock& BaselineLock::File() {
     if (forks_ != CountForks()) {
-        forks_ = CountForks();
         file_.emplace(path_);
+        forks_ = CountForks();
         if (users_ > 0 && !alone_) file_->Lock(kInUse, FileLock::Mode::Shared);
     }
     return *file_;
@@ -59,33 +59,45 @@ bool BaselineLock::BeginUpdate(std::chrono::milliseconds patience) {
     return true;
 }
 
-void BaselineLock::EndUpdate() {
-    if (--updates_ == 0) File().Unlock(kUpdating);
+/// Locks of the parent are not the child's to end.
+void BaselineLock::Unlock(std::int64_t right) noexcept {
+    if (forks_ == CountForks()) file_->Unlock(right);
+}
+
+void BaselineLock::EndUpdate() noexcept {
+    if (--updates_ == 0) Unlock(kUpdating);
 }
 
 void BaselineLock::Enter() {
     // Never waits: who keeps others from using the baseline also updates it.
-    if (++users_ == 1 && !alone_) File().Lock(kInUse, FileLock::Mode::Shared);
+    if (users_ == 0 && !alone_) File().Lock(kInUse, FileLock::Mode::Shared);
+    ++users_;
 }
 
-void BaselineLock::Leave() {
-    if (--users_ == 0 && !alone_) File().Unlock(kInUse);
+void BaselineLock::Leave() noexcept {
+    if (--users_ == 0 && !alone_) Unlock(kInUse);
 }
 
 bool BaselineLock::TryBeginAlone() {
     if (users_ > 0 || alone_ || !BeginUpdate(std::chrono::milliseconds(0))) return false;
-    alone_ = File().TryLock(kInUse, FileLock::Mode::Exclusive);
+    try {
+        alone_ = File().TryLock(kInUse, FileLock::Mode::Exclusive);
+    } catch (...) {
+        EndUpdate();
+        throw;
+    }
     if (!alone_) EndUpdate();
     return alone_;
 }
 
-void BaselineLock::EndAlone() {
+void BaselineLock::EndAlone() noexcept {
     alone_ = false;
-    if (users_ > 0) {
-        File().Lock(kInUse, FileLock::Mode::Shared);
-    } else {
-        File().Unlock(kInUse);
+    try {
+        if (users_ > 0) File().Lock(kInUse, FileLock::Mode::Shared);
+    } catch (const std::exception& failure) {  // it stays ours alone
+        Log_WriteAt(Here(), "%s", failure.what());
     }
+    if (users_ == 0) Unlock(kInUse);
     EndUpdate();
 }
 

@@ -21,16 +21,17 @@ public:
     static boost::filesystem::path FileOf(const boost::filesystem::path& baselineFolder);
 
     bool BeginUpdate(std::chrono::milliseconds patience);  ///< joins an update that this process has begun
-    void EndUpdate();
+    void EndUpdate() noexcept;
     void Enter();  ///< "in use"; call it while updating
-    void Leave();
-    bool TryBeginAlone();  ///< updating, and in use by nobody, here or elsewhere
-    void EndAlone();       ///< who has entered meanwhile stays
+    void Leave() noexcept;
+    bool TryBeginAlone();      ///< updating, and in use by nobody, here or elsewhere
+    void EndAlone() noexcept;  ///< who has entered meanwhile stays
 
 private:
     explicit BaselineLock(const boost::filesystem::path& file);
     /// A forked child takes locks of its own: with those of its parent both would update at the same time.
     FileLock& File();
+    void Unlock(std::int64_t right) noexcept;
 
     const boost::filesystem::path path_;
     std::optional<FileLock> file_;

@@ -222,6 +222,22 @@ bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
     });
 }
 
+std::vector<fs::path> FindClosedBaselines(const fs::path& schemaFolder, const OpenStores& open) {
+    if (!fs::exists(schemaFolder)) return {};
+    std::vector<fs::path> closed = ListFolders(schemaFolder);
+    std::erase_if(closed, [&](const fs::path& folder) {
+        const bool isOpen = std::ranges::any_of(
+            open, [&](const auto& baseline) { return baseline->BaselineFolder() == folder; });
+        if (isOpen || !fs::exists(BaselineLock::FileOf(folder))) return true;
+        try {
+            return IsDeleted(folder) || !(HasStore(folder) || KeepsSchemas(folder));
+        } catch (const std::exception&) {  // nobody may look into it
+            return false;
+        }
+    });
+    return closed;
+}
+
 void RemoveBaselineFolderIfUnlocked(const fs::path& baselineFolder) {
     if (!fs::exists(BaselineLock::FileOf(baselineFolder))) return;  // somebody else's folder
     const BaselineAlone alone(baselineFolder);

@@ -52,6 +52,11 @@ private:
 /// Whether a walk would import a baseline again. Only looks.
 bool IsDataUpdateNeeded(const boost::filesystem::path& schemaFolder);
 
+/// Baselines of the folder that are not among the open ones: they cannot be read, or others have brought
+/// them.
+std::vector<boost::filesystem::path> FindClosedBaselines(const boost::filesystem::path& schemaFolder,
+                                                         const OpenStores& open);
+
 /// Removes a baseline that is deleted or was never accepted, unless somebody uses it.
 void RemoveBaselineFolderIfUnlocked(const boost::filesystem::path& baselineFolder);
 

@@ -84,6 +84,23 @@ TEST_F(ExportTest, OnlyMessagesThatAreSelectedAndActiveCount) {
     EXPECT_THAT(missing_, IsEmpty());
 }
 
+TEST_F(ExportTest, NamesWhatItLeavesOut) {
+    AcceptedStandard standard;
+    const fs::path kept = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT" / "backup";
+    WriteWholeFile(kept / "sets.xsd.gz", "damaged");
+    EXPECT_THAT(Export(standard), IsEmpty());
+    EXPECT_THAT(missing_, SizeIs(3)) << "a standard without its sets cannot be imported";
+
+    const fs::path unreadable = standard.SchemaFolder() / "huts_2.0_RARUVUZO";
+    fs::create_directory(unreadable);
+    WriteWholeFile(unreadable / "schemadata.bin2", "damaged");
+    WriteWholeFile(Zireru4::BaselineLock::FileOf(unreadable), "");
+    Export(standard, {"urn:huts:mtf:RARUVUZO:2.0:HUT REPORTRARUVUZO 2.0"});
+    EXPECT_THAT(missing_, ElementsAre("huts_2.0_RARUVUZO"));
+    Export(standard, {"urn:huts:mtf:RARUVUZO:3.0:HUT REPORTRARUVUZO 3.0"});
+    EXPECT_THAT(missing_, IsEmpty());
+}
+
 TEST_F(ExportTest, TheHostMayStopIt) {
     AcceptedStandard standard;
     fs::remove_all(standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT" / "backup");

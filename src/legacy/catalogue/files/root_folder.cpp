@@ -31,6 +31,13 @@ bool HasTenDigits(std::string_view id) {
 
 std::uint64_t seenChanges = 0;  ///< of FolderWatch, when the catalogues were listed last
 
+/// A catalogue into which nobody may look is one all the same. Whoever opens it says what is wrong.
+std::optional<CatalogueVersion> VersionOf(const Path& catalogueFolder) try {
+    return ReadCatalogueVersion(catalogueFolder);
+} catch (const std::exception&) {
+    return CatalogueVersion{kVersion};
+}
+
 std::vector<ListedCatalogue> LookForCatalogues() {
     std::vector<ListedCatalogue> listed;
     FolderWatch::Instance().Add(RootFolder());
@@ -39,7 +46,7 @@ std::vector<ListedCatalogue> LookForCatalogues() {
         const Path folder = RootFolder() / name;
         if (!HasTenDigits(name) || !boost::filesystem::is_directory(folder)) continue;
         FolderWatch::Instance().Add(folder);
-        const auto known = ReadCatalogueVersion(folder);
+        const auto known = VersionOf(folder);
         if (known && known->version == kVersion) {
             listed.push_back({name, known->state});
         } else {

@@ -105,6 +105,9 @@ std::string HelpStylesheetName(const fs::path& stylesheetFolder, const std::stri
 void MakeHelpPages(const fs::path& messageFolder, const fs::path& stylesheetFolder,
                    ErrorHandler::IErrorHandler& errors, const Dunex::Engine::HelpPages& pages,
                    const std::string& language) {
+    if (!is_directory(messageFolder)) {
+        errors.Fatal(Here(), "Help generation failed: No standard lies in '" + messageFolder.string() + "'");
+    }
     const WorkFolder work(messageFolder);
     CopyOwnFiles(messageFolder, work.path);
     RestoreSchemas(messageFolder / "backup", work.path);
