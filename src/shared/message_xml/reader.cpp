@@ -413,12 +413,12 @@ private:
             if (IsBlank(text)) text.clear();
             return AddField(fields, first, text, element.isNil);
         }
+        inner->isNil = inner->isNil || element.isNil;
         const int number = FindAlternative(fields.set, first, inner->name);
         if (!number) {
-            text = TextOfRest(kFieldInField, std::move(inner));
-            return AddField(fields, first, text, element.isNil);
+            const bool isNil = inner->isNil;
+            return AddField(fields, first, TextOfRest(kFieldInField, std::move(inner)), isNil);
         }
-        inner->isNil = inner->isNil || element.isNil;
         ReadContent(fields, number, *inner);
         while (const std::optional<Element> second = document_.NextElement())
             LeaveOut(kFieldInField, *second);
@@ -444,11 +444,12 @@ private:
         const bool isComposite = !field.components.empty();
         if (part && FindComponent(fields, number, 0, part->name) < field.components.size())
             return ReadComponents(fields, number, std::move(part));
+        const bool isNil = element.isNil || (part && part->isNil);
         if (part)
             text += TextOfRest(isComposite ? kTooManyComponents : kFieldInField, std::move(part));
         else if (isComposite && !options_.isDraft && IsBlank(text))
             text.clear();
-        AddField(fields, number, text, element.isNil);
+        AddField(fields, number, text, isNil);
     }
 
     void ReadComponents(FieldLevel& fields, int number, std::optional<Element> part) {

@@ -161,6 +161,7 @@ TEST(XmlDocuments, OfAnotherEditionMayLoseWhatTheMessageNoLongerHas) {
     } cases[] = {
         {"<harbor><port>A</port></harbor><tides><port>B</port><pier/></tides>", "S1(E1.1=B R"},
         {"<tides><port><town>A</town><pier> B</pier></port></tides>", "S1(E1.1=A B R"},
+        {"<tides><port><town xsi:nil='true'/></port></tides>", "S1(E1.1=- R"},
         {"<tides><group_of_fields><day>1</day><hour>2</hour><day/></group_of_fields></tides>",
          "S1(E1.1? R1.2(E1.2=2 E1.3?) "},
         {"<tides><group_of_fields><port>A</port><day/></group_of_fields></tides>", "S1(E1.1=A R"},
