@@ -88,7 +88,7 @@ Dunex::Engine::MtfTemplate WithSettingsMoved(const Dunex::Engine::MtfTemplate& c
     ListBuilder<MTF_TEMPLATE_SETTINGS_T> settings;
     for (const MTF_TEMPLATE_SETTINGS_T* set = content.GetSettings(); set; set = set->next) {
         const std::uint32_t row = set->set_prod_no < rows.size() ? rows[set->set_prod_no] : set->set_prod_no;
-        if (row == 0) continue;
+        if (row == 0 && set->set_prod_no != 0) continue;
         MTF_TEMPLATE_SETTINGS_T& copy = settings.Append();
         CopyContent(*set, copy);
         copy.set_prod_no = row;

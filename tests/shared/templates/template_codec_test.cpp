@@ -153,7 +153,7 @@ TEST_F(TemplateCodec, LosesABrokenTemplateAlone) {
 
 TEST_F(TemplateCodec, LetsSettingsFollowTheirSetsIntoAnotherEdition) {
     MtfTemplate content;
-    for (const std::uint32_t row : {1U, 2U, 3U, 998U}) {
+    for (const std::uint32_t row : {0U, 1U, 2U, 3U, 998U}) {
         auto* const set = NewZeroed<MTF_TEMPLATE_SETTINGS_T>();
         set->set_prod_no = row;
         set->flags = row;
@@ -169,7 +169,7 @@ TEST_F(TemplateCodec, LetsSettingsFollowTheirSetsIntoAnotherEdition) {
     std::string numbers;
     for (const auto* set = moved->GetSettings(); set; set = set->next)
         numbers += std::to_string(set->flags) + ">" + std::to_string(set->set_prod_no) + " ";
-    EXPECT_EQ(numbers, "2>1 3>3 998>998 ");
+    EXPECT_EQ(numbers, "0>0 2>1 3>3 998>998 ");
 }
 
 TEST_F(TemplateCodec, ReadsTheOldBinaryForm) {
