@@ -78,7 +78,7 @@ public:
                 return std::nullopt;
             }
             if (IsEntity()) IsMalformed("entities are not expanded");
-            if (text) text->append(ValueView());
+            if (text && !IsProcessingInstruction()) text->append(ValueView());
         }
     }
 

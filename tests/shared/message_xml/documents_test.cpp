@@ -115,6 +115,11 @@ TEST(XmlDocuments, MayHaveACompositeValueInOnePiece) {
         "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5) E1.6?)");
 }
 
+TEST(XmlDocuments, MayHaveNotesWithinTexts) {
+    EXPECT_THAT(Tides().Read("<?a b?><tides><port>A<?a b?><!--c-->B</port></tides>"),
+                testing::StartsWith("S1(E1.1=AB "));
+}
+
 TEST(XmlDocuments, AreRefusedWhenSomethingWouldBeLost) {
     Log_Suspend();
     const struct {
