@@ -100,13 +100,18 @@ private:
                set_.MayEndBehind(LastEntry(placed));
     }
 
+    /// The columns of a row do not repeat.
+    bool MayFollow(int entry, int next) const {
+        const bool isBehind = entry == 0 || set_.Entry(next).position > set_.Entry(entry).position;
+        return (isBehind || set_.Definition().type != 'C') && set_.MayFollow(entry, next);
+    }
+
     /// The first entries of all positions that may follow, in ascending order.
     template <class Take> void ForEachFollower(int entry, Take take) const {
         int known = 0;
-        // The columns of a row do not repeat.
-        for (int next = set_.Definition().type == 'C' ? entry + 1 : 1; next <= set_.EntryCount(); ++next) {
+        for (int next = 1; next <= set_.EntryCount(); ++next) {
             const int position = set_.Entry(next).position;
-            if (position == known || !set_.MayFollow(entry, next)) continue;
+            if (position == known || !MayFollow(entry, next)) continue;
             known = position;
             if (!take(next)) return;
         }
@@ -173,10 +178,8 @@ private:
     }
 
     void FindWayOn(Option& option, const std::vector<Option>& nextOptions, std::size_t fieldsLeft) const {
-        option.next = BestOf(nextOptions, [&](const Option& next) {
-            const bool isBehind = set_.Definition().type != 'C' || next.entry > option.entry;
-            return isBehind && set_.MayFollow(option.entry, next.entry);
-        });
+        option.next =
+            BestOf(nextOptions, [&](const Option& next) { return MayFollow(option.entry, next.entry); });
         if (option.next >= 0)
             option.cost = nextOptions[static_cast<std::size_t>(option.next)].cost;
         else if (!TakesAllFields(option.entry))
@@ -211,7 +214,7 @@ private:
             const bool isLast =
                 entry == set_.EntryCount() || set_.Entry(entry + 1).position != set_.Entry(first).position;
             if (isLast && next.IsWrong() && !field.descriptor.empty() && next.fit.bonus == 0)
-                next.fit = {.code = ErrorCode::WrongDescriptor, .components = {}};
+                next.fit.code = ErrorCode::WrongDescriptor;
             if (best.entry == 0) {
                 best = std::move(next);
             } else if (!next.IsWrong()) {
@@ -300,16 +303,17 @@ public:
 
 private:
     void ReportWrongField(const ParsedField& field, const ContentFit& fit, int number) {
-        int column = fit.column + (fit.line == 0 ? field.column : 1);
-        int length = fit.length;
-        const int descriptor = static_cast<int>(field.descriptor.size());
-        const bool isDescriptor = fit.code == ErrorCode::WrongDescriptor && descriptor > 0;
-        if (isDescriptor)
-            length = descriptor;
-        else if (descriptor > 0 && fit.line == 0)
-            column += descriptor + 1;
-        Add(fit.code, number, field.line + fit.line, column, length);
-        if (isDescriptor) found_.back().detail = field.descriptor;
+        if (fit.code == ErrorCode::WrongDescriptor && !field.descriptor.empty()) {
+            Add(fit.code, number, field.line, field.column, static_cast<int>(field.descriptor.size()));
+            found_.back().detail = field.descriptor;
+            return;
+        }
+        int column = fit.column + 1;
+        if (fit.line == 0) {
+            const std::size_t descriptor = field.descriptor.empty() ? 0 : field.descriptor.size() + 1;
+            column = fit.column + field.column + static_cast<int>(descriptor);
+        }
+        Add(fit.code, number, field.line + fit.line, column, fit.length);
     }
 
     void ReportBlanks(const ParsedField& field, int number) {

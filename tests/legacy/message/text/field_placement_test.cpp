@@ -127,4 +127,21 @@ TEST(FieldPlacement, GivesFreeTextTheFieldsBehindIt) {
     }
 }
 
+TEST(FieldPlacement, DoesNotRepeatTheColumnsOfARow) {
+    const OpenedCatalogue sample(SampleCatalogue());
+    Shared::SetDefinition definition;
+    definition.type = 'C';
+    definition.positionCount = definition.firstRepeated = definition.lastRepeated = 1;
+    definition.alternatives = {{.position = 1, .group = 1}, {.position = 1, .group = 1}};
+    const SetGrammar set(definition);
+    std::vector<ParsedField> fields(2);
+    std::deque<std::string> joined;
+    std::vector<Finding> found;
+    PlaceFields({*sample, *sample->Root().classes.Find("HARBOR", "")}, set, fields, 0, joined, found);
+    EXPECT_EQ(fields.front().entry, 1);
+    EXPECT_EQ(fields.back().entry, 0);
+    ASSERT_FALSE(found.empty());
+    EXPECT_EQ(found.front().code, ErrorCode::TooManyFields);
+}
+
 }  // namespace
