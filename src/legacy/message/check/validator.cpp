@@ -93,11 +93,8 @@ private:
         if (!isSpecial) position.set = &set;
     }
 
-    /// The first row inside a segment opens it, whatever it is marked as, and so do those that may stand
-    /// before that.
     bool OpensSegment(const Shared::IndexedSet& set, const Level& level) const {
-        const int first = level.segment + 1;
-        return set.initial || set.position == first || message_.grammar.AreInFreeOrder(set.position, first);
+        return set.initial || message_.grammar.MayBegin(level.segment, set.position);
     }
 
     bool IsInOrder(const MtfNode& node, const Shared::IndexedSet& set, const Position& position) const {

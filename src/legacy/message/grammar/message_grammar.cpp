@@ -91,16 +91,26 @@ int MessageGrammar::LevelBehind(int row) const {
     return row == At(row).start && At(row).isSegment ? row : At(row).level;
 }
 
+bool MessageGrammar::MayBegin(int segment, int row) const {
+    const std::vector<int>& members = members_[static_cast<std::size_t>(segment)];
+    const Row& to = At(row);
+    if (to.place == 0 || to.groupStart == 0) return true;
+    const auto before = [&](auto isPassable) {
+        return std::all_of(members.begin(), members.begin() + to.place,
+                           [&](int member) { return isPassable(At(member)); });
+    };
+    // Segments at the beginning may be missing when another one follows.
+    if (to.isSegment && At(members.front()).isSegment)
+        return before([](const Row& member) { return !member.isMandatory; });
+    return to.isAlternative && std::all_of(members.begin() + 1, members.begin() + to.place,
+                                           [&](int member) { return At(member).isAlternative; });
+}
+
 bool MessageGrammar::Leads(int row, int next, int level, const std::vector<int>& used) const {
     const std::vector<int>& members = members_[static_cast<std::size_t>(level)];
     const Row& from = At(row);
     const Row& to = At(next);
-    if (row == level && level > 0) {
-        if (next == 0) return false;
-        if (to.place == 0 || to.groupStart == 0) return true;
-        return std::all_of(members.begin() + 1, members.begin() + to.place + 1,
-                           [&](int member) { return At(member).isAlternative; });
-    }
+    if (row == level && level > 0) return next > 0 && MayBegin(level, next);
 
     std::size_t place = 0;
     if (row > 0) {

@@ -95,6 +95,8 @@ public:
     int SegmentAround(int row) const { return row > 0 ? At(row).level : 0; }
     /// The first set of a segment, after which XML and findings call it.
     const Shared::IndexedSet* FirstSetOf(int segment) const;
+    /// Whether a row can be the first one in its segment.
+    bool MayBegin(int segment, int row) const;
     /// Two rows of which a message has only one.
     bool AreAlternatives(int row, int other) const;
     /// Two rows that may come in any order.
