@@ -21,6 +21,8 @@ bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
         if (!format && acceptUnrecognised) format = index_.Unrecognised();
         if (format) {
             canGoOn = ParseSet(*format);
+        } else if (tokenizer_.IsBehindOpenSet()) {
+            canGoOn = tokenizer_.PassStrayLine();
         } else {
             AddTextError(errors_, ErrorCode::UnknownSet, tokenizer_.Location(),
                          std::string(tokenizer_.TokenText()));

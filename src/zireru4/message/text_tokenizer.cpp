@@ -182,6 +182,7 @@ bool MtfTextTokenizer::GoTo(State state) {
 }
 
 bool MtfTextTokenizer::GoToSetStart() {
+    isBehindOpenSet_ = false;
     SkipLineEnd();
     return GoTo(scanner_.Kind() == TokenKind::End ? State::Done : State::SetStart);
 }
@@ -281,15 +282,19 @@ bool MtfTextTokenizer::PassRestOfLine() {
     case TokenKind::LineEnd:
         return GoToSetStart();
     case TokenKind::Text:
-        if (isAtLineStart) return GoToSetStart();
-        break;
+        if (!isAtLineStart) break;
+        isBehindOpenSet_ = true;
+        return GoTo(State::SetStart);
     case TokenKind::End:
         if (isAtLineStart) ReportBehindSet("\n", TokenStart());
         return GoTo(State::Done);
     default:
         break;
     }
+    return PassStrayLine();
+}
 
+bool MtfTextTokenizer::PassStrayLine() {
     scanner_.SkipToEndOfLine();
     if (TokenText() != Standard::kSetTerminator) ReportBehindSet(TokenText(), TokenStart());
     scanner_.Next();

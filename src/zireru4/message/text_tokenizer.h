@@ -87,6 +87,7 @@ public:
 
     bool Step();           ///< false when there is no way on
     bool SkipToNextSet();  ///< from anywhere in a set; false when there is no other
+    bool PassStrayLine();  ///< reports the line of the token as part of no set
 
     ScanMode SetScanMode(ScanMode mode) { return scanner_.SetMode(mode); }
     ScanMode GetScanMode() const { return scanner_.Mode(); }
@@ -101,6 +102,8 @@ public:
     bool IsAtText() const { return scanner_.Kind() == TokenKind::Text; }
     bool IsAtFieldValue() const { return state_ == State::FieldValue; }
     bool IsAtRowEnd() const { return state_ == State::RowEnd; }
+    /// The line before is a set without its end: this one opens another set, or is stray.
+    bool IsBehindOpenSet() const { return isBehindOpenSet_; }
 
     std::string_view TokenText() const { return scanner_.TokenText(); }
     TextPoint TokenStart() const { return scanner_.TokenStart(); }
@@ -137,6 +140,7 @@ private:
     ValidationErrors& errors_;
     State state_ = State::Start;
     bool columnar_ = false;
+    bool isBehindOpenSet_ = false;
 };
 
 }  // namespace Zireru4

@@ -177,6 +177,9 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
          {head + "//\n\nRMKS/A//\n", headTree + " S8(E8.1=A)", "1@2:1"},
          {"MSGID/LETTER//\nTRAIL/A/\n/1//\n", "S1(E1.1=LETTER E1.2? E1.3?) S3(E3.1=A E3.2? E3.3=1)",
           "12@2:0"},
+         // A set goes on without a marker.
+         {head + "\nTRAIL\nNORTH/ICE//\nRMKS/A//\n", headTree + " S3(E3.1? E3.2? E3.3?) S8(E8.1=A)",
+          "12@2:0+5 3@3:1+11"},
          // A marker that nothing follows.
          {"MSGID/LETTER/HUT/017/\n//\nBEDS/9/MON/1/\n//\nRMKS/A//\n",
           "S1(E1.1=LETTER E1.2=HUT E1.3=017) S2(E2.1=9 R2.2(E2.2=MON E2.3=1)) S8(E8.1=A)", "12@1:0 12@3:0"},
