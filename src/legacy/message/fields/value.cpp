@@ -197,13 +197,9 @@ private:
 
     void JudgeFixedValue() {
         if (!judged_.fixedValue) return;
-        const std::string_view fixed = *judged_.fixedValue;
-        if (judged_.value.empty()) {
-            if (!fixed.empty()) Add(ErrorCode::IllegalValue);
-            return;
-        }
+        const std::string_view fixed = Ascii::Trim(*judged_.fixedValue);
         for (const std::string_view word : {"MFS_NAME", "MONTH_NAME", "Month", "Year"}) {
-            if (fixed == word) return;
+            if (fixed == word) return;  // stands for any value
         }
         if (judged_.value != (fixed == "MTF_ID" ? messageId_ : fixed)) Add(ErrorCode::IllegalValue);
     }

@@ -8,6 +8,7 @@
 #include "api/plain/error_codes.h"
 #include "api/tree/tree_text.h"
 #include "examples/catalogue/sample_catalogue.h"
+#include "legacy/message/fields/value.h"
 #include "legacy/message/processing.h"
 #include "support/opened_catalogue.h"
 
@@ -185,6 +186,22 @@ int CountSets(const MtfNode* first) {
         count += node->GetKind() == MtfNodeKind::Set ? 1 : CountSets(node->GetFirstChild());
     }
     return count;
+}
+
+TEST_F(Parsing, ComparesAValueWithTheOneThatIsForced) {
+    const OpenMessage message = Open("ARRIVAL", "HARBOR");
+    const Model::Field& month = *(*sample_)->Root().fields.Find("0004/001", "HARBOR");
+    const struct {
+        const char *forced, *value;
+        bool isRight;
+    } cases[] = {{"MAY", "MAY", true},   {" MAY  ", "MAY", true}, {"MAY", "JUN", false},
+                 {"Month", "JUN", true}, {"Month", "", true},     {"MAY", "", false}};
+    for (const auto& c : cases) {
+        std::vector<Finding> found;
+        JudgeValue({message.catalogue, *message.grammar.MessageClass()}, "ARRIVAL",
+                   {.field = month, .value = c.value, .occurrence = 'O', .fixedValue = c.forced}, found);
+        EXPECT_EQ(found.empty(), c.isRight) << c.forced << ' ' << c.value;
+    }
 }
 
 TEST_F(Parsing, KeepsEverySetOfADamagedTextOrSaysThatItCannotBeRead) {
