@@ -36,12 +36,17 @@ public:
     TemplateParts Result() const {
         TemplateParts result;
         std::size_t begin = 0;
-        for (std::size_t element = 0; element < ways_.size(); ++element) {
-            const std::size_t end = ways_[element][begin].end;
-            result.parts.push_back(Part(begin, end));
-            const ErrorCode code = Judge(element, begin, end);
-            if (code != ErrorCode::None) result.errors.push_back({static_cast<int>(element) + 1, code});
-            begin = end;
+        for (std::size_t element = 0; element < ways_.size();) {
+            const Way& way = ways_[element][begin];
+            if (way.isMissing) {
+                result.parts.resize(way.next);
+            } else {
+                result.parts.push_back(Part(begin, way.end));
+                const ErrorCode code = Judge(element, begin, way.end);
+                if (code != ErrorCode::None) result.errors.push_back({static_cast<int>(way.next), code});
+            }
+            element = way.next;
+            begin = way.end;
         }
         return result;
     }
@@ -49,37 +54,49 @@ public:
 private:
     struct Way {
         int errors = std::numeric_limits<int>::max();
-        std::size_t end = 0;
+        std::size_t end = 0;     ///< of the element
+        std::size_t next = 0;    ///< the element behind it
+        bool isMissing = false;  ///< the elements up to that one are left out
     };
 
     Way FindWay(std::size_t element, std::size_t begin) const {
         const std::size_t length = begins_.size() - 1;
-        Way best;
-        const auto tryEnd = [&](std::size_t end) {
-            const int behind = element + 1 == ways_.size() ? 0 : ways_[element + 1][end].errors;
-            if (behind >= best.errors) return;
-            const int errors = behind + (Judge(element, begin, end) != ErrorCode::None);
-            if (errors < best.errors) best = {errors, end};
-        };
-        if (element + 1 == ways_.size()) {
-            tryEnd(length);
-            return best;
-        }
+        const bool isLast = element + 1 == ways_.size();
         const Model::FieldElement& definition = field_.elements[element];
-        const std::size_t longest = std::min<std::size_t>(length, begin + definition.maximumLength);
-        const std::size_t shortest = std::min<std::size_t>(longest, begin + definition.minimumLength);
-        for (std::size_t end = longest + 1; end-- > shortest;) tryEnd(end);
-        if (MayBeMissing(element)) tryEnd(begin);
+        std::size_t longest = length, shortest = length;
+        if (!isLast) {
+            longest = std::min<std::size_t>(length, begin + definition.maximumLength);
+            shortest = std::min<std::size_t>(longest, begin + definition.minimumLength);
+        }
+        Way best;
+        for (std::size_t end = longest + 1; end-- > shortest;) {
+            const int behind = isLast ? 0 : ways_[element + 1][end].errors;
+            if (behind >= best.errors) continue;
+            const int errors = behind + (Judge(element, begin, end) != ErrorCode::None);
+            if (errors < best.errors) best = {errors, end, element + 1};
+        }
+        LeaveOutGroups(element, begin, best);
         return best;
     }
 
-    /// Only an element with something in front of it can be left out together with that.
-    bool MayBeMissing(std::size_t element) const { return field_.elements[element].startBreak > 0; }
+    /// The optional groups that begin with the element may be missing, each as a whole.
+    void LeaveOutGroups(std::size_t element, std::size_t begin, Way& best) const {
+        std::uint32_t open = 0, left = field_.elements[element].startBreak;
+        for (std::size_t i = element; i < ways_.size() && left > 0; ++i) {
+            open += field_.elements[i].startBreak;
+            open -= std::min(open, field_.elements[i].stopBreak);
+            if (open >= left) continue;
+            left = open;
+            const std::size_t next = i + 1;
+            if (next == ways_.size() && begin + 1 != begins_.size()) return;
+            const int errors = next == ways_.size() ? 0 : ways_[next][begin].errors;
+            if (errors < best.errors) best = {errors, begin, next, true};
+        }
+    }
 
     ErrorCode Judge(std::size_t element, std::size_t begin, std::size_t end) const {
         const Model::FieldElement& definition = field_.elements[element];
         const std::size_t length = end - begin;
-        if (length == 0 && MayBeMissing(element)) return ErrorCode::None;
         if (length < definition.minimumLength) return ErrorCode::FieldTooShort;
         if (length > definition.maximumLength) return ErrorCode::FieldTooLong;
         const std::string_view part = Part(begin, end);
