@@ -17,8 +17,9 @@ struct SetWindow {
     int first = 0;
     int last = 0;  ///< one of them 0: all of the message
 
+    bool IsWholeMessage() const { return first == 0 || last == 0; }
     bool Contains(const PlaceEntry& place) const {
-        if (first == 0 || last == 0) return true;
+        if (IsWholeMessage()) return true;
         return first <= place.setSequenceNumber && place.setSequenceNumber <= last;
     }
 };

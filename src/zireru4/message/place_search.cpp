@@ -56,7 +56,9 @@ const PlaceWay& PlaceSearch::Run(const KnownSets& beginning, std::uint32_t mostE
 
 /// The answer is complete when the search comes back to the question that asks.
 PlaceWay* PlaceSearch::Ask(std::uint32_t step, StateSets::Id states, std::uint32_t errors) {
-    if (step == steps_.size()) return &endOfMessage_;
+    if (step == steps_.size()) {
+        return isWholeMessage_ && !moves_.HasEnd(states) ? &earlyEnd_ : &endOfMessage_;
+    }
     if (mostErrors_ == kAnyErrors) {
         errors = 0;  // they make no difference to what follows
     } else if (errors + errorsAhead_[step] > mostErrors_) {
@@ -104,11 +106,12 @@ void PlaceSearch::GoOn(Visit& visit) {
         ++visit.candidate;
         return;
     }
-    visit.errorsBehind = 0;
+    visit.errorsBehind = visit.gaps = 0;
     const KnownSets& following = steps_[visit.step].following;
     if (following.first) {
         const bool isOutOfOrder = candidates_.IsOutOfOrder(states, *following.first, false);
         visit.errorsBehind = following.errors + (isOutOfOrder ? 1 : 0);
+        visit.gaps = moves_.Step(states, *following.first->component) == 0 ? 1 : 0;
         states = following.end;
     }
     visit.next = Ask(visit.step + 1, states, visit.errors + visit.errorsBehind);
@@ -127,6 +130,7 @@ void PlaceSearch::Finish(Visit& visit) {
     way.exists = true;
     way.errors = next.errors + visit.errorsBehind + (way.isLastResort ? 1 : 0);
     way.skips = AddSkips(next.skips, candidate.skips);
+    way.gaps = next.gaps + visit.gaps;
     way.place = candidate.place;
     way.next = &next;
     if (IsBetter(way, *visit.best, visit.step)) *visit.best = way;
@@ -142,6 +146,7 @@ bool PlaceSearch::IsBetter(const PlaceWay& way, const PlaceWay& best, std::uint3
     if (way.errors != best.errors) return way.errors < best.errors;
     if (way.next->isLastResort) return false;  // also when the best way goes on with one: the first stays
     if (way.skips != best.skips) return way.skips < best.skips;
+    if (way.gaps != best.gaps) return way.gaps < best.gaps;
     return HasEarlierPlace(way.next, best.next, step + 1);
 }
 
@@ -151,7 +156,7 @@ bool PlaceSearch::IsBetter(const PlaceWay& way, const PlaceWay& best, std::uint3
 bool PlaceSearch::HasEarlierPlace(PlaceWay* way, PlaceWay* other, std::uint32_t step) {
     const std::size_t firstNew = comparisons_.size();
     bool result = false;
-    for (; way != other && !result; way = way->next, other = other->next, ++step) {
+    for (; way != other && way->place && !result; way = way->next, other = other->next, ++step) {
         if (step % kStepsBetweenAnswers == 0) {
             const PlaceWay::Comparison* known = way->comparisons;
             while (known && known->other != other) known = known->next;

@@ -28,6 +28,7 @@ struct PlaceWay {
     bool isLastResort = false;  ///< its first place is one
     std::uint32_t errors = 0;   ///< sets out of order
     std::uint32_t skips = 0;    ///< places passed over
+    std::uint32_t gaps = 0;     ///< where required sets are missing, before known ones and at the end
     const PlaceEntry* place = nullptr;
     PlaceWay* next = nullptr;  ///< from the next question on
 
@@ -44,7 +45,8 @@ struct PlaceWay {
 };
 
 /// Tries all places that each set could take, with all places of the sets behind it. The best way is that
-/// with the fewest errors, then with the fewest places passed over.
+/// with the fewest errors, then with the fewest places passed over, then with the fewest gaps: a set that is
+/// required stands at its place, and not at an optional one before it.
 ///
 /// What comes of a try depends on few things: the set, the states of the automaton, and the errors counted so
 /// far. So every outcome is remembered, and the work, which would double with each set, grows with their
@@ -53,8 +55,10 @@ class PlaceSearch {
 public:
     static constexpr std::uint32_t kAnyErrors = 0xFFFFFFFF;
 
-    PlaceSearch(StateSets& moves, CandidateFinder& candidates, const std::vector<PlaceStep>& steps)
-        : moves_(moves), candidates_(candidates), steps_(steps) {}
+    /// Only in a whole message something can be missing at the end.
+    PlaceSearch(StateSets& moves, CandidateFinder& candidates, const std::vector<PlaceStep>& steps,
+                bool isWholeMessage)
+        : moves_(moves), candidates_(candidates), steps_(steps), isWholeMessage_(isWholeMessage) {}
 
     /// Gives up a way where a question comes behind more than `mostErrors`. The answer holds until the next
     /// run.
@@ -70,6 +74,7 @@ private:
         StateSets::Id states;
         std::uint32_t candidate = 0;     ///< the one that is being tried
         std::uint32_t errorsBehind = 0;  ///< between it and the next question
+        std::uint32_t gaps = 0;          ///< there
         PlaceWay* next = nullptr;        ///< from there; null before it has been asked for
     };
 
@@ -84,6 +89,7 @@ private:
     StateSets& moves_;
     CandidateFinder& candidates_;
     const std::vector<PlaceStep>& steps_;
+    const bool isWholeMessage_;
     std::vector<std::uint32_t> errorsAhead_;  ///< by step: up to the last one, whatever the way
     std::uint32_t mostErrors_ = kAnyErrors;
 
@@ -94,6 +100,7 @@ private:
     std::vector<PlaceWay*> known_;  ///< by step: the one found last
     std::deque<PlaceWay::Comparison> comparisons_;
     PlaceWay endOfMessage_{.exists = true};
+    PlaceWay earlyEnd_{.exists = true, .gaps = 1};
     PlaceWay noWay_;
 };
 

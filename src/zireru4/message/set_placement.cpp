@@ -15,7 +15,8 @@ constexpr std::uint32_t kMostErrorsAtFirst = 1;
 class MtfSetStructure {
 public:
     MtfSetStructure(const MessageIndex& index, SetWindow window, ParsedMessage& message)
-        : moves_(index.SetStates()), candidates_(index, window), message_(message) {}
+        : moves_(index.SetStates()), candidates_(index, window), message_(message),
+          isWholeMessage_(window.IsWholeMessage()) {}
 
     bool Match(std::size_t& stopped);
 
@@ -29,6 +30,7 @@ private:
     StateSets& moves_;
     CandidateFinder candidates_;
     ParsedMessage& message_;
+    const bool isWholeMessage_;
     KnownSets beginning_;
     std::vector<PlaceStep> steps_;
 };
@@ -37,7 +39,7 @@ bool MtfSetStructure::Match(std::size_t& stopped) {
     if (!CollectSteps(stopped)) return false;
     if (steps_.empty()) return true;
 
-    PlaceSearch search(moves_, candidates_, steps_);
+    PlaceSearch search(moves_, candidates_, steps_, isWholeMessage_);
     const PlaceWay* way = &search.Run(beginning_, kMostErrorsAtFirst);
     if (!way->exists) way = &search.Run(beginning_, PlaceSearch::kAnyErrors);
     if (!way->exists) {

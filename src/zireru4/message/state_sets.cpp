@@ -101,6 +101,10 @@ StateSets::Id StateSets::Closure(Id set) {
     return closure;
 }
 
+bool StateSets::HasEnd(Id set) const {
+    return std::ranges::any_of(StatesOf(set), &State::IsFinal);
+}
+
 /// A state that only leads on to others. Sets of states do without them.
 bool StateSets::IsWaypoint(const State& state) const {
     return !state.IsFinal() &&

@@ -35,6 +35,7 @@ public:
     Id Closure(Id set);                           ///< with all that is reached without consuming anything
     Id Step(Id set, const Component& component);  ///< over every place with the component's number
     Id Resync(const Component& component);        ///< all states from which such a place may come next
+    bool HasEnd(Id set) const;                    ///< the message may be over; `set` is closed
     Id Behind(const Component& component);        ///< behind this very place, wherever the walk was before
     Id WithoutFirst(Id set);                      ///< without the lowest serial number
 

@@ -45,7 +45,7 @@ private:
 
     struct Candidate {
         std::deque<const PlaceEntry*> path = {};
-        std::uint32_t errors = 0, skips = 0, recoveries = 0;
+        std::uint32_t errors = 0, skips = 0, recoveries = 0, gaps = 0;
     };
     struct Choice {
         const PlaceEntry* place;
@@ -84,8 +84,14 @@ private:
             if (Step(*place)) continue;
             current_ = before;
             if (CollectLater(*sets_[i].format, false, i == 0).empty()) ++candidate.errors;
+            ++candidate.gaps;
             Resync(*place);
             if (!Step(*place)) return false;
+        }
+        const auto isFinal = [](const State* state) { return state->IsFinal(); };
+        if (!Closure()) return false;
+        if (window_.IsWholeMessage() && std::none_of(current_.begin(), current_.end(), isFinal)) {
+            ++candidate.gaps;
         }
         return true;
     }
@@ -131,6 +137,7 @@ private:
                         best.path = sub.path;
                         best.errors = sub.errors;
                         best.skips = sub.skips;
+                        best.gaps = sub.gaps;
                     }
                 } else if (!saved.empty()) {
                     saved.erase(saved.begin());
@@ -141,6 +148,7 @@ private:
         result.path = best.path;
         result.errors = best.errors;
         result.skips = best.skips;
+        result.gaps += best.gaps;
         if (bestPlace) result.path.push_front(bestPlace);
         return !result.path.empty();
     }
@@ -150,6 +158,7 @@ private:
         if (sub.recoveries != best.recoveries) return sub.recoveries < best.recoveries;
         if (sub.skips != best.skips) return sub.skips < best.skips;
         if (sub.path.size() != best.path.size()) return sub.path.size() > best.path.size();
+        if (sub.gaps != best.gaps) return sub.gaps < best.gaps;
         for (std::size_t i = 0; i < sub.path.size(); ++i) {
             if (static_cast<std::uint32_t>(sub.path[i]->setSequenceNumber) <
                 static_cast<std::uint32_t>(best.path[i]->setSequenceNumber))

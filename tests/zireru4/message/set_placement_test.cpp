@@ -205,6 +205,21 @@ TEST(SetPlacement, GivesEachSetThePlaceThatFitsItsNeighbours) {
     EXPECT_EQ(Place(index, {"NOTE", "END"}, {.first = 6, .last = 8}), "stopped at 0");
 }
 
+TEST(SetPlacement, LeavesRequiredSetsAtTheirPlaces) {
+    DefinitionBuilder build;
+    // 1 HEAD; 2 Leg, repeats: 3 FROM, 4 NOTE, 5 its end; 6 NOTE; 7 TO; 8 NOTE
+    const MessageIndex index(*build.Message(
+        "M", {build.Set("HEAD", {.number = 1, .required = true}),
+              build.Segment("Leg", {build.Set("FROM", {.number = 2, .required = true}),
+                                    build.Set("NOTE", {.number = 3})}),
+              build.Set("NOTE", {.number = 4, .required = true}), build.Set("TO", {.number = 5}),
+              build.Set("NOTE", {.number = 6})}));
+    EXPECT_EQ(Place(index, {"HEAD", "FROM", "NOTE"}), "1 3 6");
+    EXPECT_EQ(Place(index, {"HEAD", "FROM", "NOTE", "TO"}), "1 3 6 7");
+    EXPECT_EQ(Place(index, {"HEAD", "FROM", "NOTE", "NOTE", "TO", "NOTE"}), "1 3 4 6 7 8");
+    EXPECT_EQ(Place(index, {"FROM", "NOTE"}, {.first = 2, .last = 3}), "3 4") << "a segment alone";
+}
+
 TEST(SetPlacement, StopsAtASetThatNoMessageHas) {
     DefinitionBuilder build;
     build.DefineSet("TEXT", "Text", {{"Text", {build.freeText}}})->freeText = true;
