@@ -9,6 +9,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/error_source.h"
+#include "runtime/platform/file_lock.h"
 #include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
 
@@ -53,6 +54,27 @@ fs::path FollowLink(const fs::path& file) {
     return error ? file : found;
 }
 
+/// A device or a pipe is not replaced.
+bool IsReplaceable(const fs::path& file) {
+    boost::system::error_code ignored;
+    const fs::file_status status = fs::status(file, ignored);
+    return !exists(status) || is_regular_file(status);
+}
+
+void WriteBeside(const fs::path& file, const fs::path& beside,
+                 const std::function<void(const fs::path&)>& write) {
+    boost::system::error_code ignored;
+    const fs::file_status old = fs::status(file, ignored);
+    try {
+        write(beside);
+        if (exists(old)) fs::permissions(beside, old.permissions(), ignored);
+        ReplaceFile(beside, file);
+    } catch (...) {
+        fs::remove(beside, ignored);
+        throw;
+    }
+}
+
 }  // namespace
 
 void WriteWholeFile(const fs::path& file, std::string_view content) {
@@ -72,19 +94,19 @@ void ReplaceWithCopy(const fs::path& source, const fs::path& target) {
 
 void WriteSafely(const fs::path& target, const std::function<void(const fs::path&)>& write) {
     const fs::path file = FollowLink(target);
-    boost::system::error_code ignored;
-    const fs::file_status old = fs::status(file, ignored);
-    if (exists(old) && !is_regular_file(old)) return write(file);  // A device or a pipe is not replaced.
+    if (!IsReplaceable(file)) return write(file);
+    WriteBeside(file, file.parent_path() / fs::unique_path("%%%%%%%%%%%%.new"), write);
+}
 
-    const fs::path beside = file.parent_path() / fs::unique_path("%%%%%%%%%%%%.new");
-    try {
-        write(beside);
-        if (exists(old)) fs::permissions(beside, old.permissions(), ignored);
-        ReplaceFile(beside, file);
-    } catch (...) {
-        fs::remove(beside, ignored);
-        throw;
+void WriteSafelyForHost(const fs::path& target, const std::function<void(const fs::path&)>& write) {
+    const fs::path file = FollowLink(target);
+    if (!IsReplaceable(file)) return write(file);
+    const fs::path beside = file.string() + ".new";
+    FileLock lock(beside);
+    if (!lock.TryLock(0, FileLock::Mode::Exclusive) || !lock.IsCurrent()) {
+        throw ZOLT::Exception(Here(), "Another process is writing '" + file.string() + "'");
     }
+    WriteBeside(file, beside, write);
 }
 
 void ReplaceFile(const fs::path& finished, const fs::path& target) {

@@ -25,6 +25,11 @@ void ReplaceFile(const boost::filesystem::path& finished, const boost::filesyste
 void WriteSafely(const boost::filesystem::path& target,
                  const std::function<void(const boost::filesystem::path&)>& write);
 
+/// The same in a folder of the host, where nobody looks for what killed processes have left: the new file is
+/// `target` with ".new" behind it, and the next call takes it over. Throws while another process writes it.
+void WriteSafelyForHost(const boost::filesystem::path& target,
+                        const std::function<void(const boost::filesystem::path&)>& write);
+
 /// Throws ZOLT::Exception when the file cannot be read.
 std::string ReadFileContents(const boost::filesystem::path& file);
 

@@ -62,8 +62,9 @@ TEST_F(Catalogues, AreOnOfferWhenTheHostAcceptsThem) {
 
 TEST_F(Catalogues, AreFreeOfWhatKilledProcessesHaveLeftAfterAStart) {
     const boost::filesystem::path root = folder_ / "settings/zoro";
-    const boost::filesystem::path left[] = {root / ".import/new/2024061501",
-                                            root / "2024061501/settings.store.new"};
+    const boost::filesystem::path left[] = {
+        root / ".import/new/2024061501", root / "2024061501/settings.store.new", root / "2024061501/page.new",
+        root / "2024061501/templates/0123456789ab.new"};
     RunHost([] { Import(); });
     for (const auto& path : left) create_directories(path);
     RunHost([] {

@@ -137,7 +137,7 @@ void ReadEntry(archive* package, archive_entry* entry, const fs::path& folder) {
 
 /// GNU tar takes names as bytes and of any length.
 bool WritePackage(const fs::path& content, const fs::path& package) try {
-    WriteSafely(package, [&](const fs::path& beside) {
+    WriteSafelyForHost(package, [&](const fs::path& beside) {
         const Archive file(archive_write_new());
         Require(file.get(), archive_write_add_filter_gzip(file.get()));
         Require(file.get(), archive_write_set_format_gnutar(file.get()));

@@ -181,23 +181,21 @@ int LegacyDelegate::UpdateMtfTemplateUsage(const TemplateId& id) {
                           });
 }
 
-/// Defaults stay. What is deleted can still be loaded by its number.
+/// Defaults stay. What is deleted can still be loaded by its number. The file goes first: who is killed in
+/// between leaves an entry to delete again, and no file that could come back.
 int LegacyDelegate::DeleteMtfTemplate(const TemplateId& id) {
-    Path file;
-    return ChangeTemplate(
-        "mtfss_DeleteMtfTemplate", id, "Unable to get template type",
-        [&](const Legacy::Catalogue& catalogue, auto&, Model::Template& entry) {
-            if (entry.type != 'I') return Status::kNothingFound;
-            entry.type = 'D';
-            if (entry.file.empty()) return 0;
-            file = catalogue.Folder() / std::string(entry.file);
-            entry.file = std::string(entry.file) + std::string(Legacy::kDeletedTemplate);
-            return 0;
-        },
-        [&] {
-            boost::system::error_code ignored;  // the file may be gone
-            if (!file.empty()) rename(file, file.string() + std::string(Legacy::kDeletedTemplate), ignored);
-        });
+    return ChangeTemplate("mtfss_DeleteMtfTemplate", id, "Unable to get template type",
+                          [&](const Legacy::Catalogue& catalogue, auto&, Model::Template& entry) {
+                              if (entry.type != 'I') return Status::kNothingFound;
+                              entry.type = 'D';
+                              if (entry.file.empty()) return 0;
+                              const std::string file(entry.file),
+                                  deleted = file + std::string(Legacy::kDeletedTemplate);
+                              boost::system::error_code ignored;  // the file may be gone
+                              rename(catalogue.Folder() / file, catalogue.Folder() / deleted, ignored);
+                              entry.file = deleted;
+                              return 0;
+                          });
 }
 
 Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const TemplateId& id) {

@@ -100,16 +100,13 @@ int Zireru4Delegate::UpdateMtfTemplateUsage(const TemplateId& id) {
     return Status::kNothingFound;
 }
 
-/// Who deletes a template that is not there has what they want.
+/// Who deletes a template that is not there has what they want. The file goes first: who is killed in between
+/// leaves an entry to delete again, and no file that nobody knows.
 int Zireru4Delegate::DeleteMtfTemplate(const TemplateId& id) {
-    Path file;
-    const bool isDeleted = ChangeTemplate(
-        id,
-        [&](const TemplatePlace& place) {
-            file = place.baseline->FindTemplateFile(*place.record);
-            place.message->RemoveTemplate(*place.record);
-        },
-        [&] { remove(file); });
+    const bool isDeleted = ChangeTemplate(id, [&](const TemplatePlace& place) {
+        remove(place.baseline->FindTemplateFile(*place.record));
+        place.message->RemoveTemplate(*place.record);
+    });
     if (!isDeleted) {
         errors_.Error(Here(), "Cant find template to delete, Zoro: " + id.zoroId +
                                   ", template no.: " + std::to_string(id.number));

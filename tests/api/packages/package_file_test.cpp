@@ -11,6 +11,7 @@
 
 #include "full_disk.h"
 #include "runtime/files.h"
+#include "runtime/platform/file_lock.h"
 #include "runtime/temporary_directory.h"
 
 namespace fs = boost::filesystem;
@@ -124,6 +125,20 @@ TEST_F(PackageFile, ThatWantsToWriteElsewhereIsNone) {
         EXPECT_EQ(Unpack(), 40052) << command;
         EXPECT_FALSE(fs::exists(folder_.GetPath() / "a")) << command;
     }
+}
+
+TEST_F(PackageFile, TakesOverWhatAKilledExportHasLeft) {
+    WriteWholeFile(content_ / "a", "1");
+    const fs::path unfinished = package_.string() + ".new";
+    WriteWholeFile(unfinished, std::string(100'000, 'x'));
+    EXPECT_TRUE(WritePackage(content_, package_));
+    EXPECT_EQ(Unpack(), 0);
+    EXPECT_FALSE(fs::exists(unfinished));
+
+    FileLock running(unfinished);
+    ASSERT_TRUE(running.TryLock(0, FileLock::Mode::Exclusive));
+    EXPECT_FALSE(WritePackage(content_, package_));
+    EXPECT_TRUE(fs::exists(unfinished)) << "another export is writing it";
 }
 
 TEST_F(PackageFile, ThatCannotBeWrittenLeavesNothing) {

@@ -129,12 +129,13 @@ void RemoveLeftovers() {
     const RootLock changes(RootLock::For::Changes, RootLock::Patience::None);
     if (!changes) return;
     for (const ListedCatalogue& catalogue : ListCatalogues()) {
-        std::vector<Path> unfinished;
-        for (const fs::directory_entry& entry :
-             fs::recursive_directory_iterator(RootFolder() / catalogue.id)) {
-            if (entry.path().extension() == ".new") unfinished.push_back(entry.path());
+        const Path folder = RootFolder() / catalogue.id;
+        for (const Path& written : {folder, folder / "templates", folder / "shared"}) {
+            if (!fs::exists(written)) continue;
+            for (const Path name : ListFolder(written)) {
+                if (name.extension() == ".new") fs::remove(written / name);
+            }
         }
-        for (const Path& file : unfinished) fs::remove(file);
     }
 }
 

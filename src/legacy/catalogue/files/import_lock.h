@@ -38,7 +38,9 @@ private:
     RootLock lock_;
 };
 
-/// Ends the work of killed processes and deletes their files, unless somebody is at work just now.
+/// Ends the work of killed processes and deletes their files, unless somebody is at work just now. Unfinished
+/// files end with ".new" and lie beside the catalogue or its templates: thousands of help pages are not
+/// listed.
 void RemoveLeftovers();
 
 /// That of the catalogue, in the folder that the setting "Shared/DocPath" names.

@@ -22,13 +22,13 @@ std::size_t ListOf(const HelpTopic& topic) {
 }
 
 /// Nobody sees half a page. To flush each one would take most of the time, and they can be made again.
-void WriteFile(const boost::filesystem::path& file, const std::string& html) {
-    const boost::filesystem::path beside = file.string() + ".new";
-    std::ofstream stream(beside.string(), std::ios::binary);
+void WriteFile(const boost::filesystem::path& unfinished, const boost::filesystem::path& file,
+               const std::string& html) {
+    std::ofstream stream(unfinished.string(), std::ios::binary);
     stream << html;
     stream.close();
-    if (!stream) throw std::runtime_error("cannot write " + beside.string());
-    rename(beside, file);
+    if (!stream) throw std::runtime_error("cannot write " + unfinished.string());
+    rename(unfinished, file);
 }
 
 }  // namespace
@@ -56,7 +56,7 @@ bool PageStore::Write(const std::string& file, const std::string& html) const tr
         (*pages_)[file.substr(file.rfind('/') + 1)] = html;
     } else {
         create_directories((folder_ / file).parent_path());
-        WriteFile(folder_ / file, html);
+        WriteFile(folder_ / "page.new", folder_ / file, html);
     }
     return true;
 } catch (const std::exception& failure) {
