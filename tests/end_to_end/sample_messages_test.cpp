@@ -50,7 +50,9 @@ TEST_F(SampleMessages, AreKnownRightAndComeBackFromXml) {
         SCOPED_TRACE(entry.path().filename());
         ++count;
         std::string text = ReadFileContents(entry.path());
-        for (std::string each : {text, ReadFileContents(fs::path(entry.path()).replace_extension(".xml"))}) {
+        const std::string saved = "\xEF\xBB\xBF" + text;  // by an editor
+        for (std::string each :
+             {text, saved, ReadFileContents(fs::path(entry.path()).replace_extension(".xml"))}) {
             SchemaReference standard;
             const MessageIdListHandle candidates = IdentifyMsg(AsRaw(each), &standard);
             ASSERT_TRUE(candidates);

@@ -9,17 +9,25 @@
 
 namespace Dunex::Engine {
 
+namespace {
+
+std::string_view MessageOf(const RAW_T& text) {
+    return WithoutMark(TextOf(text));
+}
+
+}  // namespace
+
 // ---- Which message is it, and is it right?
 
 bool ExtractZireru4SchemaInfo(const std::string& text, SchemaReference* standard) {
     SchemaReference spare;
-    return Delegator::Call()->IdentifyText(text, PlaceOr(standard, spare));
+    return Delegator::Call()->IdentifyText(WithoutMark(text), PlaceOr(standard, spare));
 }
 
 MessageIdListHandle IdentifyMsg(const RAW_T& text, SchemaReference* standard) {
     SchemaReference spare;
-    return Accept<MessageIdListHandle>(Delegator::Call()->IdentifyMsg(TextOf(text), PlaceOr(standard, spare)),
-                                       40018, "IdentifyMsg");
+    return Accept<MessageIdListHandle>(
+        Delegator::Call()->IdentifyMsg(MessageOf(text), PlaceOr(standard, spare)), 40018, "IdentifyMsg");
 }
 
 boost::tuple<MsgIdHandle, ErrorListHandle, TreeHandle> IdentifyAndValidateMsg(const RAW_T& text, int options,
@@ -27,7 +35,7 @@ boost::tuple<MsgIdHandle, ErrorListHandle, TreeHandle> IdentifyAndValidateMsg(co
                                                                               int* status,
                                                                               bool identifyOnly) {
     SchemaReference spare;
-    MessageAnswer answer = Delegator::Call()->IdentifyAndValidateMsg(TextOf(text), options,
+    MessageAnswer answer = Delegator::Call()->IdentifyAndValidateMsg(MessageOf(text), options,
                                                                      PlaceOr(standard, spare), identifyOnly);
     Check(answer.status < 0, 40036, "IdentifyAndValidateMsg", answer.status);
     if (status) *status = answer.status;
@@ -41,7 +49,7 @@ boost::tuple<ErrorListHandle, TreeHandle, char, int> ParseMsg(const MsgId* messa
                                                               bool keepUnrecognised,
                                                               const MsgId* /*unused*/) {
     MessageAnswer answer =
-        Delegator::Call()->ParseMsg(message, TextOf(text), options, firstSet, lastSet, keepUnrecognised);
+        Delegator::Call()->ParseMsg(message, MessageOf(text), options, firstSet, lastSet, keepUnrecognised);
     Check(answer.status == Status::kBinaryMessageFailed, 40055, "ParseMsg", answer.status);
     Check(answer.status < 0, 40035, "ParseMsg", answer.status);
     return {MakeHandle<ErrorListHandle>(std::move(answer.errors)),
@@ -60,7 +68,7 @@ ErrorListHandle ValidateMsg(const MsgId* message, int options, int segmentStart,
 ErrorListHandle ValidateBuffer(const MsgId* message, int options, int firstSet, int lastSet,
                                const RAW_T& text, bool longNames, RAW_T& /*unused*/) {
     auto answer =
-        Delegator::Call()->ValidateBuffer(message, TextOf(text), options, firstSet, lastSet, longNames);
+        Delegator::Call()->ValidateBuffer(message, MessageOf(text), options, firstSet, lastSet, longNames);
     // Nothing was checked. An empty list would say that all is right.
     Check(answer.status == Status::kNotIdentified, 40032, "ValidateBuffer", answer.status);
     return Accept<ErrorListHandle>(std::move(answer), 40032, "ValidateBuffer");
@@ -110,13 +118,13 @@ boost::tuple<TextHandle, bool, bool> FormatMsg(const MsgId* message, const MtfNo
 }
 
 boost::tuple<TextHandle, bool> ReformatMsg(const MsgId* message, const RAW_T& text, char form) {
-    auto [status, result] = Delegator::Call()->BackEndOf(message).ReformatMsg(message, TextOf(text), form);
+    auto [status, result] = Delegator::Call()->BackEndOf(message).ReformatMsg(message, MessageOf(text), form);
     Check(status == Status::kBinaryMessageFailed, 40055, "ReformatMsg", status);
     return {MakeHandle<TextHandle>(std::move(result)), status == Status::kRequiredValueMissing};
 }
 
 TextHandle BuildLongVers(const MsgId* message, const RAW_T& text) {
-    auto answer = Delegator::Call()->BuildLongVers(message, TextOf(text));
+    auto answer = Delegator::Call()->BuildLongVers(message, MessageOf(text));
     Check(answer.status == Status::kBinaryMessageFailed, 40055, "BuildLogVers",
           answer.status);  // hosts know this spelling
     return Accept<TextHandle>(std::move(answer), 40016, "BuildLongVers");

@@ -23,4 +23,10 @@ inline bool MayBeXml(std::string_view text) {
     return start != text.npos && text[start] == '<';
 }
 
+/// A message without the byte-order mark that editors put in front of a text. XML is left as it is.
+inline std::string_view WithoutMark(std::string_view message) {
+    constexpr std::string_view kMark = "\xEF\xBB\xBF";
+    return message.starts_with(kMark) && !MayBeXml(message) ? message.substr(kMark.size()) : message;
+}
+
 }  // namespace Dunex::Engine
