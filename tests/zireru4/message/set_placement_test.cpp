@@ -208,12 +208,12 @@ TEST(SetPlacement, GivesEachSetThePlaceThatFitsItsNeighbours) {
 TEST(SetPlacement, LeavesRequiredSetsAtTheirPlaces) {
     DefinitionBuilder build;
     // 1 HEAD; 2 Leg, repeats: 3 FROM, 4 NOTE, 5 its end; 6 NOTE; 7 TO; 8 NOTE
-    const MessageIndex index(*build.Message(
-        "M", {build.Set("HEAD", {.number = 1, .required = true}),
-              build.Segment("Leg", {build.Set("FROM", {.number = 2, .required = true}),
-                                    build.Set("NOTE", {.number = 3})}),
-              build.Set("NOTE", {.number = 4, .required = true}), build.Set("TO", {.number = 5}),
-              build.Set("NOTE", {.number = 6})}));
+    const MessageIndex index(
+        *build.Message("M", {build.Set("HEAD", {.number = 1, .required = true}),
+                             build.Segment("Leg", {build.Set("FROM", {.number = 2, .required = true}),
+                                                   build.Set("NOTE", {.number = 3})}),
+                             build.Set("NOTE", {.number = 4, .required = true}),
+                             build.Set("TO", {.number = 5}), build.Set("NOTE", {.number = 6})}));
     EXPECT_EQ(Place(index, {"HEAD", "FROM", "NOTE"}), "1 3 6");
     EXPECT_EQ(Place(index, {"HEAD", "FROM", "NOTE", "TO"}), "1 3 6 7");
     EXPECT_EQ(Place(index, {"HEAD", "FROM", "NOTE", "NOTE", "TO", "NOTE"}), "1 3 4 6 7 8");
