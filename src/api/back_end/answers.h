@@ -7,8 +7,8 @@
 #include <dunex/identifiers.h>
 #include <dunex/plain_types.h>
 
-#include "api/back_end/status.h"
 #include "api/plain/ownership.h"
+#include "api/plain/status.h"
 #include "api/tree/owned_tree.h"
 
 // What back-ends answer. Some results count beside a failing status, too.

@@ -4,12 +4,12 @@
 
 #include <dunex/functions.h>
 
-#include "api/back_end/status.h"
 #include "api/calls/check.h"
 #include "api/dispatch/delegator.h"
 #include "api/packages/auto_import.h"
 #include "api/packages/export.h"
 #include "api/packages/import.h"
+#include "api/plain/status.h"
 #include "runtime/own_exceptions.h"
 
 // Installing definitions, and handing them on.

@@ -1,9 +1,9 @@
 #include <dunex/functions.h>
 
-#include "api/back_end/status.h"
 #include "api/calls/check.h"
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/host_text.h"
+#include "api/plain/status.h"
 #include "api/tree/owned_tree.h"
 #include "api/tree/tree_depth.h"
 #include "runtime/own_exceptions.h"

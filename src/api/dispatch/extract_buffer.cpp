@@ -1,8 +1,8 @@
 #include <iterator>
 #include <optional>
 
-#include "api/back_end/status.h"
 #include "api/dispatch/delegator.h"
+#include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/regex.h"
 

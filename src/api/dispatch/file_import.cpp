@@ -2,8 +2,8 @@
 
 #include <boost/filesystem/operations.hpp>
 
-#include "api/back_end/status.h"
 #include "api/dispatch/delegator.h"
+#include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"

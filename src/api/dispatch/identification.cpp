@@ -2,11 +2,11 @@
 #include <optional>
 #include <utility>
 
-#include "api/back_end/status.h"
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/host_text.h"
 #include "api/dispatch/message_answer.h"
 #include "api/plain/entry_list.h"
+#include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/regex.h"
 #include "runtime/xml_reader.h"

@@ -7,6 +7,7 @@
 #include <dunex/identifiers.h>
 #include <dunex/plain_types.h>
 
+#include "api/plain/status.h"
 #include "api/tree/owned_tree.h"
 #include "legacy/message/grammar/message_grammar.h"
 
@@ -14,13 +15,10 @@ struct Finding;
 
 // What the operations of the back-end ask about messages. The answers stand in the folders that the headings
 // name.
-//
-// A status is 0, a negative failure, or one of these:
-//     20001  faulty: there are errors and no tree      20010  sets are missing or out of order
-//     20003  readable, with errors in fields           20004  a required value is missing from the tree
-//     20005  not identified                            20006  more than one message fits
 
 namespace Legacy {
+
+namespace Status = Dunex::Engine::Status;  ///< what operations answer besides 0
 
 /// A message of an open catalogue. Operations within others pass it on, so that a catalogue is opened once.
 struct OpenMessage {
@@ -38,7 +36,8 @@ struct ParseOptions {
     bool reportWarnings = false;    ///< also findings that do not keep the message from being read
 };
 
-/// Reads a text. The tree stays empty when the status is 20001.
+/// Reads a text. There is no tree when the status is kNoTree; with kInvalid sets are missing or out of order,
+/// with kOnlyWarnings something is wrong in fields.
 int ParseText(const OpenMessage& message, std::string_view text, const ParseOptions& options,
               std::vector<Finding>& found, Dunex::Engine::OwnedTree& tree);
 
@@ -67,7 +66,7 @@ int ValidateTree(const OpenMessage& message, const Dunex::Engine::MtfNode* tree,
 
 // ---- write/
 
-/// Writes a tree as text; 20004 when a required value is missing, unless `complete` says that this does not
+/// Writes a tree as text; kRequiredValueMissing when there is one, unless `complete` says that this does not
 /// matter.
 int FormatText(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree, bool complete,
                std::string& text);
@@ -102,7 +101,7 @@ int FormatBinary(const OpenMessage& message, const Dunex::Engine::MtfNode* tree,
 
 // ---- identify/
 
-/// The messages of all catalogues that the text may be, in any form: 0, 20005 or 20006.
+/// The messages of all catalogues that the text may be, in any form: 0, kNotIdentified or kSeveralCandidates.
 int IdentifyMessage(std::string_view text, std::vector<Dunex::Engine::MsgId>& candidates);
 
 struct ExtractedParts {

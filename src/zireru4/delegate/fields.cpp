@@ -1,8 +1,8 @@
 #include <utility>
 
-#include "api/back_end/status.h"
 #include "api/plain/error_codes.h"
 #include "api/plain/ownership.h"
+#include "api/plain/status.h"
 #include "runtime/source_location.h"
 #include "zireru4/convert/errors.h"
 #include "zireru4/delegate/zireru4_delegate.h"

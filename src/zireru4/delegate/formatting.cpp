@@ -2,8 +2,8 @@
 
 #include <dunex/functions.h>
 
-#include "api/back_end/status.h"
 #include "api/plain/error_codes.h"
+#include "api/plain/status.h"
 #include "runtime/c_memory.h"
 #include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"

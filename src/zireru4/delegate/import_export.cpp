@@ -3,7 +3,7 @@
 #include <boost/filesystem/operations.hpp>
 #include <boost/format.hpp>
 
-#include "api/back_end/status.h"
+#include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/configuration.h"
 #include "runtime/source_location.h"

@@ -2,9 +2,9 @@
 
 #include <dunex/functions.h>
 
-#include "api/back_end/status.h"
 #include "api/plain/entry_list.h"
 #include "api/plain/error_codes.h"
+#include "api/plain/status.h"
 #include "zireru4/convert/errors.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/message/processing.h"

@@ -2,7 +2,7 @@
 
 #include <dunex/functions.h>
 
-#include "api/back_end/status.h"
+#include "api/plain/status.h"
 #include "zireru4/accepted_standard.h"
 
 namespace Dunex::Engine {

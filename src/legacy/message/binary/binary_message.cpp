@@ -12,7 +12,8 @@ namespace Legacy {
 
 namespace {
 
-constexpr int kUnreadable = -20022;
+constexpr int kContradiction = -20019;  ///< in the definition
+constexpr int kNoCommonSets = -20014;   ///< those of the class cannot be written
 
 /// Null when the message can be neither read nor written.
 const BinaryLayout* LayoutOf(const OpenMessage& message) {
@@ -28,7 +29,7 @@ const Model::Field* StoredField(const OpenMessage& message, const Shared::FieldA
 
 int Fail(ErrorCode code, std::vector<Finding>& found) {
     found.push_back({.code = code});
-    return kUnreadable;
+    return Status::kBinaryMessageFailed;
 }
 
 }  // namespace
@@ -38,7 +39,7 @@ int ParseBinary(const OpenMessage& message, std::string_view data, std::vector<F
     tree.reset();
     if (data.empty()) return 0;
     const BinaryLayout* const layout = LayoutOf(message);
-    if (!layout) return kUnreadable;
+    if (!layout) return Status::kBinaryMessageFailed;
 
     BitReader bits(data);
     Dunex::Engine::GrowingTree result;
@@ -50,12 +51,12 @@ int ParseBinary(const OpenMessage& message, std::string_view data, std::vector<F
     };
     BinaryReader reader(*layout, isLegal, bits, result);
     BinaryFault fault = reader.Read(1, layout->ClassRows(), top);
-    if (fault == BinaryFault::Value) return kUnreadable;
+    if (fault == BinaryFault::Value) return Status::kBinaryMessageFailed;
     bits.AlignToByte();
     if (fault == BinaryFault::None && !bits.AtEnd()) {
         fault = reader.Read(layout->ClassRows() + 1, layout->RowCount(), top);
     }
-    if (fault == BinaryFault::Definition) return kUnreadable;
+    if (fault == BinaryFault::Definition) return Status::kBinaryMessageFailed;
     if (fault == BinaryFault::EndOfData) return Fail(ErrorCode::EndsTooEarly, found);
     // A message with a value that has no meaning counts as read when nothing is left of it.
     bits.AlignToByte();
@@ -67,7 +68,7 @@ int ParseBinary(const OpenMessage& message, std::string_view data, std::vector<F
 int FormatBinary(const OpenMessage& message, const Dunex::Engine::MtfNode* tree, std::string& data) {
     data.clear();
     const BinaryLayout* const layout = LayoutOf(message);
-    if (!layout) return kUnreadable;
+    if (!layout) return Status::kBinaryMessageFailed;
 
     BitWriter bits;
     const auto split = [&message](const Shared::FieldAlternative& field, std::string_view value) {
@@ -77,14 +78,17 @@ int FormatBinary(const OpenMessage& message, const Dunex::Engine::MtfNode* tree,
     };
     BinaryWriter writer(*layout, split, bits);
     const auto statusOf = [](BinaryFault fault, int unwritable) {
-        return fault == BinaryFault::None ? 0 : fault == BinaryFault::Definition ? -20019 : unwritable;
+        return fault == BinaryFault::None         ? 0
+               : fault == BinaryFault::Definition ? kContradiction
+                                                  : unwritable;
     };
     const Dunex::Engine::MtfNode* node = tree;
-    if (const int status = statusOf(writer.Write(1, layout->ClassRows(), node), -20014)) return status;
+    if (const int status = statusOf(writer.Write(1, layout->ClassRows(), node), kNoCommonSets)) return status;
     bits.AlignToByte();
-    const int status = statusOf(writer.Write(layout->ClassRows() + 1, layout->RowCount(), node), kUnreadable);
+    const int status = statusOf(writer.Write(layout->ClassRows() + 1, layout->RowCount(), node),
+                                Status::kBinaryMessageFailed);
     if (status != 0) return status;
-    if (node) return kUnreadable;  // sets out of order would be lost
+    if (node) return Status::kBinaryMessageFailed;  // sets out of order would be lost
     data = bits.Bytes();
     return 0;
 }

@@ -67,7 +67,7 @@ int GradeFindings(std::vector<Finding>& found, bool keepCompositeValues, bool re
         level = std::max(level, own.value_or(0));
         return isWarning ? !reportWarnings : !own;
     });
-    constexpr int kStatuses[] = {0, 20003, 20010, 20001};
+    constexpr int kStatuses[] = {0, Status::kOnlyWarnings, Status::kInvalid, Status::kNoTree};
     return kStatuses[level];
 }
 

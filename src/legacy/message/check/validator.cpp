@@ -222,11 +222,8 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
         lastSet = segment->segmentLink;
     }
     const bool isPart = firstSet != 0 || lastSet != 0;
-    const int rows = index.RowCount();
-    if (firstSet < 0 || firstSet > rows) return -13;
-    if (lastSet < 0 || lastSet > rows || (lastSet != 0 && lastSet < firstSet)) return -14;
-
-    const int first = std::max(1, firstSet), last = lastSet == 0 ? rows : lastSet;
+    if (const int status = message.grammar.CheckPart(firstSet, lastSet)) return status;
+    const int first = std::max(1, firstSet), last = lastSet == 0 ? index.RowCount() : lastSet;
     const EmptyParts empty(message.grammar, tree);
     TreeCheck check(message, options & Dunex::Engine::kCheckEmptyParts ? nullptr : &empty, options, found);
     check.CheckLevel(tree, {segmentStart, first, last});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "api/plain/status.h"
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/catalogue.h"
 
@@ -31,6 +32,12 @@ MessageGrammar::MessageGrammar(const Shared::DefinitionIndex& index) : index_(in
     NameSets([this](const Shared::IndexedSet& set) {
         return set.definition ? &ownGrammars_.emplace_back(*set.definition) : nullptr;
     });
+}
+
+int MessageGrammar::CheckPart(int first, int last) const {
+    if (first < 0 || first > RowCount()) return Dunex::Engine::Status::kNoFirstSet;
+    const bool endsTooEarly = last != 0 && last < first;
+    return last < 0 || last > RowCount() || endsTooEarly ? Dunex::Engine::Status::kNoLastSet : 0;
 }
 
 // ---- What follows what

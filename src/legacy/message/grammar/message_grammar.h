@@ -68,6 +68,9 @@ public:
     /// The class of the message; null without a catalogue.
     const Model::Class* MessageClass() const { return class_; }
     int RowCount() const { return index_.RowCount(); }
+    /// Whether the rows `first` to `last` can be judged alone, where 0 stands for the first or last row of
+    /// all: 0, kNoFirstSet or kNoLastSet.
+    int CheckPart(int first, int last) const;
 
     /// The set with this identifier; null when neither message nor class has it. "UNRECOG" is always known.
     const KnownSet* FindSet(std::string_view sfi) const;

@@ -13,8 +13,6 @@ using Dunex::Engine::MsgId;
 
 namespace {
 
-constexpr int kNotIdentified = 20005, kSeveralFit = 20006;
-
 using Catalogues = std::vector<std::shared_ptr<const Catalogue>>;
 using Candidates = std::vector<MsgId>;
 
@@ -106,8 +104,8 @@ int IdentifyMessage(std::string_view text, Candidates& candidates) {
     if (IsXml(text)) FindXml(catalogues, text, candidates);
     if (candidates.empty()) FindText(catalogues, text, candidates);
     if (candidates.empty()) FindBinary(catalogues, text, candidates);
-    if (candidates.empty()) return kNotIdentified;
-    return candidates.size() == 1 ? 0 : kSeveralFit;
+    if (candidates.empty()) return Status::kNotIdentified;
+    return candidates.size() == 1 ? 0 : Status::kSeveralCandidates;
 }
 
 }  // namespace Legacy

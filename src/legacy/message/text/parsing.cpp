@@ -79,10 +79,7 @@ public:
 
     /// Answers 0, or a negative status when the text could not be looked at.
     int Read(std::string_view text, ValidateOptions options) {
-        const int count = grammar_.RowCount();
-        if (options.firstSet < 0 || options.firstSet > count) return -13;
-        if (options.lastSet < 0 || options.lastSet > count) return -14;
-        if (options.lastSet > 0 && options.lastSet < options.firstSet) return -14;
+        if (const int status = grammar_.CheckPart(options.firstSet, options.lastSet)) return status;
         const MessagePart part = PartOf(grammar_, options.firstSet, options.lastSet);
         options.sequence |= options.rules;
         options.values |= options.rules;
@@ -174,7 +171,7 @@ int ParseText(const OpenMessage& message, std::string_view text, const ParseOpti
     if (const int status = reader.Read(text, checks); status < 0) return status;
 
     const int grade = GradeFindings(found, false, options.reportWarnings);
-    if (grade != 20001) tree = reader.TakeTree(options.buildComponents);
+    if (grade != Status::kNoTree) tree = reader.TakeTree(options.buildComponents);
     return grade;
 }
 

@@ -12,8 +12,6 @@ using Dunex::Engine::MtfNodeKind;
 
 namespace {
 
-constexpr int kValueMissing = 20004;
-
 std::size_t Length(std::string_view text) {
     return CountCharacters(text);
 }
@@ -284,7 +282,7 @@ int FormatText(const MessageGrammar& message, const MtfNode* tree, bool complete
     writer.WriteLevel(tree);
     text = writer.Take();
     if (text.ends_with('\n')) text.pop_back();
-    return writer.IsValueMissing() ? kValueMissing : 0;
+    return writer.IsValueMissing() ? Status::kRequiredValueMissing : 0;
 }
 
 bool HasMoreLines(const MessageGrammar& message, const MtfNode* tree, int lines) {
