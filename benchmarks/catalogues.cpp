@@ -154,7 +154,7 @@ void CheckLegalValue(benchmark::State& state) {
     file.fields.push_back(many);
     const Installed installed(file);
     const auto catalogue = Catalogue::Open(installed.catalogue);
-    const Model::Class& harbor = *catalogue->Root().classes.Find("HARBOR", "");
+    const Model::Class& harbor = *catalogue->Root().classes.Find("HARBOR");
     const auto check = [&](const char* field, const char* value) {
         return [&, value, &definition = *catalogue->Root().fields.Find(field, "HARBOR")] {
             return CheckValue(*catalogue, definition, harbor, value).code;

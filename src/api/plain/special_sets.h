@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 /// Numbers under which trees and findings know the sets that stand outside the sequence of a message
 /// definition.
 enum SpecialSetNumber : int {
@@ -8,3 +10,6 @@ enum SpecialSetNumber : int {
     kGroupInformation = 997,    ///< a narrative, such as "NARR": on several sets
     kMessageInformation = 998,  ///< remarks, such as "RMKS"; standards have them in the sequence
 };
+
+/// What every catalogue calls the set for unrecognised lines.
+inline constexpr std::string_view kUnrecognisedSetName = "UNRECOG";

@@ -83,7 +83,7 @@ Answer<LegalValues> LegacyDelegate::GetRangeSpec(const FieldId& field) {
 
 Answer<OptionalText> LegacyDelegate::LegalChars(const ClsDef* characters, const FieldId*, unsigned mask) {
     if (!characters || !characters->definition) return {0};
-    return {0, CharsOfMask(*characters->definition, mask)};
+    return {0, CharsOfMask(characters->definition->characters, mask)};
 }
 
 Answer<std::string> LegacyDelegate::GetLegalChars(const ClsDef* characters, const FieldId*, unsigned mask,

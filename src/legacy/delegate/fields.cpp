@@ -150,8 +150,7 @@ Answer<Owned<MTFSS_SPLITFIELD_A_T>> LegacyDelegate::SplitField(const FieldId* fi
             const Legacy::Model::Field* const stored =
                 catalogue.Root().fields.Find(field->fieldKey, field->className);
             if (!stored) return kUnknownField;
-            const Legacy::Model::Class* const messageClass =
-                catalogue.Root().classes.Find(field->className, "");
+            const Legacy::Model::Class* const messageClass = catalogue.Root().classes.Find(field->className);
             if (!messageClass) return 1;
             return Split({catalogue, *messageClass}, *stored, value ? value : "", answer.result);
         }));

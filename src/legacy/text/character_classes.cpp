@@ -14,13 +14,13 @@ bool IsMarker(const CLASS_DEFINITION_T& definition, char c) {
 
 }  // namespace
 
-std::string CharsOfMask(const CLASS_DEFINITION_T& definition, std::uint32_t mask) {
-    std::string characters;
-    for (const char letter : definition.characters.letters) {
-        if ((mask & 1) && letter) characters += letter;
+std::string CharsOfMask(const CLASS_CHARACTERS_T& characters, std::uint32_t mask) {
+    std::string letters;
+    for (const char letter : characters.letters) {
+        if ((mask & 1) && letter) letters += letter;
         mask >>= 1;
     }
-    return characters;
+    return letters;
 }
 
 bool TextFitsMask(const CLASS_DEFINITION_T& definition, std::uint32_t mask, std::string_view text,

@@ -12,3 +12,22 @@ std::string_view Mtf_Strip_Trailing_Blanks(std::string_view text);
 
 /// True for the sets that end a message of their class, whatever its definition says: "DECL" and "ENDAT".
 bool Mtf_Is_Decl_Or_Endat_Set(int classType, std::string_view setId);
+
+namespace Legacy {
+
+/// By the kind of a field.
+constexpr bool IsFreeTextField(char kind) {
+    return kind == 'F' || kind == 'f' || kind == 'B';
+}
+
+/// By the type of a set: such sets hold lines of any form.
+constexpr bool IsFreeTextSet(char type) {
+    return type == 'F' || type == 'f' || type == 'O';
+}
+
+/// The text is nothing but this character; 0 stands for none.
+constexpr bool IsOnly(char marker, std::string_view text) {
+    return marker != 0 && text.size() == 1 && text.front() == marker;
+}
+
+}  // namespace Legacy

@@ -15,7 +15,7 @@ const IndexedSet* DefinitionIndex::FindSet(int number) const {
 const IndexedSet* DefinitionIndex::FindSet(std::string_view sfi,
                                            std::optional<std::string_view> ofClass) const {
     const auto found = std::ranges::find_if(sets, [&](const IndexedSet& set) {
-        return set.sfi == sfi && (!ofClass || sfi == "UNRECOG" || set.className == *ofClass);
+        return set.sfi == sfi && (!ofClass || sfi == kUnrecognisedSetName || set.className == *ofClass);
     });
     return found == sets.end() ? nullptr : &*found;
 }

@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "api/plain/special_sets.h"
 #include "runtime/ascii.h"
 #include "runtime/capitalize_words.h"
 #include "zireru4/import/builders.h"
@@ -134,8 +135,8 @@ private:
         auto* const set = store_.Make<SetFormat>();
         set->xsdName = Standard::kUnrecognisedSetDescription;
         set->name = Ascii::ToUpper(SplitWords(Standard::kUnrecognisedSetDescription));
-        set->identifier = Standard::kUnrecognisedSetName;
-        set->formatIdentifier = Standard::kUnrecognisedSetName;
+        set->identifier = kUnrecognisedSetName;
+        set->formatIdentifier = kUnrecognisedSetName;
         set->fieldPositions.push_back(position);
         set->NumberPositions();
         standard_.AddSetFormat(set);

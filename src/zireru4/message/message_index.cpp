@@ -3,6 +3,7 @@
 #include <string>
 #include <utility>
 
+#include "api/plain/special_sets.h"
 #include "runtime/platform/numeric_locale.h"
 #include "store/derived.h"
 #include "zireru4/store/definition/standard.h"
@@ -107,7 +108,7 @@ const SetEntry* MessageIndex::AddSet(const SetFormat& format) {
     entry = &sets_.emplace_back();
     entry->format = &format;
     entry->shape = ShapeOf(format);
-    entry->unrecognised = format.identifier == Definition::Standard::kUnrecognisedSetName;
+    entry->unrecognised = format.identifier == kUnrecognisedSetName;
     for (const auto& position : format.fieldPositions) {
         entry->fields.push_back(DescribeField(*position));
         entry->positionNumbers.insert(entry->positionNumbers.end(), position->assignedFieldFormats.size(),
@@ -134,7 +135,7 @@ const SetEntry* MessageIndex::FindSet(std::string_view identifier) const {
 }
 
 const SetEntry* MessageIndex::Unrecognised() const {
-    return FindSet(Definition::Standard::kUnrecognisedSetName);
+    return FindSet(kUnrecognisedSetName);
 }
 
 const PlaceEntry* MessageIndex::PlaceAt(int automatNumber) const {

@@ -29,9 +29,9 @@ CLASS_DEFINITION_T SampleClass() {
 
 TEST(CharacterClasses, AMaskNamesItsClasses) {
     const CLASS_DEFINITION_T definition = SampleClass();
-    EXPECT_EQ(CharsOfMask(definition, 0), "");
-    EXPECT_EQ(CharsOfMask(definition, 2), "A");
-    EXPECT_EQ(CharsOfMask(definition, 0xFFFFFFFF), "NAX");
+    EXPECT_EQ(CharsOfMask(definition.characters, 0), "");
+    EXPECT_EQ(CharsOfMask(definition.characters, 2), "A");
+    EXPECT_EQ(CharsOfMask(definition.characters, 0xFFFFFFFF), "NAX");
 }
 
 TEST(CharacterClasses, ATextFitsWhenEachCharacterDoes) {

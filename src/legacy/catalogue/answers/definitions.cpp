@@ -8,6 +8,7 @@
 
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/catalogue.h"
+#include "legacy/text/character_classes.h"
 #include "runtime/c_memory.h"
 #include "runtime/log.h"
 #include "runtime/text_codec.h"
@@ -17,17 +18,6 @@ namespace {
 
 constexpr int kNoClass = 1, kNoField = 2, kNoSet = 3, kNoMessage = 4, kNamesUnknownField = 6,
               kNotComposite = 15, kNoComponents = 101;
-
-constexpr std::string_view kUnrecognised = "UNRECOG";
-
-/// The letters of the character classes in the mask, as many as the record has room for.
-void CopyLetters(char (&letters)[8], const Model::Class& messageClass, std::uint32_t mask) {
-    std::size_t count = 0;
-    for (const char letter : messageClass.characters.letters) {
-        if ((mask & 1) && letter && count < std::size(letters) - 1) letters[count++] = letter;
-        mask >>= 1;
-    }
-}
 
 /// The part of a help text that hosts show beside the field: "{{it}}".
 char* NewHelpExtract(std::string_view help) {
@@ -77,7 +67,7 @@ struct FoundMessage {
 
 int Find(const Catalogue& catalogue, std::string_view messageId, std::string_view className,
          FoundMessage& found) {
-    found.messageClass = catalogue.Root().classes.Find(className, {});
+    found.messageClass = catalogue.Root().classes.Find(className);
     if (!found.messageClass) return kNoClass;
     found.message = catalogue.Root().messages.Find(messageId, className);
     return found.message ? 0 : kNoMessage;
@@ -163,7 +153,7 @@ private:
     }
 
     int AddSpecialSets() {
-        AddSpecialSet(kUnrecognised, found_.messageClass->name, "UNRECOGNISED");
+        AddSpecialSet(kUnrecognisedSetName, found_.messageClass->name, "UNRECOGNISED");
         for (const Model::SetName* name : SpecialSetsOf(found_)) {
             const Model::Set* set = catalogue_.Root().sets.Find(name->id, name->className);
             if (!set) return ReportMissingSet(name->id, name->className);
@@ -208,7 +198,7 @@ void FillField(const Shared::FieldAlternative& alternative, const Model::Alterna
     CopyText(node.class_name, alternative.className);
     node.min_length = alternative.minimumLength;
     node.max_length = alternative.maximumLength;
-    CopyLetters(node.character_classes, fieldClass, alternative.characterMask);
+    CopyText(node.character_classes, CharsOfMask(fieldClass.characters, alternative.characterMask));
     node.character_mask = static_cast<int>(alternative.characterMask);
     node.name = NewTextOrNull(alternative.name);
     node.position = alternative.position;
@@ -251,7 +241,7 @@ int MakeSetRecord(const Catalogue& catalogue, const Model::Set* set, const Share
         const Shared::FieldAlternative& alternative = definition->alternatives[i];
         const Model::Alternative* source = set ? &set->alternatives[i] : nullptr;
         const std::string_view className = source ? source->field->className.View() : alternative.className;
-        const Model::Class* fieldClass = catalogue.Root().classes.Find(className, {});
+        const Model::Class* fieldClass = catalogue.Root().classes.Find(className);
         if (!fieldClass) return kNoClass;
         FillField(alternative, source, *fieldClass, fields.Append());
     }
@@ -312,7 +302,7 @@ int MakeCodeLists(const Catalogue& catalogue, std::string_view fieldId, std::str
 
 int MakeClassDefinition(const Catalogue& catalogue, std::string_view className,
                         Owned<CLASS_DEFINITION_T>& result) {
-    const Model::Class* messageClass = catalogue.Root().classes.Find(className, {});
+    const Model::Class* messageClass = catalogue.Root().classes.Find(className);
     if (!messageClass) return kNoClass;
     result.reset(NewZeroed<CLASS_DEFINITION_T>());
     *result = ClassDefinitionOf(*messageClass);
@@ -352,7 +342,7 @@ int MakeSetDefinitions(const Catalogue& catalogue, std::string_view messageId, s
     }
     Owned<SET_DEFINITION_T> unrecognised;
     if (const int status =
-            MakeSetDefinition(catalogue, kUnrecognised, found.messageClass->name, unrecognised))
+            MakeSetDefinition(catalogue, kUnrecognisedSetName, found.messageClass->name, unrecognised))
         return status;
     list.Append().definition = unrecognised.release();
     for (const Model::SetName* name : SpecialSetsOf(found)) {
@@ -366,8 +356,8 @@ int MakeSetDefinition(const Catalogue& catalogue, std::string_view setId, std::s
                       Owned<SET_DEFINITION_T>& result) {
     if (const Model::Set* set = catalogue.Root().sets.Find(setId, className))
         return MakeSetRecord(catalogue, set, FindSetDefinition(catalogue, *set), result);
-    if (setId != kUnrecognised) return kNoSet;
-    const Model::Class* messageClass = catalogue.Root().classes.Find(className, {});
+    if (setId != kUnrecognisedSetName) return kNoSet;
+    const Model::Class* messageClass = catalogue.Root().classes.Find(className);
     return messageClass
                ? MakeSetRecord(catalogue, nullptr, FindUnrecognisedSet(catalogue, *messageClass), result)
                : kNoClass;
@@ -384,14 +374,14 @@ int MakeComponents(const Catalogue& catalogue, std::string_view fieldId, std::st
     for (const Model::Component& component : field->format->components) {
         if (!component.field) return kNamesUnknownField;
         const Model::Field& element = *component.field;
-        const Model::Class* elementClass = catalogue.Root().classes.Find(element.className, {});
+        const Model::Class* elementClass = catalogue.Root().classes.Find(element.className);
         if (!elementClass) return kNoClass;
         CMP_FLD_LIST_T& node = components.Append();
         CopyText(node.field_key, component.fieldId);
         CopyText(node.class_name, component.className);
         node.min_length = static_cast<int>(element.minimumLength);
         node.max_length = static_cast<int>(element.maximumLength);
-        CopyLetters(node.character_classes, *elementClass, element.characterMask);
+        CopyText(node.character_classes, CharsOfMask(elementClass->characters, element.characterMask));
         node.character_mask = static_cast<int>(element.characterMask);
         node.legal_value_kind = element.legalValuesType;
         node.name = NewTextOrNull(element.name);

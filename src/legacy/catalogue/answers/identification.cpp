@@ -52,12 +52,8 @@ std::vector<std::shared_ptr<const Catalogue>> AvailableCatalogues() {
     return catalogues;
 }
 
-std::vector<const Model::Message*> CurrentMessages(const Catalogue& catalogue) {
-    std::vector<const Model::Message*> messages;
-    for (const auto& message : catalogue.Root().messages.all) {
-        if (Model::IsValidNow(catalogue.SettingsOf(*message))) messages.push_back(message.get());
-    }
-    return messages;
+bool IsCurrent(const Catalogue& catalogue, const Model::Message& message) {
+    return Model::IsValidNow(catalogue.SettingsOf(message));
 }
 
 ClassIndex::ClassIndex(const Catalogue&, const Model::Catalogue& root) {

@@ -13,8 +13,8 @@ namespace Legacy {
 /// out, with a line in the log.
 std::vector<std::shared_ptr<const Catalogue>> AvailableCatalogues();
 
-/// The messages that hosts have not set aside and that are valid today, in the order of the mission file.
-std::vector<const Model::Message*> CurrentMessages(const Catalogue& catalogue);
+/// Whether a text may be this message: hosts have not set it aside, and it is valid today.
+bool IsCurrent(const Catalogue& catalogue, const Model::Message& message);
 
 /// The classes of a catalogue with the sets by which their messages are known:
 /// catalogue.Get<ClassIndex>(catalogue.Root()).

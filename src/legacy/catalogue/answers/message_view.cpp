@@ -10,9 +10,7 @@
 namespace Legacy {
 namespace {
 
-constexpr std::string_view kUnrecognised = "UNRECOG";
 constexpr std::string_view kFreeTextField = "999/001";
-constexpr std::uint32_t kColumnarBit = 2;
 
 /// The definition of one set: catalogue.Get<StoredSet>(set).
 class StoredSet {
@@ -22,7 +20,7 @@ public:
         definition_.className = set.className;
         definition_.name = set.name;
         definition_.type = Model::LetterOfType(set);
-        if (set.type & kColumnarBit) definition_.columnHeader = set.columnHeader;
+        if (set.type & Model::kColumnarSet) definition_.columnHeader = set.columnHeader;
         definition_.positionCount = set.positionCount;
         definition_.firstRepeated = set.firstRepeated;
         definition_.lastRepeated = set.lastRepeated;
@@ -37,7 +35,7 @@ public:
             }
             definition_.alternatives.push_back(AlternativeOf(alternative, *alternative.field));
         }
-        const Model::Class* const messageClass = catalogue.Root().classes.Find(set.className, {});
+        const Model::Class* const messageClass = catalogue.Root().classes.Find(set.className);
         if (messageClass && Model::IsBinary(*messageClass)) SeparateGroups();
         for (const Model::Position& position : set.positions) {
             if (IsNamed(position))
@@ -54,12 +52,12 @@ public:
 private:
     /// In a binary message each field repeats by itself, and not a run of them.
     void SeparateGroups() {
-        int first = 0, position = 0;
-        for (int number = 1; Shared::FieldAlternative & field : definition_.alternatives) {
+        int number = 0, first = 0, position = 0;
+        for (Shared::FieldAlternative& field : definition_.alternatives) {
+            ++number;
             if (field.position != position) first = number;
             position = field.position;
             if (field.group != 0) field.group = first;
-            ++number;
         }
     }
 
@@ -102,7 +100,7 @@ private:
 class UnrecognisedSet {
 public:
     UnrecognisedSet(const Catalogue&, const Model::Class& messageClass) {
-        definition_.sfi = kUnrecognised;
+        definition_.sfi = kUnrecognisedSetName;
         definition_.className = messageClass.name;
         definition_.name = "UNRECOGNISED";
         definition_.type = 'F';
@@ -140,7 +138,7 @@ public:
     }
 
     void AddUnrecognisedSet(const Model::Class& messageClass) {
-        Shared::IndexedSet& entry = AddSpecialSet(kUnrecognised, messageClass.name);
+        Shared::IndexedSet& entry = AddSpecialSet(kUnrecognisedSetName, messageClass.name);
         entry.definition = FindUnrecognisedSet(catalogue_, messageClass);
         if (entry.definition) entry.name = entry.definition->name;
     }
@@ -230,7 +228,7 @@ LegacyMessageView::LegacyMessageView(const Catalogue& catalogue, const Model::Me
     index_.messageId = message.id;
     index_.messageName = message.name;
 
-    const Model::Class* messageClass = catalogue.Root().classes.Find(message.className, {});
+    const Model::Class* messageClass = catalogue.Root().classes.Find(message.className);
     if (!messageClass) return;  // nobody can work on such a message
     index_.classDefinition = ClassDefinitionOf(*messageClass);
     index_.binary = Model::IsBinary(*messageClass);
@@ -255,7 +253,7 @@ const Shared::SetDefinition* FindSetDefinition(const Catalogue& catalogue, const
 
 const Shared::SetDefinition* FindUnrecognisedSet(const Catalogue& catalogue,
                                                  const Model::Class& messageClass) {
-    if (const Model::Set* set = catalogue.Root().sets.Find(kUnrecognised, messageClass.name))
+    if (const Model::Set* set = catalogue.Root().sets.Find(kUnrecognisedSetName, messageClass.name))
         return FindSetDefinition(catalogue, *set);
     return &catalogue.Get<UnrecognisedSet>(messageClass).Definition();
 }

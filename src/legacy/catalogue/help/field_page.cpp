@@ -8,6 +8,7 @@
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/catalogue/help/html_page.h"
 #include "legacy/text/character_classes.h"
+#include "legacy/text/legacy_text.h"
 #include "runtime/characters.h"
 
 namespace Legacy {
@@ -84,8 +85,7 @@ private:
     void WriteBasicRules() {
         page_.WriteLine("Basic rules for field:");
         WriteFact("Field identifier . . . : " + std::string(field_.id));
-        const bool isFreeText = field_.kind == 'F' || field_.kind == 'f' || field_.kind == 'B';
-        if (isFreeText)
+        if (IsFreeTextField(field_.kind))
             WriteFact("Length . . . . . . . . : NO LIMITS");
         else
             WriteLength(field_.minimumLength, field_.maximumLength);
@@ -103,9 +103,9 @@ private:
     }
 
     void WriteCharacters(std::uint32_t mask) {
-        const Model::Class* messageClass = catalogue_.Root().classes.Find(field_.className, {});
+        const Model::Class* messageClass = catalogue_.Root().classes.Find(field_.className);
         const std::string letters =
-            messageClass ? CharsOfMask(ClassDefinitionOf(*messageClass), mask) : std::string();
+            messageClass ? CharsOfMask(messageClass->characters, mask) : std::string();
         WriteFact("Characters classes . . : " + letters);
     }
 

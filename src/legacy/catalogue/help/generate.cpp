@@ -21,7 +21,7 @@ namespace {
 std::vector<const Model::Set*> SetsOf(const Catalogue& catalogue, const MESSAGE_DEFINITION_T& definition) {
     std::vector<const Model::Set*> sets;
     const auto add = [&](std::string_view id, std::string_view className) {
-        if (id == "(START)" || id == "(END)" || id == "UNRECOG") return;
+        if (id == "(START)" || id == "(END)" || id == kUnrecognisedSetName) return;
         const Model::Set* set = catalogue.Root().sets.Find(id, className);
         if (set && FindSetDefinition(catalogue, *set)) sets.push_back(set);
     };
@@ -39,7 +39,7 @@ int WritePages(const Catalogue& catalogue, std::string_view messageId, std::stri
     }
     PageStore pages(catalogue.Folder(), map);
     const Model::Catalogue& root = catalogue.Root();
-    WriteMessagePage(catalogue, *root.classes.Find(className, {}), *root.messages.Find(messageId, className),
+    WriteMessagePage(catalogue, *root.classes.Find(className), *root.messages.Find(messageId, className),
                      *definition, pages);
     const std::vector<const Model::Set*> sets = SetsOf(catalogue, *definition);
     for (const Model::Set* set : sets) WriteSetPage(*set, pages);

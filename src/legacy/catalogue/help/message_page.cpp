@@ -67,7 +67,8 @@ void WriteSets(const Catalogue& catalogue, const Model::Class& messageClass, con
     for (const auto* rows : {&messageClass.rows, &message.rows}) {
         for (const Model::Row& row : *rows) {
             const std::string_view use = UseOf(definition, ++rowNumber);
-            const bool isSet = !(entry->flags & (kSegmentStart | kSegmentEnd)) && row.id != "UNRECOG";
+            const bool isSet =
+                !(entry->flags & (kSegmentStart | kSegmentEnd)) && row.id != kUnrecognisedSetName;
             if (isSet) WriteRow(catalogue, ++number, row, *entry, use, page);
             entry = entry->next;
         }

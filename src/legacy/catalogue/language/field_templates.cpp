@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
+#include "runtime/ascii.h"
+
 namespace Legacy {
 namespace {
 
@@ -76,7 +78,7 @@ private:
             ParseLength(item.minimumLength, item.maximumLength);
             if ((item.classes == "N" || item.classes == "NK") && Accept('.')) {
                 item.minimumDecimals = 1;
-                if (IsDigit(Next())) ParseLength(item.minimumDecimals, item.maximumDecimals);
+                if (Ascii::IsDigit(Next())) ParseLength(item.minimumDecimals, item.maximumDecimals);
             }
         } else {
             throw SyntaxError();
@@ -161,8 +163,6 @@ private:
             throw SyntaxError();
         return number;
     }
-
-    static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
     /// The next character that is no blank; 0 at the end.
     char Next() {

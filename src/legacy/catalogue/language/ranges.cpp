@@ -6,22 +6,20 @@
 
 #include <boost/container/small_vector.hpp>
 
+#include "runtime/ascii.h"
+
 namespace Legacy {
 namespace {
-
-bool IsDigit(char c) {
-    return c >= '0' && c <= '9';
-}
 
 /// Digits with at most one '.', which is not the last character, and perhaps a '-' before them.
 bool IsNumber(std::string_view text) {
     if (text.starts_with('-')) text.remove_prefix(1);
     return !text.empty() && text.back() != '.' && std::count(text.begin(), text.end(), '.') <= 1 &&
-           std::all_of(text.begin(), text.end(), [](char c) { return IsDigit(c) || c == '.'; });
+           std::all_of(text.begin(), text.end(), [](char c) { return Ascii::IsDigit(c) || c == '.'; });
 }
 
 bool IsPartOfNumber(char c) {
-    return IsDigit(c) || c == '.' || c == '-';
+    return Ascii::IsDigit(c) || c == '.' || c == '-';
 }
 
 double ToNumber(std::string_view text) {
@@ -221,7 +219,7 @@ struct DigitCounts {
 DigitCounts CountDigits(std::string_view text, char decimalPoint) {
     const std::size_t point = std::min(text.find(decimalPoint), text.size());
     const auto count = [](std::string_view part) {
-        return static_cast<int>(std::count_if(part.begin(), part.end(), IsDigit));
+        return static_cast<int>(std::count_if(part.begin(), part.end(), Ascii::IsDigit));
     };
     return {count(text.substr(0, point)), count(text.substr(point))};
 }
@@ -239,7 +237,7 @@ public:
         if (range_.isPlain && !value.empty() && std::all_of(value.begin(), value.end(), IsPartOfNumber))
             return CheckNumber(range_.start, range_.finish, value);
         const auto hasDigit = [](std::string_view text) {
-            return std::any_of(text.begin(), text.end(), IsDigit);
+            return std::any_of(text.begin(), text.end(), Ascii::IsDigit);
         };
         if (hasDigit(range_.start) || hasDigit(range_.next) || hasDigit(range_.finish))
             return CheckSegments(Split(value));

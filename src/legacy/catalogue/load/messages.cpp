@@ -41,7 +41,7 @@ std::int32_t RemarksPositionOf(const std::vector<Mission::Row>& rows, const Mode
     if (rows.empty() || std::any_of(rows.begin(), rows.end(), [](auto& row) { return row.id == "RMKS"; }))
         return 0;
     const Mission::Row& last = rows.back();
-    const Model::Class* messageClass = catalogue.classes.Find(last.className, {});
+    const Model::Class* messageClass = catalogue.classes.Find(last.className);
     const bool isEnd = messageClass && Mtf_Is_Decl_Or_Endat_Set(Model::StandardOf(*messageClass), last.id);
     return isEnd ? last.position - 1 : last.position;
 }
@@ -50,7 +50,7 @@ std::int32_t RemarksPositionOf(const std::vector<Mission::Row>& rows, const Mode
 
 void LoadMessages(const std::vector<Mission::Message>& messages, Model::Catalogue& catalogue) {
     for (const Mission::Message& source : messages) {
-        if (!catalogue.classes.Find(source.className, {})) {  // nobody could work on it
+        if (!catalogue.classes.Find(source.className)) {  // nobody could work on it
             Log_Write("Skipping message '%s' of the unknown class '%s'", source.id.c_str(),
                       source.className.c_str());
             continue;

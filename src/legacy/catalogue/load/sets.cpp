@@ -5,14 +5,11 @@
 namespace Legacy {
 namespace {
 
-/// Bits of the type of a set.
-constexpr std::uint32_t kTypeBits = 15, kFreeText = 1, kColumnar = 2;
-
 /// In a set whose fields repeat a run of them is marked; in a columnar set all of them repeat.
 class RepeatedFields {
 public:
     RepeatedFields(Model::Set& set)
-        : set_(set), isColumnar_((set.type & kColumnar) != 0), group_(isColumnar_) {}
+        : set_(set), isColumnar_((set.type & Model::kColumnarSet) != 0), group_(isColumnar_) {}
 
     /// The number, from 1, of the alternative at which the run of this one began; 0 when it does not repeat.
     std::int32_t Add(const Mission::Alternative& alternative, std::int32_t number) {
@@ -75,7 +72,7 @@ void LoadAlternatives(const Mission::Set& source, const FreeTextFields& freeText
         hasFreeText = hasFreeText || freeTextFields.contains(one.fieldNumber);
     }
     repeated.Finish();
-    if (hasFreeText && set.type == 0) set.type = kFreeText;
+    if (hasFreeText && set.type == 0) set.type = Model::kFreeTextSet;
 }
 
 }  // namespace
@@ -84,7 +81,7 @@ void LoadSets(const std::vector<Mission::Set>& sets, const FreeTextFields& freeT
               Model::Catalogue& catalogue) {
     for (const Mission::Set& source : sets) {
         Model::Set& set = catalogue.sets.Add(source.id, source.className);
-        set.type = source.type & kTypeBits;
+        set.type = source.type & Model::kSetTypeBits;
         set.name = source.name;
         set.columnHeader = source.columnHeader;
         set.help = source.help;

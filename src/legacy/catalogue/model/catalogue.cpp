@@ -29,12 +29,11 @@ bool IsBinary(const Class& messageClass) {
 }
 
 char LetterOfType(const Set& set) {
-    constexpr std::uint32_t kFreeText = 1, kColumnar = 2, kScodafSet = 4, kOtherFreeText = 8;
     const auto is = [&](std::uint32_t bits) { return (set.type & bits) != 0; };
-    if (is(kFreeText | kOtherFreeText) && is(kScodafSet)) return 'O';
-    if (is(kFreeText)) return 'F';
-    if (is(kOtherFreeText)) return 'f';
-    if (is(kColumnar)) return 'C';
+    if (is(kFreeTextSet | kOtherFreeTextSet) && is(kScodafSet)) return 'O';
+    if (is(kFreeTextSet)) return 'F';
+    if (is(kOtherFreeTextSet)) return 'f';
+    if (is(kColumnarSet)) return 'C';
     return is(kScodafSet) ? 'S' : 'L';
 }
 

@@ -139,12 +139,21 @@ struct Position : Stored {
     Text name{InHeap()}, label{InHeap()}, mfsLabel{InHeap()}, help{InHeap()};
 };
 
+/// What Set::type consists of. Mission files have further bits, which say nothing.
+enum SetTypeBit : std::uint32_t {
+    kFreeTextSet = 1,
+    kColumnarSet = 2,
+    kScodafSet = 4,
+    kOtherFreeTextSet = 8,
+    kSetTypeBits = 15,
+};
+
 struct Set : Stored {
     using Stored::Stored;
 
     ShortText<20> id;
     ShortText<10> className;
-    std::uint32_t type = 0;          ///< see LetterOfType
+    std::uint32_t type = 0;          ///< bits of SetTypeBit; see LetterOfType
     std::int32_t positionCount = 0;  ///< how often the position changes from one alternative to the next
     std::int32_t firstRepeated = 0, lastRepeated = 0;  ///< positions; 0 when nothing repeats
     Text name{InHeap()}, columnHeader{InHeap()}, help{InHeap()}, plainConditions{InHeap()}, remarks{InHeap()},

@@ -98,7 +98,7 @@ template <class T> struct Table : Stored {
 
     /// The first one with the id; when its class and `className` are both not blank, the one with that very
     /// class. Blanks at the end do not count, and longer texts are cut like the stored ones.
-    const T* Find(std::string_view id, std::string_view className) const {
+    const T* Find(std::string_view id, std::string_view className = {}) const {
         using Id = std::remove_cvref_t<decltype(IdOf(std::declval<const T&>()))>;
         using ClassName = std::remove_cvref_t<decltype(ClassNameOf(std::declval<const T&>()))>;
         const auto known = byId.find(Mtf_Strip_Trailing_Blanks(Id(id)));
@@ -113,7 +113,7 @@ template <class T> struct Table : Stored {
                                         [&](const Ref<T>& object) { return classOf(*object) == wanted; });
         return found == objects.end() ? nullptr : found->get();
     }
-    T* Find(std::string_view id, std::string_view className) {
+    T* Find(std::string_view id, std::string_view className = {}) {
         return const_cast<T*>(std::as_const(*this).Find(id, className));
     }
 

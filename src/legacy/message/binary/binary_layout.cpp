@@ -25,7 +25,7 @@ std::optional<ValueEncoding> StoredEncoding(const Catalogue& catalogue, std::str
 }
 
 int ClassRowsOf(const Catalogue& catalogue, const Model::Message& message) {
-    const Model::Class* const messageClass = catalogue.Root().classes.Find(message.className, "");
+    const Model::Class* const messageClass = catalogue.Root().classes.Find(message.className);
     return messageClass ? static_cast<int>(messageClass->rows.size()) : 0;
 }
 

@@ -44,7 +44,7 @@ std::optional<std::string> UnsignedToText(std::uint32_t raw, const ValueEncoding
 }
 
 std::optional<std::uint32_t> TextToUnsigned(std::string_view text, const ValueEncoding& encoding) {
-    while (!text.empty() && Ascii::IsSpace(text.front())) text.remove_prefix(1);
+    text = Ascii::TrimLeft(text);
     if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
     double value = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);

@@ -6,22 +6,13 @@
 #include "legacy/message/fields/composite_value.h"
 #include "legacy/message/fields/structure.h"
 #include "legacy/message/fields/template_value.h"
+#include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
 
 namespace Legacy {
 
 namespace {
-
-std::string_view Stripped(std::string_view text) {
-    while (!text.empty() && Ascii::IsSpace(text.front())) text.remove_prefix(1);
-    while (!text.empty() && Ascii::IsSpace(text.back())) text.remove_suffix(1);
-    return text;
-}
-
-bool IsFreeText(char kind) {
-    return kind == 'F' || kind == 'f' || kind == 'B';
-}
 
 void Fail(ContentFit& fit, ErrorCode code) {
     fit.code = code;
@@ -41,7 +32,7 @@ ContentFit CheckValueOfEntry(const ValueRules& rules, const SetGrammar& set, int
     fit.length = static_cast<int>(value.size());
     const Shared::FieldAlternative& definition = set.Entry(entry);
     const char noData = rules.messageClass.noDataMarker;
-    const bool isNoData = noData == 0 ? value.empty() : value == std::string_view(&noData, 1);
+    const bool isNoData = noData ? IsOnly(noData, value) : value.empty();
     if (isNoData) {
         if (set.Occurrence(entry) == 'R' || !definition.noDataMarker.empty())
             Fail(fit, ErrorCode::IllegalValue);
@@ -50,7 +41,7 @@ ContentFit CheckValueOfEntry(const ValueRules& rules, const SetGrammar& set, int
         return fit;
     }
     const Model::Class& fieldClass = ClassOfField(rules, definition.className);
-    if (IsFreeText(definition.kind)) {
+    if (IsFreeTextField(definition.kind)) {
         const auto wrong = FindWrongCharacter(fieldClass, value, definition.characterMask, definition.kind);
         if (wrong) Fail(fit, *wrong);
         return fit;
@@ -85,20 +76,19 @@ ContentFit CheckValueOfEntry(const ValueRules& rules, const SetGrammar& set, int
 
 ContentFit CheckContent(const ValueRules& rules, const SetGrammar& set, int entry, std::string_view value,
                         std::string_view descriptor) {
-    if (set.Definition().sfi == "UNRECOG") {
+    if (set.Definition().sfi == kUnrecognisedSetName) {
         ContentFit anything;
         anything.length = static_cast<int>(value.size());
         return anything;
     }
     const bool isColumn = set.Definition().type == 'C';
-    const std::string_view stripped = Stripped(value);
+    const std::string_view stripped = Ascii::Trim(value);
     ContentFit fit = CheckValueOfEntry(rules, set, entry, isColumn ? stripped : value);
     if (isColumn && !stripped.empty()) fit.column += static_cast<int>(stripped.data() - value.data());
     const Shared::FieldAlternative& definition = set.Entry(entry);
-    const char noData = rules.messageClass.noDataMarker;
-    const bool hasValue = !stripped.empty() && !(noData && stripped == std::string_view(&noData, 1));
+    const bool hasValue = !stripped.empty() && !IsOnly(rules.messageClass.noDataMarker, stripped);
     if (hasValue) {
-        const bool hasRightDescriptor = Stripped(descriptor) == definition.descriptor;
+        const bool hasRightDescriptor = Ascii::Trim(descriptor) == definition.descriptor;
         if (fit.code != ErrorCode::None)
             fit.bonus = hasRightDescriptor ? 30 : 0;
         else if (!hasRightDescriptor)

@@ -24,7 +24,7 @@ std::size_t FindEndOfSet(const Model::Class& fieldClass, std::string_view value)
 const Model::Class& ClassOfField(const ValueRules& rules, std::string_view className) {
     if (className.empty() || className == std::string_view(rules.messageClass.name))
         return rules.messageClass;
-    const Model::Class* const found = rules.catalogue.Root().classes.Find(className, "");
+    const Model::Class* const found = rules.catalogue.Root().classes.Find(className);
     return found ? *found : rules.messageClass;
 }
 

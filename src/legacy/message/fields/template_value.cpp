@@ -7,8 +7,8 @@
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/model/catalogue.h"
+#include "legacy/message/fields/character_text.h"
 #include "legacy/message/fields/structure.h"
-#include "runtime/characters.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 
@@ -20,15 +20,10 @@ namespace {
 class TemplateCut {
 public:
     TemplateCut(const ValueRules& rules, const Model::Field& field, std::string_view value)
-        : rules_(rules), field_(field), class_(ClassOfField(rules, field.className)) {
-        for (std::size_t i = 0; i < value.size(); ++i) {
-            if (BeginsCharacter(value[i])) begins_.push_back(i);
-        }
-        begins_.push_back(value.size());
-        value_ = value;
-        ways_.assign(field.elements.size(), std::vector<Way>(begins_.size()));
+        : rules_(rules), field_(field), class_(ClassOfField(rules, field.className)), value_(value),
+          ways_(field.elements.size(), std::vector<Way>(value_.Length() + 1)) {
         for (std::size_t element = field.elements.size(); element-- > 0;) {
-            for (std::size_t begin = 0; begin < begins_.size(); ++begin)
+            for (std::size_t begin = 0; begin <= value_.Length(); ++begin)
                 ways_[element][begin] = FindWay(element, begin);
         }
     }
@@ -41,7 +36,7 @@ public:
             if (way.isMissing) {
                 result.parts.resize(way.next);
             } else {
-                result.parts.push_back(Part(begin, way.end));
+                result.parts.push_back(value_.Part(begin, way.end));
                 const ErrorCode code = Judge(element, begin, way.end);
                 if (code != ErrorCode::None) result.errors.push_back({static_cast<int>(way.next), code});
             }
@@ -60,7 +55,7 @@ private:
     };
 
     Way FindWay(std::size_t element, std::size_t begin) const {
-        const std::size_t length = begins_.size() - 1;
+        const std::size_t length = value_.Length();
         const bool isLast = element + 1 == ways_.size();
         const Model::FieldElement& definition = field_.elements[element];
         std::size_t longest = length, shortest = length;
@@ -88,7 +83,7 @@ private:
             if (open >= left) continue;
             left = open;
             const std::size_t next = i + 1;
-            if (next == ways_.size() && begin + 1 != begins_.size()) return;
+            if (next == ways_.size() && begin != value_.Length()) return;
             const int errors = next == ways_.size() ? 0 : ways_[next][begin].errors;
             if (errors < best.errors) best = {errors, begin, next, true};
         }
@@ -99,22 +94,17 @@ private:
         const std::size_t length = end - begin;
         if (length < definition.minimumLength) return ErrorCode::FieldTooShort;
         if (length > definition.maximumLength) return ErrorCode::FieldTooLong;
-        const std::string_view part = Part(begin, end);
+        const std::string_view part = value_.Part(begin, end);
         if (FindWrongCharacter(class_, part, definition.characterMask, 'T'))
             return ErrorCode::IllegalCombination;
         const int number = static_cast<int>(element) + 1;
         return static_cast<ErrorCode>(CheckValue(rules_.catalogue, field_, class_, part, number).code);
     }
 
-    std::string_view Part(std::size_t begin, std::size_t end) const {
-        return value_.substr(begins_[begin], begins_[end] - begins_[begin]);
-    }
-
     const ValueRules& rules_;
     const Model::Field& field_;
     const Model::Class& class_;
-    std::string_view value_;
-    std::vector<std::size_t> begins_;     ///< of the characters, and the end
+    const CharacterText value_;
     std::vector<std::vector<Way>> ways_;  ///< for each element and place
 };
 

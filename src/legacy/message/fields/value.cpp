@@ -8,6 +8,7 @@
 #include "legacy/message/fields/composite_value.h"
 #include "legacy/message/fields/structure.h"
 #include "legacy/message/fields/template_value.h"
+#include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
 #include "runtime/log.h"
@@ -45,10 +46,6 @@ private:
     std::optional<boost::regex> pattern_;
 };
 
-bool IsFreeText(char kind) {
-    return kind == 'F' || kind == 'f' || kind == 'B';
-}
-
 /// The judgement of one value of a message.
 class ValueJudge {
 public:
@@ -71,9 +68,8 @@ public:
 
 private:
     bool HasNoData() const {
-        const char noData = rules_.messageClass.noDataMarker;
         return judged_.value.empty() ||
-               (judged_.component == 0 && noData && judged_.value == std::string_view(&noData, 1));
+               (judged_.component == 0 && IsOnly(rules_.messageClass.noDataMarker, judged_.value));
     }
 
     /// False when nothing more is to be said of a field of this kind.
@@ -140,7 +136,7 @@ private:
 
     /// Appends the first thing that is wrong; true when there is none.
     bool JudgeElemental(const Model::Field& field, std::string_view value, char kind, int component) {
-        const bool isFreeText = IsFreeText(kind);
+        const bool isFreeText = IsFreeTextField(kind);
         const char letter = field.legalValuesType;
         const bool hasValues = letter == 'S' || letter == 'V';
         const Lengths lengths{CountCharacters(value), field.minimumLength, field.maximumLength};

@@ -18,7 +18,7 @@ bool Contains(const std::vector<int>& rows, int row) {
 
 MessageGrammar::MessageGrammar(const Catalogue& catalogue, const Model::Message& message)
     : index_(catalogue.Get<LegacyMessageView>(message).Index()),
-      class_(catalogue.Root().classes.Find(message.className, "")) {
+      class_(catalogue.Root().classes.Find(message.className)) {
     LayOut();
     NameSets([&](const Shared::IndexedSet& set) -> const SetGrammar* {
         if (!set.definition) return nullptr;

@@ -25,16 +25,16 @@ struct KnownSet {
     std::string_view sfi;
     std::vector<int> rows;  ///< where it may stand, ascending. Special sets can have none
     int specialNumber = 0;  ///< a SpecialSetNumber, else 0
-    const Shared::IndexedSet* entry =
-        nullptr;  ///< of its first row, or the special one; its class is that of the set
+    /// Of its first row, or the special one; its class is that of the set.
+    const Shared::IndexedSet* entry = nullptr;
     const SetGrammar* grammar = nullptr;  ///< null when the catalogue lacks the set that the message names
 };
 
 /// Where the walk through a message definition stands. Equal stands go on alike.
 struct Stand {
     int row = 0;  ///< of the last set; 0 before the message
-    std::vector<std::vector<int>>
-        used;  ///< for each open level: members of free-order groups that came already
+    /// For each open level: members of free-order groups that came already.
+    std::vector<std::vector<int>> used = {};
     bool operator==(const Stand&) const = default;
 };
 

@@ -175,9 +175,7 @@ void Split(std::string_view text, const TextRange& range, ExtractedParts& parts)
 
 int ExtractMessage(std::string_view text, const Dunex::Engine::MsgId* message, bool binary,
                    ExtractedParts& parts) {
-    if (!binary) {
-        while (!text.empty() && Ascii::IsSpace(text.back())) text.remove_suffix(1);
-    }
+    if (!binary) text = Ascii::TrimRight(text);
     std::optional<TextRange> range = binary ? FindBinary(text) : FindText(text, message);
     if (!range && !binary) range = FindXmlDocument(text);
     if (!range) return kNoMessage;

@@ -16,10 +16,6 @@ namespace {
 using Catalogues = std::vector<std::shared_ptr<const Catalogue>>;
 using Candidates = std::vector<MsgId>;
 
-bool IsCurrent(const Catalogue& catalogue, const Model::Message& message) {
-    return Model::IsValidNow(catalogue.SettingsOf(message));
-}
-
 MsgId IdOf(const Catalogue& catalogue, std::string_view className, std::string_view id) {
     return {std::string(catalogue.Root().id), std::string(className), std::string(id)};
 }

@@ -14,10 +14,6 @@ namespace {
 
 using TokenKind = MtfTokenizer::TokenKind;
 
-bool IsCurrent(const Catalogue& catalogue, const Model::Message& message) {
-    return Model::IsValidNow(catalogue.SettingsOf(message));
-}
-
 bool IsMessageId(const Catalogue& catalogue, std::string_view text) {
     return std::ranges::any_of(catalogue.Get<MessageIds>(catalogue.Root()).WithId(text),
                                [&](const Model::Message* message) { return IsCurrent(catalogue, *message); });

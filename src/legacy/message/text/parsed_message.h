@@ -48,8 +48,8 @@ struct SetLine {
     const KnownSet* set = nullptr;    ///< "UNRECOG" for an unknown set that is kept; null when it drops out
     int ordinal = 0;                  ///< counts the sets that take part, from 1; 0 for one that drops out
     int firstLine = 0, lastLine = 0;  ///< from 1
-    std::string_view
-        text;  ///< its lines, from the identifier on, with the end-of-set marker and what follows
+    /// Its lines, from the identifier on, with the end-of-set marker and what follows.
+    std::string_view text;
 
     ErrorCode error{};  ///< what is wrong with its lines; of several faults the last
     int errorLine = 0;

@@ -5,6 +5,7 @@
 #include "api/plain/class_type.h"
 #include "api/plain/error_codes.h"
 #include "legacy/message/text/lines.h"
+#include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
 
@@ -13,10 +14,6 @@ namespace Legacy {
 namespace {
 
 constexpr std::size_t kLongestIdentifier = 99;
-
-bool IsBlank(std::string_view text) {
-    return std::ranges::all_of(text, Ascii::IsSpace);
-}
 
 class SetLineReader {
 public:
@@ -39,8 +36,6 @@ public:
 
 private:
     SetLine& Current() const { return result_.sets.back(); }
-
-    bool IsFreeText() const { return type_ == 'F' || type_ == 'f' || type_ == 'O'; }
 
     void Note(ErrorCode error) {
         Current().error = error;
@@ -109,7 +104,7 @@ private:
         } else if (const std::size_t end = line.rfind(markers_.endOfSet);
                    end != 0 && end != std::string_view::npos) {
             const std::string_view behind = line.substr(end + markers_.endOfSet.size());
-            if (!IsBlank(behind)) return Drop(ErrorCode::TextBehindSet);
+            if (!Ascii::Trim(behind).empty()) return Drop(ErrorCode::TextBehindSet);
             if (!behind.empty()) {
                 Note(ErrorCode::BlanksBehindSet);
                 return Close();
@@ -122,7 +117,7 @@ private:
         if (EndsHere(line)) return Close();
         isOpen_ = true;
         const bool goesOnWithFields =
-            class_.class_type == kOthGold && line.back() == class_.field_marker && !IsFreeText();
+            class_.class_type == kOthGold && line.back() == class_.field_marker && !IsFreeTextSet(type_);
         headerFollows_ = type_ == 'C' && !goesOnWithFields;
     }
 
@@ -136,7 +131,7 @@ private:
 
         const bool isTooLong =
             type_ == 'F' && static_cast<int>(CountCharacters(line)) > class_.max_line_length;
-        const bool goesOn = IsFreeText() || IsContinuation(line);
+        const bool goesOn = IsFreeTextSet(type_) || IsContinuation(line);
         if (isTooLong) Note(ErrorCode::LineTooLong);
         if (!goesOn) Note(ErrorCode::NoFieldMarker);
         headerFollows_ = false;
@@ -156,10 +151,7 @@ private:
     // ---- Where a set ends
 
     bool EndsHere(std::string_view line) const {
-        if (!markers_.endOfSet.empty()) {
-            while (!line.empty() && Ascii::IsSpace(line.back())) line.remove_suffix(1);
-            return line.ends_with(markers_.endOfSet);
-        }
+        if (!markers_.endOfSet.empty()) return Ascii::TrimRight(line).ends_with(markers_.endOfSet);
         std::string_view next = lines_.Rest();
         if (type_ != 'F' && type_ != 'O')
             next.remove_prefix(std::min(next.find_first_not_of("\r\n"), next.size()));

@@ -5,6 +5,7 @@
 #include "api/plain/error_codes.h"
 #include "legacy/message/text/field_placement.h"
 #include "legacy/message/text/lines.h"
+#include "legacy/text/legacy_text.h"
 #include "legacy/text/string_list.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
@@ -12,11 +13,6 @@
 namespace Legacy {
 
 namespace {
-
-std::string_view WithoutTrailingBlanks(std::string_view text) {
-    while (!text.empty() && Ascii::IsSpace(text.back())) text.remove_suffix(1);
-    return text;
-}
 
 /// Parses one set. Which way it goes depends on the type of the set: line by line, as free text, or as a
 /// table.
@@ -30,10 +26,9 @@ public:
 
     void Parse() {
         const char type = grammar_.Definition().type;
-        const bool isFreeText = type == 'F' || type == 'f' || type == 'O';
         if (type == 'C')
             ParseTable();
-        else if (isFreeText && grammar_.Definition().firstRepeated == 0)
+        else if (IsFreeTextSet(type) && grammar_.Definition().firstRepeated == 0)
             ParseFreeText();
         else
             ParseFields();
@@ -207,7 +202,7 @@ private:
         for (std::size_t i = 0; i < heads.size(); ++i) {
             const bool isLast = i + 1 >= heads.size() || i + 1 >= known.size();
             const auto cut = [isLast](std::string_view head) {
-                return isLast ? WithoutTrailingBlanks(head) : head;
+                return isLast ? Ascii::TrimRight(head) : head;
             };
             if (i < known.size() && cut(heads[i]) == cut(known[i])) continue;
             found_.push_back({.code = ErrorCode::WrongColumnHeader, .line = lines_.Number()});

@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "legacy/message/processing.h"
+#include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
 
@@ -207,10 +208,8 @@ private:
     }
 
     void BeginTable(const Shared::SetDefinition& set) {
-        std::string_view header = set.columnHeader;
-        while (!header.empty() && Ascii::IsSpace(header.back())) header.remove_suffix(1);
         lines_.ContinueOnNextLine();
-        lines_.Append(header);
+        lines_.Append(Ascii::TrimRight(set.columnHeader));
         lines_.ContinueOnNextLine();
     }
 
@@ -259,12 +258,11 @@ private:
     void WriteField(const Shared::FieldAlternative& field, const std::string& value, int width,
                     std::size_t reserve) {
         const auto written = value.empty() ? std::nullopt : std::optional<std::string_view>(value);
-        if (field.kind == 'F' || field.kind == 'f' || field.kind == 'B') {
+        if (IsFreeTextField(field.kind)) {
             lines_.WriteFreeText(written, field.kind != 'B');
             return;
         }
-        const char noData = index_.classDefinition.no_data_marker;
-        const bool isNoData = value.empty() || (noData && value == std::string_view(&noData, 1));
+        const bool isNoData = value.empty() || IsOnly(index_.classDefinition.no_data_marker, value);
         lines_.WriteField(isNoData ? std::string_view() : field.descriptor, written, width, reserve);
     }
 

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "legacy/message/processing.h"
+#include "legacy/text/legacy_text.h"
 #include "legacy/text/string_list.h"
 #include "runtime/characters.h"
 
@@ -70,9 +71,7 @@ private:
                 text_ += (field.position == position ? '!' : '/') + FieldNumbers(field.fieldId);
                 position = field.position;
             }
-            const bool isFreeText =
-                definition.type == 'F' || definition.type == 'f' || definition.type == 'O';
-            if (isFreeText)
+            if (IsFreeTextSet(definition.type))
                 text_ += '/' + std::to_string(definition.positionCount);
             else if (definition.firstRepeated > 0)
                 text_ += '/' + std::to_string(definition.firstRepeated);

@@ -38,7 +38,7 @@ void AppendAttribute(std::string& tag, std::string_view name, std::string_view v
 
 Shared::MessageView ViewOf(const Catalogue& catalogue, const Model::Message& message) {
     const Shared::DefinitionIndex& index = catalogue.Get<LegacyMessageView>(message).Index();
-    const Model::Class* const messageClass = catalogue.Root().classes.Find(message.className, "");
+    const Model::Class* const messageClass = catalogue.Root().classes.Find(message.className);
     Shared::MessageView view{&index, &catalogue.Get<MessageNames>(message), {}};
     if (!messageClass) return view;
     view.split = [&catalogue, messageClass](const Shared::FieldAlternative& field, std::string_view value) {

@@ -18,7 +18,7 @@ std::string JoinRules(std::string_view ofClass, std::string_view ofMessage, char
 
 FieldFacts FactsOf(const Model::Catalogue& catalogue, const Shared::FieldAlternative& alternative) {
     const Model::Field* field = catalogue.fields.Find(alternative.fieldId, alternative.className);
-    const Model::Class* messageClass = catalogue.classes.Find(alternative.className, {});
+    const Model::Class* messageClass = catalogue.classes.Find(alternative.className);
     return {.acnType = field ? field->acnType : '\0',
             .noDataMarker = messageClass ? messageClass->noDataMarker : '\0'};
 }
@@ -27,7 +27,7 @@ FieldFacts FactsOf(const Model::Catalogue& catalogue, const Shared::FieldAlterna
 
 MessageRules::MessageRules(const Catalogue& catalogue, const Model::Message& message) {
     const Model::Catalogue& root = catalogue.Root();
-    const Model::Class* messageClass = root.classes.Find(message.className, {});
+    const Model::Class* messageClass = root.classes.Find(message.className);
     const auto ofClass = [&](Model::Text Model::Class::*rules) {
         return messageClass ? (messageClass->*rules).View() : std::string_view();
     };

@@ -10,8 +10,8 @@ namespace Legacy {
 struct SnParseResult {
     std::vector<SN_RULE_T> rules = {};
     int counter = 0;  ///< lines with a rule, and one for each step over a syntax error
-    int result =
-        0;  ///< 1: the text ended within a rule or right behind one. 2: conditions are nested too deep
+    /// 1: the text ended within a rule or right behind one. 2: conditions are nested too deep.
+    int result = 0;
 };
 
 /// Reads a text with one rule in each line. A faulty line is logged and skipped; all other rules hold.

@@ -16,8 +16,7 @@ struct Standard {
     static constexpr char kStoredAs[] = "ROOT";
     static constexpr std::uint32_t kLayout = 1;
     static constexpr std::string_view kFieldSeparator = "/", kNoDataMarker = "-", kDescriptorSeparator = ":",
-                                      kSetTerminator = "//", kUnrecognisedSetName = "UNRECOG",
-                                      kUnrecognisedSetDescription = "Unrecognised";
+                                      kSetTerminator = "//", kUnrecognisedSetDescription = "Unrecognised";
     static constexpr int kMaximumLineLength = 69;
 
     explicit Standard(Heap* heap);

@@ -33,9 +33,8 @@ TEST(Identification, LooksForMessagesThatAreValidToday) {
                      {.id = "NOW", .className = "ANY"},
                      {.id = "LATER", .className = "ANY", .startDate = 4'000'000'000}};
     const OpenedCatalogue catalogue(file);
-    const auto messages = CurrentMessages(*catalogue);
-    ASSERT_EQ(messages.size(), 1u);
-    EXPECT_EQ(messages[0]->id, "NOW");
+    for (const auto& message : catalogue->Root().messages.all)
+        EXPECT_EQ(IsCurrent(*catalogue, *message), message->id == "NOW") << message->id.View();
 }
 
 }  // namespace

@@ -24,7 +24,7 @@ Mission::File FileWith(std::vector<Mission::Field> fields, char wildCard = 0) {
 int Check(const OpenedCatalogue& catalogue, std::string_view value, int element = 0,
           const char* field = "0001/001") {
     const Model::Catalogue& root = catalogue->Root();
-    return CheckValue(*catalogue, *root.fields.Find(field, ""), *root.classes.Find("ANY", ""), value, element)
+    return CheckValue(*catalogue, *root.fields.Find(field, ""), *root.classes.Find("ANY"), value, element)
         .code;
 }
 
@@ -70,7 +70,7 @@ TEST(ValueCheck, SaysTheBoundsOfASingleRangeOfNumbers) {
         const OpenedCatalogue catalogue(file);
         const Model::Catalogue& root = catalogue->Root();
         const ValueCheck result =
-            CheckValue(*catalogue, *root.fields.Find("0001/001", ""), *root.classes.Find("ANY", ""), "100");
+            CheckValue(*catalogue, *root.fields.Find("0001/001", ""), *root.classes.Find("ANY"), "100");
         return std::to_string(result.code) + " " + std::string(result.lowest) + "-" +
                std::string(result.highest) + (result.plainNumbers ? " plain" : "");
     };
@@ -99,7 +99,7 @@ TEST(ValueCheck, JudgesElementsOfTemplates) {
 
 TEST(CharacterCheck, GoesByTheClassesInTheMask) {
     const OpenedCatalogue catalogue(FileWith({}, '*'));
-    const Model::Class& messageClass = *catalogue->Root().classes.Find("ANY", "");
+    const Model::Class& messageClass = *catalogue->Root().classes.Find("ANY");
     struct Case {
         const char* value;
         std::uint32_t mask;

@@ -211,8 +211,8 @@ TEST(Loading, LeavesOutWhatNobodyCouldUse) {
     file.classes[0].groupInformation = "NARR";
     file.messages = {{.id = "MESSAGE", .className = "GONE"}, {.id = "MESSAGE", .className = "ANY"}};
     const LoadedCatalogue catalogue(file);
-    EXPECT_TRUE(catalogue->classes.Find("ANY", "")->setInformation.id.empty());
-    EXPECT_TRUE(catalogue->classes.Find("ANY", "")->groupInformation.id.empty()) << "it has no class";
+    EXPECT_TRUE(catalogue->classes.Find("ANY")->setInformation.id.empty());
+    EXPECT_TRUE(catalogue->classes.Find("ANY")->groupInformation.id.empty()) << "it has no class";
     ASSERT_EQ(catalogue->messages.all.size(), 1u);
     EXPECT_EQ(catalogue->messages.Find("MESSAGE", "")->className, "ANY");
 }
@@ -226,7 +226,7 @@ TEST(Loading, TurnsClassesOfCharactersIntoMasks) {
     digits.table['1'] = '1';
     file.classes[0].characterClasses = {letters, digits};
     const LoadedCatalogue catalogue(file);
-    const CLASS_CHARACTERS_T& characters = catalogue->classes.Find("ANY", "")->characters;
+    const CLASS_CHARACTERS_T& characters = catalogue->classes.Find("ANY")->characters;
     EXPECT_EQ(characters.masks['A'], 3u);
     EXPECT_EQ(characters.masks['a'], 0u);
     EXPECT_EQ(characters.masks['1'], 2u);

@@ -78,7 +78,7 @@ Way BestWay(const SetGrammar& set, const std::vector<ParsedField>& fields, std::
 
 TEST(FieldPlacement, FindsTheWayWithTheFewestErrors) {
     const OpenedCatalogue sample(SampleCatalogue());
-    const Model::Class& messageClass = *sample->Root().classes.Find("HARBOR", "");
+    const Model::Class& messageClass = *sample->Root().classes.Find("HARBOR");
     for (unsigned seed = 0; seed < 20'000; ++seed) {
         RandomSet random(seed);
         const SetGrammar set(random.definition_);
