@@ -16,7 +16,7 @@ template <class Work> int WithMessage(const char* operation, const MsgId& id, Wo
     return Legacy::WithCatalogue(operation, id.zoroId, [&](const Legacy::Catalogue& catalogue) {
         const Legacy::Model::Message* const stored = catalogue.Root().messages.Find(id.mtfId, id.className);
         if (!stored) return kUnknownMessage;
-        return work(Legacy::OpenMessage{catalogue, *stored, catalogue.Get<Legacy::MessageGrammar>(*stored)});
+        return work(Legacy::OpenMessage(catalogue, *stored));
     });
 }
 

@@ -9,6 +9,7 @@
 
 #include "api/plain/status.h"
 #include "api/tree/owned_tree.h"
+#include "legacy/catalogue/files/catalogue.h"
 #include "legacy/message/grammar/message_grammar.h"
 
 struct Finding;
@@ -22,6 +23,9 @@ namespace Status = Dunex::Engine::Status;  ///< what operations answer besides 0
 
 /// A message of an open catalogue. Operations within others pass it on, so that a catalogue is opened once.
 struct OpenMessage {
+    OpenMessage(const Catalogue& of, const Model::Message& message)
+        : catalogue(of), stored(message), grammar(of.Get<MessageGrammar>(message)) {}
+
     const Catalogue& catalogue;
     const Model::Message& stored;
     const MessageGrammar& grammar;  ///< with the index and the class

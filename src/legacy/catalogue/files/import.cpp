@@ -54,8 +54,7 @@ Form FormOf(const Path& file) {
 void CopyMissionFile(const Path& source, const Path& target) {
     fs::create_directories(target);
     for (const std::string name : kMissionFiles) {
-        Path file = FindFileIgnoringCase(source, name);
-        if (file.empty() && name == "DICODEDEF.FIL") file = FindFileIgnoringCase(source, "DICODEDE.FIL");
+        const Path file = Mission::FindMissionFile(source, name);
         if (file.empty() || !fs::is_regular_file(file)) continue;
         CopyNew(file, target / name);
         MakeWritable(target / name);

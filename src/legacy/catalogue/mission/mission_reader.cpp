@@ -13,8 +13,7 @@ namespace {
 constexpr std::size_t kLongestMessageId = 20;
 
 std::string ReadFile(const boost::filesystem::path& folder, const std::string& name) {
-    boost::filesystem::path file = FindFileIgnoringCase(folder, name);
-    if (file.empty() && name == "DICODEDEF.FIL") file = FindFileIgnoringCase(folder, "DICODEDE.FIL");
+    const boost::filesystem::path file = FindMissionFile(folder, name);
     if (file.empty()) throw MissionFileError(name + " is missing in " + folder.string());
     try {
         return ReadFileContents(file);
@@ -83,6 +82,12 @@ bool HasNoUsableId(const Message& message) {
 }
 
 }  // namespace
+
+boost::filesystem::path FindMissionFile(const boost::filesystem::path& folder, const std::string& name) {
+    const boost::filesystem::path file = FindFileIgnoringCase(folder, name);
+    // The only name of more than eight letters is cut where a system allows no more.
+    return file.empty() && name == "DICODEDEF.FIL" ? FindFileIgnoringCase(folder, "DICODEDE.FIL") : file;
+}
 
 File ReadMissionFile(const boost::filesystem::path& folder,
                      const std::function<void(const std::string&)>& tellName) {

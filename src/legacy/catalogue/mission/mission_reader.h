@@ -15,4 +15,7 @@ namespace Legacy::Mission {
 File ReadMissionFile(const boost::filesystem::path& folder,
                      const std::function<void(const std::string&)>& tellName = {});
 
+/// One of these files, however its name is written; empty when it is missing.
+boost::filesystem::path FindMissionFile(const boost::filesystem::path& folder, const std::string& name);
+
 }  // namespace Legacy::Mission

@@ -51,8 +51,8 @@ public:
                 }
                 groupPosition = field.position;
                 CheckGroup(*node, field);
-                last = next = PositionBehindGroup(field.group);
-                --last;
+                last = LastPositionOf(field.group);
+                next = last + 1;
                 continue;
             }
             if (field.group != group)
@@ -80,12 +80,12 @@ private:
         if (!hasValue && node.next) Report(ErrorCode::EmptyGroup, count_);
     }
 
-    int PositionBehindGroup(int group) const {
+    int LastPositionOf(int group) const {
         int last = 0;
         for (const Shared::FieldAlternative& field : Fields()) {
             if (field.group == group) last = field.position;
         }
-        return last + 1;
+        return last;
     }
 
     /// Positions that the tree lacks at its end.

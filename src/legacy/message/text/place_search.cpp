@@ -125,64 +125,71 @@ bool PlaceSearch::Begin(std::size_t set, int node, const Agrees* agrees) {
 }
 
 bool PlaceSearch::Run(const Agrees* agrees) {
-    std::unordered_set<std::uint64_t>& deadEnds = agrees ? deadWithValues_ : deadEnds_;
     while (!visits_.empty()) {
-        const std::size_t number = firstVisited_ + visits_.size() - 1;
-        Visit& visit = visits_.back();
-        const int stand = nodes_[static_cast<std::size_t>(visit.node)].found.stand;
-        if (number == sets_.size()) {
-            const int node = visit.node;
-            visits_.pop_back();
-            if (MayEnd(stand)) {
-                found_ = node;
-                return true;
-            }
-            Refuse(number, 0, node);
-            deadEnds.insert(Key(number, stand));
-            continue;
+        const std::size_t set = firstVisited_ + visits_.size() - 1;
+        if (set < sets_.size()) {
+            TryNextRow(set, agrees);
+        } else if (FindEnd(agrees)) {
+            return true;
         }
-
-        const SearchedSet& set = sets_[number];
-        const int from = grammar_.FirstRowBehind(stands_.RowOf(stand));
-        if (visit.candidate == 0) {
-            const int first = std::max(from, part_.first);
-            visit.candidate =
-                static_cast<std::uint32_t>(std::ranges::lower_bound(*set.rows, first) - set.rows->begin());
-        }
-        const std::uint32_t candidate = visit.candidate;
-        const bool isOutside = candidate == set.rows->size() && set.outside;
-        if (candidate >= set.rows->size() && !isOutside) {
-            if (visit.isDeadEnd) deadEnds.insert(Key(number, stand));
-            visits_.pop_back();
-            continue;
-        }
-
-        const int row = isOutside ? set.outside : (*set.rows)[candidate];
-        const int behind = isOutside ? from : grammar_.FirstRowBehind(row);
-        if (behind > limits_[number + 1] || (!isOutside && row > part_.last)) {
-            ++visit.candidate;
-            continue;
-        }
-        const NumberedStands::Move move =
-            isOutside ? NumberedStands::Move{stand} : stands_.GoTo(row, stand, visit.way);
-        visit.way = move.hasOther ? visit.way + 1 : 0;
-        visit.candidate += !move.hasOther;
-        if (move.stand == NumberedStands::kNone) {
-            Refuse(number, row, visit.node);
-            continue;
-        }
-        const FoundRow found{row, move.stand, move.step};
-        const std::uint64_t key = Key(number + 1, move.stand);
-        if (deadEnds_.contains(key)) continue;
-        const int before = visit.node;
-        if (agrees && !isOutside && !(*agrees)(number, row)) {
-            disagreements_.push_back({number, AddNode(before, found)});
-            continue;
-        }
-        if (agrees && deadWithValues_.contains(key)) continue;
-        visits_.push_back({AddNode(before, found)});
     }
     return false;
+}
+
+/// All sets have rows: the message is found when it may end there.
+bool PlaceSearch::FindEnd(const Agrees* agrees) {
+    const int node = visits_.back().node;
+    const int stand = StandBehind(node);
+    visits_.pop_back();
+    if (MayEnd(stand)) {
+        found_ = node;
+        return true;
+    }
+    Refuse(sets_.size(), 0, node);
+    DeadEnds(agrees).insert(Key(sets_.size(), stand));
+    return false;
+}
+
+/// Tries the last visited set at its next row. Goes on to the set behind it when that is allowed, and back to
+/// the one before it when there is no further row.
+void PlaceSearch::TryNextRow(std::size_t number, const Agrees* agrees) {
+    Visit& visit = visits_.back();
+    const SearchedSet& set = sets_[number];
+    const int stand = StandBehind(visit.node);
+    const int from = grammar_.FirstRowBehind(stands_.RowOf(stand));
+    if (visit.candidate == 0) {
+        const int first = std::max(from, part_.first);
+        visit.candidate =
+            static_cast<std::uint32_t>(std::ranges::lower_bound(*set.rows, first) - set.rows->begin());
+    }
+    const bool isOutside = visit.candidate == set.rows->size() && set.outside;
+    if (visit.candidate >= set.rows->size() && !isOutside) {
+        if (visit.isDeadEnd) DeadEnds(agrees).insert(Key(number, stand));
+        visits_.pop_back();
+        return;
+    }
+
+    const int row = isOutside ? set.outside : (*set.rows)[visit.candidate];
+    const int behind = isOutside ? from : grammar_.FirstRowBehind(row);
+    if (behind > limits_[number + 1] || (!isOutside && row > part_.last)) {
+        ++visit.candidate;
+        return;
+    }
+    const NumberedStands::Move move =
+        isOutside ? NumberedStands::Move{stand} : stands_.GoTo(row, stand, visit.way);
+    visit.way = move.hasOther ? visit.way + 1 : 0;
+    visit.candidate += !move.hasOther;
+    if (move.stand == NumberedStands::kNone) return Refuse(number, row, visit.node);
+
+    const std::uint64_t next = Key(number + 1, move.stand);
+    if (deadEnds_.contains(next)) return;
+    const int before = visit.node;
+    const FoundRow found{row, move.stand, move.step};
+    if (agrees && !isOutside && !(*agrees)(number, row)) {
+        disagreements_.push_back({number, AddNode(before, found)});
+    } else if (!agrees || !deadWithValues_.contains(next)) {
+        visits_.push_back({AddNode(before, found)});
+    }
 }
 
 /// A part of a message may also end where the definition goes on behind it.

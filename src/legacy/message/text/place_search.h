@@ -133,11 +133,17 @@ private:
     };
 
     void FindLimits();
-    bool Run(const Agrees* agrees);
     bool Begin(std::size_t set, int node, const Agrees* agrees);
+    bool Run(const Agrees* agrees);
+    bool FindEnd(const Agrees* agrees);
+    void TryNextRow(std::size_t number, const Agrees* agrees);
     bool MayEnd(int stand);
     void Refuse(std::size_t set, int row, int node);
     int AddNode(int before, const FoundRow& found);
+    int StandBehind(int node) const { return nodes_[static_cast<std::size_t>(node)].found.stand; }
+    std::unordered_set<std::uint64_t>& DeadEnds(const Agrees* agrees) {
+        return agrees ? deadWithValues_ : deadEnds_;
+    }
     static std::uint64_t Key(std::size_t set, int stand) {
         return std::uint64_t{set} << 32 | static_cast<std::uint32_t>(stand);
     }

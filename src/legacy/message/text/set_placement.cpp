@@ -35,11 +35,11 @@ SetPlacement::SetPlacement(const MessageGrammar& grammar, ParsedMessage& message
 
 bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
     isRight_ = false;
-    if (!KnowsAllSets(found)) return false;
-
+    const PlacementErrors errors(grammar_, message_, part_, found);
+    if (!KnowsAllSets(errors)) return false;
     if (const std::optional<std::size_t> wrong = FindWrongPair()) {
         AcceptBefore(*wrong);
-        ReportOrder(*wrong, found);
+        errors.AddOutOfPlace(*wrong);
         return false;
     }
     search_.emplace(grammar_, sets_, part_);
@@ -53,13 +53,14 @@ bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
             }
         }
         AcceptBefore(unplaced);
-        ReportOrder(unplaced, found);
+        errors.AddOutOfPlace(unplaced);
         return false;
     }
     if (!search_->Find()) {
         Accept(search_->Rows());
         PlaceRest(search_->Furthest().set, search_->Furthest().set);
-        if (!ReportMissing(found)) ReportOrder(std::min(search_->Furthest().set, sets_.size() - 1), found);
+        if (!errors.AddMissing(*search_, stand_))
+            errors.AddOutOfPlace(std::min(search_->Furthest().set, sets_.size() - 1));
         return false;
     }
 
@@ -78,7 +79,7 @@ bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
         rows = search_->Rows();
     }
     Accept(rows);
-    if (!isRight_) ReportValue(wrong, found);
+    if (!isRight_) errors.AddWrongValue(wrong, FindDisagreement(wrong, rows[wrong].row).value());
     return true;
 }
 
@@ -96,17 +97,13 @@ int SetPlacement::FirstRowOf(std::size_t set) const {
     return row != known.rows.end() && *row <= part_.last ? *row : known.specialNumber;
 }
 
-bool SetPlacement::KnowsAllSets(std::vector<Finding>& found) const {
+bool SetPlacement::KnowsAllSets(const PlacementErrors& errors) const {
     bool knowsAll = true;
     for (std::size_t i = 0; i < sets_.size(); ++i) {
         const int row = FirstRowOf(i);
         if (row > 0 && (row != kMessageInformation || part_.isWhole || part_.last == grammar_.RowCount()))
             continue;
-        const SetLine& set = message_.sets[i];
-        found.push_back({.code = ErrorCode::SetNotInMessage,
-                         .line = set.firstLine,
-                         .set_name = std::string(set.identifier),
-                         .set_ordinal = set.ordinal});
+        errors.AddUnknownSet(i);
         knowsAll = false;
     }
     return knowsAll;
@@ -260,108 +257,6 @@ void SetPlacement::Add(std::size_t set, int row, std::size_t hidden, bool accept
         segment.lastSet = line.ordinal;
     }
     line.place = {row, accepted, open_[depth - 1].segment};
-}
-
-// ---- Findings
-
-/// A finding about a row, with the segment that the row lies in: the one of the first of these sets that
-/// stands in it.
-Finding SetPlacement::FindingAbout(ErrorCode code, int row, std::initializer_list<std::size_t> sets) const {
-    Finding finding{.code = code};
-    const int around = row < kUnrecognisedSet ? grammar_.SegmentAround(row) : 0;
-    if (around == 0) return finding;
-    finding.segment_name = grammar_.FirstSetOf(around)->sfi;
-    for (const std::size_t set : sets) {
-        if (set >= sets_.size()) continue;
-        for (const Segment* segment = message_.sets[set].place.segment; segment; segment = segment->parent) {
-            if (segment->start == around) {
-                finding.segment = segment->firstSet;
-                return finding;
-            }
-        }
-    }
-    return finding;
-}
-
-/// Reports what is missing between the set that got furthest and the one before it. False when nothing is.
-bool SetPlacement::ReportMissing(std::vector<Finding>& found) const {
-    const std::size_t known = found.size();
-    const int row = search_->Furthest().row;
-    const int last = search_->Stands().RowOf(stand_);
-    if (row == 0) {
-        ReportMissingRows(last + 1, part_.last, false, found);
-    } else if (row > last) {
-        ReportMissingRows(last + 1, row - 1, false, found);
-    } else {
-        // A segment repeats: something is missing at its end, or where it begins again.
-        int segment = grammar_.SegmentAround(row);
-        const auto end = [&] { return grammar_.Index().FindSet(segment)->segmentLink; };
-        while (segment > 0 && (last < segment || last > end())) segment = grammar_.SegmentAround(segment);
-        if (segment > 0) {
-            ReportMissingRows(last + 1, end(), false, found);
-            ReportMissingRows(segment + 1, row - 1, true, found);
-        }
-    }
-    return found.size() > known;
-}
-
-void SetPlacement::ReportMissingRows(int first, int last, bool inNewSegment,
-                                     std::vector<Finding>& found) const {
-    const int before = search_->Stands().RowOf(stand_);
-    const int refused = search_->Furthest().row;
-    for (const int row : {before, first}) {
-        const Shared::IndexedSet* const set = inNewSegment ? nullptr : grammar_.Index().FindSet(row);
-        if (set && set->sequenceGroupStart > 0) first = std::min(first, set->sequenceGroupStart);
-    }
-    int reported = 0;  // of a choice one is enough
-    for (int row = std::max(first, part_.first); row <= last; ++row) {
-        const Shared::IndexedSet& set = *grammar_.Index().FindSet(row);
-        const bool isWhole = set.segmentStart && set.segmentLink <= last;
-        if (set.segmentEnd || (set.segmentStart && !isWhole)) continue;
-        const bool isMissing =
-            set.occurrence == 'M' && !grammar_.AreInFreeOrder(row, refused) &&
-            !grammar_.AreAlternatives(row, refused) && !grammar_.AreAlternatives(row, reported) &&
-            (inNewSegment ||
-             (!grammar_.AreAlternatives(row, before) && !search_->Stands().HasCome(row, stand_)));
-        if (isMissing) {
-            const ErrorCode code = isWhole ? ErrorCode::MissingSegment : ErrorCode::MissingSet;
-            const std::size_t refusedSet = search_->Furthest().set;
-            Finding finding = inNewSegment ? FindingAbout(code, row, {refusedSet})
-                                           : FindingAbout(code, row, {refusedSet - 1, refusedSet});
-            finding.set_name = isWhole ? grammar_.FirstSetOf(row)->sfi : set.sfi;
-            finding.missing_set = row;
-            found.push_back(std::move(finding));
-            reported = row;
-        }
-        if (isWhole) row = set.segmentLink;
-    }
-}
-
-void SetPlacement::ReportOrder(std::size_t set, std::vector<Finding>& found) const {
-    const SetLine& line = message_.sets[set];
-    Finding finding = FindingAbout(ErrorCode::SetOutOfPlace, line.place.row, {set});
-    finding.line = line.firstLine;
-    finding.set_name = line.set->sfi;
-    finding.set_ordinal = line.ordinal;
-    if (line.set->specialNumber == kUnrecognisedSet) finding.element_name = line.identifier;
-    found.push_back(std::move(finding));
-}
-
-void SetPlacement::ReportValue(std::size_t set, std::vector<Finding>& found) const {
-    const SetLine& line = message_.sets[set];
-    const std::optional<std::size_t> field = FindDisagreement(set, line.place.row);
-    if (!field) return;
-    const int number = static_cast<int>(*field) + 1;
-    const bool isKnown = std::ranges::any_of(found, [&](const Finding& other) {
-        return other.set_ordinal == line.ordinal && other.field_number == number;
-    });
-    if (isKnown) return;
-    Finding finding = FindingAbout(ErrorCode::IllegalValue, line.place.row, {set});
-    finding.line = line.firstLine;
-    finding.set_name = line.set->sfi;
-    finding.set_ordinal = line.ordinal;
-    finding.field_number = number;
-    found.push_back(std::move(finding));
 }
 
 }  // namespace Legacy

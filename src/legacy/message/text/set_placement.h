@@ -1,13 +1,12 @@
 #pragma once
 
 #include <cstddef>
-#include <initializer_list>
 #include <optional>
 #include <vector>
 
-#include "api/plain/error_codes.h"
 #include "legacy/message/text/parsed_message.h"
 #include "legacy/message/text/place_search.h"
+#include "legacy/message/text/placement_errors.h"
 
 namespace Legacy {
 
@@ -42,7 +41,7 @@ private:
     /// The first field that has not the value which is forced at a row; its position.
     std::optional<std::size_t> FindDisagreement(std::size_t set, int row) const;
 
-    bool KnowsAllSets(std::vector<Finding>& found) const;
+    bool KnowsAllSets(const PlacementErrors& errors) const;
     std::optional<std::size_t> FindWrongPair() const;
     int FirstRowOf(std::size_t set) const;
 
@@ -51,12 +50,6 @@ private:
     void Open(int start);
     void Close(std::size_t count);
     void Add(std::size_t set, int row, std::size_t hidden, bool accepted);
-
-    bool ReportMissing(std::vector<Finding>& found) const;
-    void ReportMissingRows(int first, int last, bool inNewSegment, std::vector<Finding>& found) const;
-    void ReportOrder(std::size_t set, std::vector<Finding>& found) const;
-    void ReportValue(std::size_t set, std::vector<Finding>& found) const;
-    Finding FindingAbout(ErrorCode code, int row, std::initializer_list<std::size_t> sets) const;
 
     const MessageGrammar& grammar_;
     ParsedMessage& message_;

@@ -195,8 +195,7 @@ TEST(RoundTrip, BringsEachLegalMessageBackFromEachForm) {
         {"WEATHER", "COAST"},  {"NOTICE", "COAST"},       {"PILOT FORM", "FORMS"},
     };
     for (const auto& [id, className] : messages) {
-        const Model::Message& stored = *sample->Root().messages.Find(id, className);
-        const OpenMessage message{*sample, stored, sample->Get<MessageGrammar>(stored)};
+        const OpenMessage message(*sample, *sample->Root().messages.Find(id, className));
         for (unsigned seed = 0; seed < 100; ++seed) {
             const OwnedTree made = MessageGenerator(message, seed).Make();
             std::string text;

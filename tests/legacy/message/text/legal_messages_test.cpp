@@ -69,9 +69,7 @@ Mission::File RandomCatalogue() {
 /// A legal message of one of the definitions, read.
 struct LegalMessage {
     LegalMessage(const Catalogue& catalogue, int seed)
-        : stored(*catalogue.Root().messages.Find(IdOf(seed), "TEST")), open{catalogue, stored,
-                                                                            catalogue.Get<MessageGrammar>(
-                                                                                stored)} {
+        : open(catalogue, *catalogue.Root().messages.Find(IdOf(seed), "TEST")) {
         RandomDefinition chance(static_cast<unsigned>(seed));
         definition = chance.Text();
         std::string sets;
@@ -108,7 +106,6 @@ struct LegalMessage {
         return errors.empty() ? errors : errors + definition + '\n' + TreeText(tree.get());
     }
 
-    const Model::Message& stored;
     OpenMessage open;
     std::string definition, text;
     OwnedTree tree;

@@ -77,8 +77,7 @@ TEST(Markers, AreThoseOfTheClassWhenMessagesAreReadAndWritten) {
     };
     for (const auto& c : cases) {
         const OpenedCatalogue catalogue(CatalogueWith(c.markers));
-        const Model::Message& stored = *catalogue->Root().messages.Find("TRY", "TEST");
-        const OpenMessage message{*catalogue, stored, catalogue->Get<MessageGrammar>(stored)};
+        const OpenMessage message(*catalogue, *catalogue->Root().messages.Find("TRY", "TEST"));
         std::vector<Finding> found;
         OwnedTree tree;
         EXPECT_EQ(ParseText(message, c.text, {.reportWarnings = true}, found, tree), 0);

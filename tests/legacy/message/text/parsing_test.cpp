@@ -27,7 +27,7 @@ protected:
                             const OpenedCatalogue& catalogue = *sample_) {
         const Model::Message* message = catalogue->Root().messages.Find(id, className);
         if (!message) throw std::invalid_argument("no message " + std::string(id));
-        return {*catalogue, *message, catalogue->Get<MessageGrammar>(*message)};
+        return {*catalogue, *message};
     }
 
     static std::string Sample(const std::string& name) {

@@ -1,0 +1,110 @@
+#include "legacy/message/text/placement_errors.h"
+
+#include <algorithm>
+
+namespace Legacy {
+
+void PlacementErrors::AddUnknownSet(std::size_t set) const {
+    const SetLine& line = message_.sets[set];
+    found_.push_back({.code = ErrorCode::SetNotInMessage,
+                      .line = line.firstLine,
+                      .set_name = std::string(line.identifier),
+                      .set_ordinal = line.ordinal});
+}
+
+void PlacementErrors::AddOutOfPlace(std::size_t set) const {
+    const SetLine& line = message_.sets[set];
+    Finding finding = AboutSet(ErrorCode::SetOutOfPlace, set);
+    if (line.set->specialNumber == kUnrecognisedSet) finding.element_name = line.identifier;
+    found_.push_back(std::move(finding));
+}
+
+void PlacementErrors::AddWrongValue(std::size_t set, std::size_t field) const {
+    Finding finding = AboutSet(ErrorCode::IllegalValue, set);
+    finding.field_number = static_cast<int>(field) + 1;
+    const bool isKnown = std::ranges::any_of(found_, [&](const Finding& other) {
+        return other.set_ordinal == finding.set_ordinal && other.field_number == finding.field_number;
+    });
+    if (!isKnown) found_.push_back(std::move(finding));
+}
+
+bool PlacementErrors::AddMissing(const PlaceSearch& search, int stand) const {
+    const std::size_t known = found_.size();
+    const int row = search.Furthest().row;
+    const int last = search.Stands().RowOf(stand);
+    if (row == 0) {
+        AddMissingRows(search, stand, {last + 1, part_.last}, false);
+    } else if (row > last) {
+        AddMissingRows(search, stand, {last + 1, row - 1}, false);
+    } else {
+        // A segment repeats: something is missing at its end, or where it begins again.
+        int segment = grammar_.SegmentAround(row);
+        const auto end = [&] { return grammar_.Index().FindSet(segment)->segmentLink; };
+        while (segment > 0 && (last < segment || last > end())) segment = grammar_.SegmentAround(segment);
+        if (segment > 0) {
+            AddMissingRows(search, stand, {last + 1, end()}, false);
+            AddMissingRows(search, stand, {segment + 1, row - 1}, true);
+        }
+    }
+    return found_.size() > known;
+}
+
+void PlacementErrors::AddMissingRows(const PlaceSearch& search, int stand, Rows rows,
+                                     bool inNewSegment) const {
+    const auto& [refusedSet, refused] = search.Furthest();
+    const int before = search.Stands().RowOf(stand);
+    for (const int row : {before, rows.first}) {
+        const Shared::IndexedSet* const set = inNewSegment ? nullptr : grammar_.Index().FindSet(row);
+        if (set && set->sequenceGroupStart > 0) rows.first = std::min(rows.first, set->sequenceGroupStart);
+    }
+    int reported = 0;  // of a choice one is enough
+    for (int row = std::max(rows.first, part_.first); row <= rows.last; ++row) {
+        const Shared::IndexedSet& set = *grammar_.Index().FindSet(row);
+        const bool isWhole = set.segmentStart && set.segmentLink <= rows.last;
+        if (set.segmentEnd || (set.segmentStart && !isWhole)) continue;
+        const bool isMissing =
+            set.occurrence == 'M' && !grammar_.AreInFreeOrder(row, refused) &&
+            !grammar_.AreAlternatives(row, refused) && !grammar_.AreAlternatives(row, reported) &&
+            (inNewSegment ||
+             (!grammar_.AreAlternatives(row, before) && !search.Stands().HasCome(row, stand)));
+        if (isMissing) {
+            const ErrorCode code = isWhole ? ErrorCode::MissingSegment : ErrorCode::MissingSet;
+            Finding finding = inNewSegment ? About(code, row, {refusedSet})
+                                           : About(code, row, {refusedSet - 1, refusedSet});
+            finding.set_name = isWhole ? grammar_.FirstSetOf(row)->sfi : set.sfi;
+            finding.missing_set = row;
+            found_.push_back(std::move(finding));
+            reported = row;
+        }
+        if (isWhole) row = set.segmentLink;
+    }
+}
+
+/// About a row, with the segment that the row lies in: the one of the first of these sets that stands in it.
+Finding PlacementErrors::About(ErrorCode code, int row, std::initializer_list<std::size_t> sets) const {
+    Finding finding{.code = code};
+    const int around = row < kUnrecognisedSet ? grammar_.SegmentAround(row) : 0;
+    if (around == 0) return finding;
+    finding.segment_name = grammar_.FirstSetOf(around)->sfi;
+    for (const std::size_t set : sets) {
+        if (set >= message_.sets.size()) continue;
+        for (const Segment* segment = message_.sets[set].place.segment; segment; segment = segment->parent) {
+            if (segment->start == around) {
+                finding.segment = segment->firstSet;
+                return finding;
+            }
+        }
+    }
+    return finding;
+}
+
+Finding PlacementErrors::AboutSet(ErrorCode code, std::size_t set) const {
+    const SetLine& line = message_.sets[set];
+    Finding finding = About(code, line.place.row, {set});
+    finding.line = line.firstLine;
+    finding.set_name = line.set->sfi;
+    finding.set_ordinal = line.ordinal;
+    return finding;
+}
+
+}  // namespace Legacy

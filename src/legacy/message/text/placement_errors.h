@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstddef>
+#include <initializer_list>
+#include <vector>
+
+#include "api/plain/error_codes.h"
+#include "legacy/message/text/parsed_message.h"
+#include "legacy/message/text/place_search.h"
+
+namespace Legacy {
+
+/// Says what is wrong with the places of the sets. Each finding names the set and the segment that it is
+/// about, so the sets must have their places, as far as there are any.
+class PlacementErrors {
+public:
+    PlacementErrors(const MessageGrammar& grammar, const ParsedMessage& message, const MessagePart& part,
+                    std::vector<Finding>& found)
+        : grammar_(grammar), message_(message), part_(part), found_(found) {}
+
+    void AddUnknownSet(std::size_t set) const;
+    void AddOutOfPlace(std::size_t set) const;
+    /// The field has not the value that is forced where the set stands.
+    void AddWrongValue(std::size_t set, std::size_t field) const;
+    /// What is missing between the set that got furthest in a search and the one before it, which has led to
+    /// `stand`. False when nothing is.
+    bool AddMissing(const PlaceSearch& search, int stand) const;
+
+private:
+    struct Rows {
+        int first, last;
+    };
+
+    void AddMissingRows(const PlaceSearch& search, int stand, Rows rows, bool inNewSegment) const;
+    Finding About(ErrorCode code, int row, std::initializer_list<std::size_t> sets) const;
+    Finding AboutSet(ErrorCode code, std::size_t set) const;
+
+    const MessageGrammar& grammar_;
+    const ParsedMessage& message_;
+    const MessagePart& part_;
+    std::vector<Finding>& found_;
+};
+
+}  // namespace Legacy
