@@ -1,5 +1,7 @@
 #include "legacy/text/legacy_text.h"
 
+#include <algorithm>
+
 #include "api/plain/class_type.h"
 #include "runtime/ascii.h"
 
@@ -16,4 +18,14 @@ std::string_view Mtf_Strip_Trailing_Blanks(std::string_view text) {
 bool Mtf_Is_Decl_Or_Endat_Set(int classType, std::string_view setId) {
     return (setId == "DECL" && (classType == kUsmtf || classType == kOthGold)) ||
            (setId == "ENDAT" && classType == kOthGold);
+}
+
+std::vector<std::string_view> Extract_Columnar_Header(std::string_view line, char separator) {
+    std::vector<std::string_view> headings;
+    line.remove_prefix(std::min<std::size_t>(1, line.size()));
+    while (!line.empty()) {
+        headings.push_back(line.substr(0, line.find(separator)));
+        line.remove_prefix(std::min(headings.back().size() + 1, line.size()));
+    }
+    return headings;
 }

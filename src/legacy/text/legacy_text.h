@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
 
 // Small rules of legacy message processing that differ from what one would expect of them.
 
@@ -12,6 +13,9 @@ std::string_view Mtf_Strip_Trailing_Blanks(std::string_view text);
 
 /// True for the sets that end a message of their class, whatever its definition says: "DECL" and "ENDAT".
 bool Mtf_Is_Decl_Or_Endat_Set(int classType, std::string_view setId);
+
+/// The column headings of a line such as "/FROM/TO", as parts of it.
+std::vector<std::string_view> Extract_Columnar_Header(std::string_view line, char separator = '/');
 
 namespace Legacy {
 

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "legacy/text/legacy_text.h"
-#include "legacy/text/string_list.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

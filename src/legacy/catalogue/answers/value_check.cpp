@@ -8,7 +8,7 @@
 #include "api/plain/class_type.h"
 #include "legacy/catalogue/answers/characters.h"
 #include "legacy/catalogue/files/catalogue.h"
-#include "legacy/catalogue/language/ranges.h"
+#include "legacy/catalogue/language/range_check.h"
 #include "runtime/log.h"
 #include "runtime/text_codec.h"
 

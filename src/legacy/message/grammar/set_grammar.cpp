@@ -5,7 +5,7 @@
 
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/catalogue.h"
-#include "legacy/text/string_list.h"
+#include "legacy/text/legacy_text.h"
 
 namespace Legacy {
 

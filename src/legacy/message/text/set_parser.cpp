@@ -6,7 +6,6 @@
 #include "legacy/message/text/field_placement.h"
 #include "legacy/message/text/lines.h"
 #include "legacy/text/legacy_text.h"
-#include "legacy/text/string_list.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
 

@@ -3,7 +3,6 @@
 
 #include "legacy/message/processing.h"
 #include "legacy/text/legacy_text.h"
-#include "legacy/text/string_list.h"
 #include "runtime/characters.h"
 
 namespace Legacy {

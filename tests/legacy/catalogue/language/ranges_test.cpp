@@ -1,4 +1,4 @@
-#include "legacy/catalogue/language/ranges.h"
+#include "legacy/catalogue/language/range_check.h"
 
 #include <gtest/gtest.h>
 

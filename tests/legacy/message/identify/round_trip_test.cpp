@@ -7,6 +7,7 @@
 #include "api/plain/error_codes.h"
 #include "api/tree/tree_text.h"
 #include "examples/catalogue/sample_catalogue.h"
+#include "legacy/message/describe_findings.h"
 #include "legacy/message/fields/content.h"
 #include "legacy/message/processing.h"
 #include "own_settings.h"
@@ -177,15 +178,6 @@ private:
     const Shared::DefinitionIndex& index_;
     std::mt19937 chance_;
 };
-
-std::string Describe(const std::vector<Finding>& found) {
-    std::string text;
-    for (const Finding& finding : found) {
-        text += std::to_string(static_cast<int>(finding.code)) + " line " + std::to_string(finding.line) +
-                ' ' + finding.set_name + '.' + std::to_string(finding.field_number) + ", ";
-    }
-    return text;
-}
 
 TEST(RoundTrip, BringsEachLegalMessageBackFromEachForm) {
     LoadOwnSettings();

@@ -4,6 +4,7 @@
 #include "api/plain/error_codes.h"
 #include "api/tree/tree_text.h"
 #include "examples/catalogue/describe.h"
+#include "legacy/message/describe_findings.h"
 #include "legacy/message/processing.h"
 #include "legacy/message/random_definition.h"
 #include "legacy/message/short_message.h"
@@ -99,11 +100,7 @@ struct LegalMessage {
     std::string Judge() const {
         std::vector<Finding> found;
         ValidateTree(open, tree.get(), kCheckStructure | kCheckValues | kReportAllErrors, 0, 0, 0, found);
-        std::string errors;
-        for (const Finding& finding : found) {
-            errors += std::to_string(static_cast<int>(finding.code)) + ' ' + finding.set_name + ", ";
-        }
-        return errors.empty() ? errors : errors + definition + '\n' + TreeText(tree.get());
+        return found.empty() ? "" : Describe(found) + '\n' + definition + '\n' + TreeText(tree.get());
     }
 
     OpenMessage open;

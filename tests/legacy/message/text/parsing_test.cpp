@@ -8,6 +8,7 @@
 #include "api/plain/error_codes.h"
 #include "api/tree/tree_text.h"
 #include "examples/catalogue/sample_catalogue.h"
+#include "legacy/message/describe_findings.h"
 #include "legacy/message/fields/value.h"
 #include "legacy/message/processing.h"
 #include "support/opened_catalogue.h"
@@ -33,17 +34,6 @@ protected:
     static std::string Sample(const std::string& name) {
         std::ifstream file(DUNEX_SOURCE_DIR "/examples/catalogue/messages/" + name);
         return {std::istreambuf_iterator<char>(file), {}};
-    }
-
-    /// Findings as "20 line 3 TIME.1".
-    static std::string Describe(const std::vector<Finding>& found) {
-        std::string text;
-        for (const Finding& finding : found) {
-            text += (text.empty() ? "" : ", ") + std::to_string(static_cast<int>(finding.code)) + " line " +
-                    std::to_string(finding.line) + ' ' + finding.set_name;
-            if (finding.field_number) text += '.' + std::to_string(finding.field_number);
-        }
-        return text;
     }
 
     static inline OpenedCatalogue* sample_ = nullptr;
@@ -144,9 +134,9 @@ TEST_F(Parsing, LetsInformationStandBehindSetsOfOneLevel) {
         const char *more, *found;
     } cases[] = {
         {"MORE/A//\nBERTH/N07/PORT//\nMORE/B//\nNARR/C//\nRMKS/D//", ""},
-        {"MORE/A//\nMORE/B//", "34 MORE"},
-        {"MORE/A//\nNARR/B//\nMORE/C//", "34 MORE"},
-        {"RMKS/A//\nBERTH/N07/PORT//", "34 BERTH"},
+        {"MORE/A//\nMORE/B//", "34 line 0 MORE"},
+        {"MORE/A//\nNARR/B//\nMORE/C//", "34 line 0 MORE"},
+        {"RMKS/A//\nBERTH/N07/PORT//", "34 line 0 BERTH"},
     };
     for (const auto& c : cases) {
         std::vector<Finding> found;
@@ -154,10 +144,7 @@ TEST_F(Parsing, LetsInformationStandBehindSetsOfOneLevel) {
         EXPECT_EQ(ParseText(message, kOrder + std::string(c.more), {}, found, tree), *c.found ? 20010 : 0);
         found.clear();
         EXPECT_EQ(ValidateTree(message, tree.get(), kCheckStructure, 0, 0, 0, found), 0);
-        std::string errors;
-        for (const Finding& finding : found)
-            errors += std::to_string(static_cast<int>(finding.code)) + ' ' + finding.set_name;
-        EXPECT_EQ(errors, c.found) << c.more;
+        EXPECT_EQ(Describe(found), c.found) << c.more;
     }
 }
 

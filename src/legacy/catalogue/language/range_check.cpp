@@ -1,0 +1,266 @@
+#include "legacy/catalogue/language/range_check.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include <boost/container/small_vector.hpp>
+
+#include "runtime/ascii.h"
+
+namespace Legacy {
+namespace {
+
+bool IsPartOfNumber(char c) {
+    return Ascii::IsDigit(c) || c == '.' || c == '-';
+}
+
+double ToNumber(std::string_view text) {
+    double number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return number;
+}
+
+/// A run of characters that numbers consist of, or of others.
+struct Segment {
+    std::string_view text;
+    bool numeric = false;
+};
+
+using Segments = boost::container::small_vector<Segment, 4>;
+
+Segments Split(std::string_view text) {
+    Segments segments;
+    while (!text.empty()) {
+        const bool numeric = IsPartOfNumber(text.front());
+        const auto end =
+            std::find_if(text.begin(), text.end(), [&](char c) { return IsPartOfNumber(c) != numeric; });
+        const auto length = static_cast<std::size_t>(end - text.begin());
+        segments.push_back({text.substr(0, length), numeric});
+        text.remove_prefix(length);
+    }
+    return segments;
+}
+
+bool AreEqual(const Segment& left, const Segment& right) {
+    return left.text == right.text ||
+           (left.numeric && right.numeric && ToNumber(left.text) == ToNumber(right.text));
+}
+
+struct DigitCounts {
+    int integer = 0, decimal = 0;
+};
+
+DigitCounts CountDigits(std::string_view text, char decimalPoint) {
+    const std::size_t point = std::min(text.find(decimalPoint), text.size());
+    const auto count = [](std::string_view part) {
+        return static_cast<int>(std::count_if(part.begin(), part.end(), Ascii::IsDigit));
+    };
+    return {count(text.substr(0, point)), count(text.substr(point))};
+}
+
+bool IsBetween(int value, int one, int other) {
+    return std::min(one, other) <= value && value <= std::max(one, other);
+}
+
+class RangeCheck {
+public:
+    RangeCheck(const RangeSpecification& range, char decimalPoint)
+        : range_(range), decimalPoint_(decimalPoint) {}
+
+    RangeResult Check(std::string_view value) const {
+        if (range_.isPlain && !value.empty() && std::all_of(value.begin(), value.end(), IsPartOfNumber))
+            return CheckNumber(range_.start, range_.finish, value);
+        const auto hasDigit = [](std::string_view text) {
+            return std::any_of(text.begin(), text.end(), Ascii::IsDigit);
+        };
+        if (hasDigit(range_.start) || hasDigit(range_.next) || hasDigit(range_.finish))
+            return CheckSegments(Split(value));
+        return CheckText(range_.start, range_.next, range_.finish, value, 0);
+    }
+
+private:
+    /// Letters and numbers are judged each by their own part of the range.
+    RangeResult CheckSegments(const Segments& value) const {
+        const Segments start = Split(range_.start), next = Split(range_.next), finish = Split(range_.finish);
+        if (start.size() > finish.size() || (next.empty() && start.size() < finish.size()) ||
+            (!next.empty() && next.size() != finish.size()))
+            return {RangeFinding::SyntaxError};
+
+        RangeResult result;
+        std::size_t i = 0;
+        int offset = 0;
+        for (; i < finish.size() && result.finding == RangeFinding::Legal; ++i) {
+            if (i == value.size())  // a shorter start is a value of its own
+                return {i == start.size() ? RangeFinding::Legal : RangeFinding::DifferentLength};
+            // Behind the end of a shorter start the range begins with the next value.
+            const bool hasStart = i < start.size();
+            const Segment& from = hasStart ? start[i] : next[i];
+            const Segment step = hasStart && !next.empty() ? next[i] : Segment{{}, from.numeric};
+            if (from.numeric != finish[i].numeric || from.numeric != step.numeric ||
+                (hasStart && start.size() < finish.size() && !AreEqual(from, finish[i])))
+                return {RangeFinding::SyntaxError};
+
+            result = from.numeric ? CheckNumber(from.text, finish[i].text, value[i].text)
+                                  : CheckText(from.text, step.text, finish[i].text, value[i].text, offset);
+            if (result.finding == RangeFinding::SyntaxError) return result;
+            offset += static_cast<int>(value[i].text.size());
+        }
+        return i < value.size() ? RangeResult{RangeFinding::DifferentLength} : result;
+    }
+
+    /// `offset`: where the value begins in the whole one.
+    RangeResult CheckText(std::string_view start, std::string_view next, std::string_view finish,
+                          std::string_view value, int offset) const {
+        const auto hasPoint = [](std::string_view text) { return text.find('.') != text.npos; };
+        if (hasPoint(start) || hasPoint(next) || hasPoint(finish) || start.size() > finish.size() ||
+            (!next.empty() && next.size() != finish.size()))
+            return {RangeFinding::SyntaxError};
+        return start.size() == finish.size() ? CheckEqualLengths(start, next, finish, value, offset)
+                                             : CheckLongerFinish(start, next, finish, value, offset);
+    }
+
+    RangeResult CheckEqualLengths(std::string_view start, std::string_view next, std::string_view finish,
+                                  std::string_view value, int offset) const {
+        if (value.size() != start.size()) return {RangeFinding::DifferentLength};
+
+        // Characters that differ between the start and the next value advance together.
+        const auto at = [](std::string_view text, std::size_t i) {
+            return static_cast<int>(static_cast<unsigned char>(text[i]));
+        };
+        int increment = 0;
+        std::vector<std::size_t> moving;
+        for (std::size_t i = 0; i < next.size(); ++i) {
+            const int difference = at(next, i) - at(start, i);
+            if (difference == 0) continue;
+            if (increment != 0 && difference != increment) return {RangeFinding::SyntaxError};
+            increment = difference;
+            moving.push_back(i);
+        }
+
+        if (const char omitted = FindOmitted(value)) return {RangeFinding::OmittedCharacter, omitted};
+
+        for (std::size_t i = 0; i < start.size(); ++i) {
+            if (std::find(moving.begin(), moving.end(), i) == moving.end() &&
+                !IsBetween(at(value, i), at(start, i), at(finish, i)))
+                return {RangeFinding::CharacterOutOfRange, 0, offset + 1 + static_cast<int>(i)};
+        }
+
+        for (int step = 0;; step += increment) {
+            bool met = true, reached = false, passed = false;
+            for (const std::size_t i : moving) {
+                const int character = at(start, i) + step;
+                const int left = (at(finish, i) - character) * (increment > 0 ? 1 : -1);
+                met = met && character == at(value, i);
+                reached = reached || left <= 0;
+                passed = passed || (left < 0 && step != 0);
+            }
+            if (met && !passed) return {};
+            if (reached) return {RangeFinding::OutOfRange};
+        }
+    }
+
+    /// "(A, AB, THROUGH AZ)": the start alone, or with something behind it.
+    RangeResult CheckLongerFinish(std::string_view start, std::string_view next, std::string_view finish,
+                                  std::string_view value, int offset) const {
+        if (!finish.starts_with(start)) return {RangeFinding::SyntaxError};
+        if (!value.starts_with(start)) {
+            const auto difference =
+                std::mismatch(start.begin(), start.end(), value.begin(), value.end()).first;
+            return {RangeFinding::CharacterOutOfRange, 0,
+                    offset + 1 + static_cast<int>(difference - start.begin())};
+        }
+        if (value.size() == start.size()) return {};
+        if (next.empty())
+            return {value.size() <= finish.size() ? RangeFinding::Legal : RangeFinding::DifferentLength};
+        const std::size_t length = start.size();
+        return CheckText(next.substr(length), {}, finish.substr(length), value.substr(length),
+                         offset + static_cast<int>(length));
+    }
+
+    RangeResult CheckNumber(std::string_view lowText, std::string_view highText,
+                            std::string_view value) const {
+        if (!IsNumber(value)) return {RangeFinding::NotANumber};
+        const double number = ToNumber(value), low = ToNumber(lowText), high = ToNumber(highText);
+        if (number < low || number > high) return {RangeFinding::NumberOutOfRange};
+        if (const char omitted = FindOmitted(value)) return {RangeFinding::OmittedCharacter, omitted};
+
+        const DigitCounts digits = CountDigits(value, decimalPoint_),
+                          lowDigits = CountDigits(lowText, decimalPoint_),
+                          highDigits = CountDigits(highText, decimalPoint_);
+        const bool crossesZero = low < 0 && high > 0;
+        if (!crossesZero && lowDigits.integer == highDigits.integer &&
+            lowDigits.decimal == highDigits.decimal && digits.integer != lowDigits.integer)
+            return {RangeFinding::NumberOutOfRange};
+
+        if (!range_.decimalPlaces.empty()) {
+            const bool fits =
+                std::any_of(range_.decimalPlaces.begin(), range_.decimalPlaces.end(), [&](auto& places) {
+                    return places.fewest <= digits.decimal && digits.decimal <= places.most;
+                });
+            return {fits ? RangeFinding::Legal : RangeFinding::IllegalDecimalPlaces};
+        }
+        const auto [fewest, most] = high > 0 ? std::pair(lowDigits.integer, highDigits.integer)
+                                             : std::pair(highDigits.integer, lowDigits.integer);
+        if (!crossesZero && (digits.integer < fewest || digits.integer > most))
+            return {RangeFinding::NumberOutOfRange};
+        if (digits.decimal > 0 && !IsBetween(digits.decimal, lowDigits.decimal, highDigits.decimal))
+            return {RangeFinding::IllegalDecimalPlaces};
+        return {};
+    }
+
+    /// The first character of the last entry that the value hits; 0 when there is none.
+    char FindOmitted(std::string_view value) const {
+        const auto hit =
+            std::find_if(range_.omitted.rbegin(), range_.omitted.rend(), [&](const std::string& entry) {
+                return entry.size() == 1 ? value.find(entry) != value.npos : entry == value;
+            });
+        return hit == range_.omitted.rend() ? '\0' : hit->front();
+    }
+
+    const RangeSpecification& range_;
+    char decimalPoint_;
+};
+
+}  // namespace
+
+RangeResult CheckRange(const RangeSpecification& range, std::string_view value, char decimalPoint) {
+    switch (range.kind) {
+    case RangeSpecification::Kind::Anything:
+        return {};
+    case RangeSpecification::Kind::Wrong:
+        return {RangeFinding::SyntaxError};
+    case RangeSpecification::Kind::Value:
+        return {value == range.start ? RangeFinding::Legal : RangeFinding::IllegalValue};
+    case RangeSpecification::Kind::Range:
+        break;
+    }
+    return RangeCheck(range, decimalPoint).Check(value);
+}
+
+std::string RangeResult::Text() const {
+    switch (finding) {
+    case RangeFinding::Legal:
+        return "Validation Ok";
+    case RangeFinding::IllegalValue:
+        return "Illegal value";
+    case RangeFinding::DifferentLength:
+        return "Value out of range, different length";
+    case RangeFinding::OmittedCharacter:
+        return std::string("Omitted character <") + omitted + "> used";
+    case RangeFinding::CharacterOutOfRange:
+        return "Character at position " + std::to_string(position) + " out of range";
+    case RangeFinding::OutOfRange:
+        return "Value out of range";
+    case RangeFinding::NotANumber:
+        return "Value is not a number";
+    case RangeFinding::NumberOutOfRange:
+        return "Number out of range";
+    case RangeFinding::IllegalDecimalPlaces:
+        return "Illegal number of decimal places";
+    case RangeFinding::SyntaxError:
+        return "Syntax error in range specification";
+    }
+    return {};
+}
+
+}  // namespace Legacy
