@@ -13,7 +13,7 @@ namespace {
 
 /// Each byte of a text of 4 MB, against each byte of one of 256 KB. To stay below 1.5.
 void RepairLargeText(benchmark::State& state) {
-    const SetTypes types{{"EXER", 'L'}, {"RMKS", 'F'}};
+    const SetTypes types{{"EXER", {'L'}}, {"RMKS", {'F'}}};
     CLASS_DEFINITION_T messageClass{};
     messageClass.field_marker = '/';
     messageClass.end_of_set_marker[0] = messageClass.end_of_set_marker[1] = '/';
