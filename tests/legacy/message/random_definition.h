@@ -22,9 +22,16 @@ public:
                 const std::string opening = Number(0, 3) ? "" : "A?|B?|C? ";
                 text += "(" + opening + Text(depth - 1) + ")" + marks[Number(0, 4)];
             }
-            if (kind > 7) text += "{" + Text(0) + "}";
+            if (kind > 7) {
+                text += "{" + Text(0);
+                if (Number(0, 2) == 0) text += "(" + Text(0) + ")" + marks[Number(0, 4)];
+                text += "}";
+            }
             // Behind the first set of a segment these would be other ways to begin it.
-            if (depth == 2 && Number(0, 5) == 0) text += Number(0, 1) ? " A?|B?" : " C|D";
+            if (depth == 2 && Number(0, 5) == 0) {
+                const std::string choices[] = {" A?|B?", " C|D", " (D A?)?|B?|(C B)?"};
+                text += choices[Number(0, 2)];
+            }
             text += ' ';
         }
         return text;
@@ -39,10 +46,12 @@ public:
         for (int row = 1; row <= index.RowCount(); ++row) {
             const Shared::IndexedSet& set = *index.FindSet(row);
             if (set.segmentEnd || set.parentSegment != level) continue;
-            const bool joins = set.sequenceGroupStart > 0 && set.sequenceGroupStart == group;
-            if (!joins) units.emplace_back();
+            // The rows inside a segment of a group have its number, too.
+            const int start = set.sequenceGroupStart;
+            const int own = start > 0 && index.FindSet(start)->parentSegment == level ? start : 0;
+            if (own == 0 || own != group) units.emplace_back();
             units.back().push_back(row);
-            group = set.sequenceGroupStart;
+            group = own;
         }
         const auto isAlternative = [&](const auto& unit) { return index.FindSet(unit.front())->initial; };
         for (auto begin = units.begin(); begin != units.end(); ++begin) {

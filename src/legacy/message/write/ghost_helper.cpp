@@ -70,9 +70,12 @@ private:
         return node.node->GetProd() == kMessageInformation ? nullptr : index_.FindSet(node.row);
     }
 
+    /// The free-order group of this level that a node belongs to, by its first row. Rows inside a segment of
+    /// a group have its number, too.
     int GroupOf(const Node* node) const {
         const Shared::IndexedSet* const row = node ? RowOf(*node) : nullptr;
-        return row ? row->sequenceGroupStart : 0;
+        const int group = row ? row->sequenceGroupStart : 0;
+        return group > 0 && index_.FindSet(group)->parentSegment == row->parentSegment ? group : 0;
     }
 
     void AddItems(Items& items, int place, const std::vector<Node>& nodes, const Node* before,
@@ -80,7 +83,7 @@ private:
         const int groupBefore = GroupOf(before);
         const int groupBehind = GroupOf(behind);
         GHOST_ITEM_T* children = ChildrenOf(before);
-        Rows rows{FirstRow(before, behind, level), LastRow(before, behind, level)};
+        Rows rows{FirstRow(before, level), LastRow(before, behind, level)};
 
         if (groupBefore != 0) {
             if (children) Add(items, place, {0, -1}, children);
@@ -99,6 +102,19 @@ private:
             children = nullptr;
         }
         if (groupBehind != 0) rows.last = std::min(rows.last, groupBehind - 1);
+        // Without the alternatives of the neighbours.
+        for (int row = rows.first; row <= rows.last;) {
+            const Shared::IndexedSet& set = *index_.FindSet(row);
+            const int next = (set.segmentStart ? set.segmentLink : row) + 1;
+            if (IsAlternativeOf(before, row) || IsAlternativeOf(behind, row)) {
+                if (row > rows.first) {
+                    Add(items, place, {rows.first, row - 1}, children);
+                    children = nullptr;
+                }
+                rows.first = next;
+            }
+            row = next;
+        }
         Add(items, place, rows, children);
         if (groupBehind != 0) AddFreeMembers(items, place, nodes, groupBehind);
     }
@@ -115,16 +131,11 @@ private:
         return FindLevel(node->node->GetFirstChild(), {row->position + 1, row->segmentLink - 1});
     }
 
-    int FirstRow(const Node* before, const Node* behind, Rows level) const {
-        int first = level.first;
-        if (before) {
-            const Shared::IndexedSet* const row = RowOf(*before);
-            if (row && row->repeatable) return row->position;
-            first = (row && row->segmentStart ? row->segmentLink : before->row) + 1;
-        }
-        while (first <= level.last && IsAlternativeOf(before, first)) ++first;
-        while (first <= level.last && IsAlternativeOf(behind, first)) ++first;
-        return first;
+    int FirstRow(const Node* before, Rows level) const {
+        if (!before) return level.first;
+        const Shared::IndexedSet* const row = RowOf(*before);
+        if (row && row->repeatable) return row->position;
+        return (row && row->segmentStart ? row->segmentLink : before->row) + 1;
     }
 
     int LastRow(const Node* before, const Node* behind, Rows level) const {
@@ -133,10 +144,7 @@ private:
         const Shared::IndexedSet* const row = RowOf(*behind);
         if (!row) return behind->row;
         if (row->repeatable && !row->segmentStart) return row->position;
-        if (row->repeatable && before) return row->segmentLink;
-        int last = row->position - 1;
-        while (last >= level.first && IsAlternativeOf(behind, last)) --last;
-        return last;
+        return row->repeatable && before ? row->segmentLink : row->position - 1;
     }
 
     bool IsAlternativeOf(const Node* node, int row) const {
