@@ -20,8 +20,8 @@ inline constexpr int kStoppedByHost = 20008;
 inline constexpr int kInvalid = 20010;  ///< the text can be read, and its message is not right
 
 inline constexpr int kNothingRead = -5;  ///< the text has neither sets nor errors
-inline constexpr int kNoFirstSet = -13;  ///< the message has no row at which the part that is asked for begins
-inline constexpr int kNoLastSet = -14;   ///< nor one at which it ends
+inline constexpr int kNoFirstSet = -13;  ///< the message has no row at which a part shall begin
+inline constexpr int kNoLastSet = -14;   ///< nor one at which it shall end
 inline constexpr int kCannotReformat = -20021;
 inline constexpr int kBinaryMessageFailed = -20022;
 inline constexpr int kNoDefinition = -20099;

@@ -119,7 +119,7 @@ TEST(FieldPlacement, GivesFreeTextTheFieldsBehindIt) {
         for (const std::string_view value : c.values) fields.emplace_back().value = value;
         std::deque<std::string> joined;
         std::vector<Finding> found;
-        PlaceFields({*sample, *sample->Root().classes.Find("HARBOR", "")}, set, fields, 0, joined, found);
+        PlaceFields({*sample, *sample->Root().classes.Find("HARBOR")}, set, fields, 0, joined, found);
         std::vector<std::pair<int, std::string_view>> placed;
         for (const ParsedField& field : fields) placed.emplace_back(field.entry, field.value);
         EXPECT_EQ(placed, c.placed);
@@ -137,7 +137,7 @@ TEST(FieldPlacement, DoesNotRepeatTheColumnsOfARow) {
     std::vector<ParsedField> fields(2);
     std::deque<std::string> joined;
     std::vector<Finding> found;
-    PlaceFields({*sample, *sample->Root().classes.Find("HARBOR", "")}, set, fields, 0, joined, found);
+    PlaceFields({*sample, *sample->Root().classes.Find("HARBOR")}, set, fields, 0, joined, found);
     EXPECT_EQ(fields.front().entry, 1);
     EXPECT_EQ(fields.back().entry, 0);
     ASSERT_FALSE(found.empty());

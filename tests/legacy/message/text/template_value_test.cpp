@@ -30,7 +30,7 @@ TEST(TemplateValue, MayLackItsOptionalGroups) {
     for (const auto& c : cases) {
         const Model::Field& field = *catalogue->Root().fields.Find(c.field, "TEST");
         const TemplateParts cut =
-            CutTemplate({*catalogue, *catalogue->Root().classes.Find("TEST", "")}, field, c.value);
+            CutTemplate({*catalogue, *catalogue->Root().classes.Find("TEST")}, field, c.value);
         std::string parts;
         for (const std::string_view part : cut.parts) parts.append(part) += '|';
         EXPECT_EQ(parts, c.parts) << c.value;
