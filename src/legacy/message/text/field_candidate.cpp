@@ -1,0 +1,90 @@
+#include "legacy/message/text/field_candidate.h"
+
+#include <algorithm>
+
+namespace Legacy {
+
+namespace {
+
+/// How close a value with this error has come to its field.
+int Weight(ErrorCode code, int bonus) {
+    constexpr struct {
+        ErrorCode code;
+        int weight;
+    } kWeights[] = {
+        {ErrorCode::SetNotTerminated, 2},
+        {ErrorCode::NoFieldMarker, 5},
+        {ErrorCode::FieldTooShort, 11},
+        {ErrorCode::FieldTooLong, 12},
+        {ErrorCode::WrongFieldLength, 13},
+        {ErrorCode::IllegalCharacter, 14},
+        {ErrorCode::IllegalCombination, 14},
+        {ErrorCode::ValueOutOfRange, 15},
+        {ErrorCode::WrongValue, 16},
+        {ErrorCode::IllegalValue, 16},
+        {ErrorCode::IllegalCompositeValue, 17},
+        {ErrorCode::WrongChecksum, 20},
+        {ErrorCode::NotLeftJustified, 24},
+        {ErrorCode::NotRightJustified, 25},
+        {ErrorCode::NotJustified, 26},
+        {ErrorCode::WrongDescriptor, 30},
+    };
+    const auto found = std::ranges::find(kWeights, code, [](const auto& row) { return row.code; });
+    return found == std::end(kWeights) ? 0 : found->weight + bonus;
+}
+
+/// Too short for one alternative and too long for another is simply the wrong length.
+ErrorCode Join(ErrorCode known, ErrorCode next) {
+    const auto areBoth = [&](ErrorCode a, ErrorCode b) {
+        return (known == a && next == b) || (known == b && next == a);
+    };
+    if (areBoth(ErrorCode::FieldTooShort, ErrorCode::FieldTooLong)) return ErrorCode::WrongFieldLength;
+    if (areBoth(ErrorCode::NotLeftJustified, ErrorCode::NotRightJustified)) return ErrorCode::NotJustified;
+    return ErrorCode::None;
+}
+
+Candidate JudgeEntry(const ValueRules& rules, const SetGrammar& set, const ParsedField& field, int entry) {
+    Candidate result{.entry = entry};
+    const std::string_view known = set.Entry(entry).descriptor;
+    const bool standsInValue = field.descriptor.empty() && !known.empty() && field.value.starts_with(known) &&
+                               field.value.substr(known.size()).starts_with(':');
+    if (standsInValue) result.descriptor = known.size();
+    const std::string_view value = standsInValue ? field.value.substr(known.size() + 1) : field.value;
+    result.fit = CheckContent(rules, set, entry, value, standsInValue ? known : field.descriptor);
+    if (result.fit.code == ErrorCode::EmptyField) {
+        result.isMissing = true;
+        result.fit.code = ErrorCode::None;
+    }
+    return result;
+}
+
+}  // namespace
+
+Candidate JudgeField(const ValueRules& rules, const SetGrammar& set, const ParsedField& field, int first) {
+    Candidate best;
+    for (int entry = first;
+         entry <= set.EntryCount() && set.Entry(entry).position == set.Entry(first).position; ++entry) {
+        Candidate next = JudgeEntry(rules, set, field, entry);
+        // A descriptor that no alternative has says more than what is wrong with the value.
+        const bool isLast =
+            entry == set.EntryCount() || set.Entry(entry + 1).position != set.Entry(first).position;
+        if (isLast && next.IsWrong() && !field.descriptor.empty() && next.fit.bonus == 0)
+            next.fit.code = ErrorCode::WrongDescriptor;
+        if (best.entry == 0) {
+            best = std::move(next);
+        } else if (!next.IsWrong()) {
+            if (best.IsWrong() || next.fit.components.size() > best.fit.components.size())
+                best = std::move(next);
+        } else if (best.IsWrong()) {
+            const ErrorCode joined = Join(best.fit.code, next.fit.code);
+            const bool isCloser =
+                Weight(next.fit.code, next.fit.bonus) > Weight(best.fit.code, best.fit.bonus);
+            const bool isJoined = joined != ErrorCode::None && next.fit.bonus >= best.fit.bonus;
+            if (isJoined || isCloser) best = std::move(next);
+            if (isJoined) best.fit.code = joined;
+        }
+    }
+    return best;
+}
+
+}  // namespace Legacy
