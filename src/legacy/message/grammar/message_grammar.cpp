@@ -168,20 +168,20 @@ std::optional<Step> MessageGrammar::GoTo(int row, Stand& stand, int leave) const
     Step step;
     int at = stand.row;
     int level = LevelBehind(at);
-    std::size_t depth = 0;
-    for (int outer = level; outer > 0; outer = At(outer).level) ++depth;
+    std::size_t openLevels = 1;
+    for (int outer = level; outer > 0; outer = At(outer).level) ++openLevels;
     std::vector<std::vector<int>> used = stand.used;
-    for (;; --depth, ++step.leave) {
-        used.resize(depth + 1);
+    used.resize(openLevels);
+    for (;; ++step.leave) {
         // Where the level is around the row, so many steps of the way are left from there.
         std::size_t left = way.size();
         if (level > 0) left = static_cast<std::size_t>(std::ranges::find(way, level) - way.begin());
         const bool isAround = level == 0 || (left > 0 && left < way.size());
-        if (step.leave >= leave && isAround && Leads(at, left > 0 ? way[left - 1] : 0, level, used[depth]) &&
+        if (step.leave >= leave && isAround && Leads(at, left > 0 ? way[left - 1] : 0, level, used.back()) &&
             BeginAll(way, left)) {
             for (std::size_t i = left; i > 0; --i) {
                 if (i > 1) step.enter.push_back(way[i - 1]);
-                used.resize(depth + 1 + left - i);
+                if (i < left) used.emplace_back();
                 Use(way[i - 1], i == left ? at : 0, used.back());
             }
             if (row == 0) used.clear();
@@ -190,9 +190,10 @@ std::optional<Step> MessageGrammar::GoTo(int row, Stand& stand, int leave) const
             return step;
         }
         const int end = level > 0 ? index_.FindSet(level)->segmentLink : 0;
-        if (end == 0 || !Leads(at, 0, level, used[depth])) return std::nullopt;
+        if (end == 0 || !Leads(at, 0, level, used.back())) return std::nullopt;
         at = end;
         level = At(level).level;
+        used.pop_back();
     }
 }
 
