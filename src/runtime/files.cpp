@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <memory>
+#include <optional>
 
 #include <boost/filesystem/operations.hpp>
 
@@ -102,10 +104,13 @@ void WriteSafelyForHost(const fs::path& target, const std::function<void(const f
     const fs::path file = FollowLink(target);
     if (!IsReplaceable(file)) return write(file);
     const fs::path beside = file.string() + ".new";
-    FileLock lock(beside);
-    if (!lock.TryLock(0, FileLock::Mode::Exclusive) || !lock.IsCurrent()) {
-        throw ZOLT::Exception(Here(), "Another process is writing '" + file.string() + "'");
-    }
+    std::optional<FileLock> lock;
+    do {  // who had it before has put the file in its place
+        lock.emplace(beside);
+        if (!lock->LockWithin(0, FileLock::Mode::Exclusive, std::chrono::seconds(5))) {
+            throw ZOLT::Exception(Here(), "Another process is writing '" + file.string() + "'");
+        }
+    } while (!lock->IsCurrent());
     WriteBeside(file, beside, write);
 }
 

@@ -26,7 +26,8 @@ void WriteSafely(const boost::filesystem::path& target,
                  const std::function<void(const boost::filesystem::path&)>& write);
 
 /// The same in a folder of the host, where nobody looks for what killed processes have left: the new file is
-/// `target` with ".new" behind it, and the next call takes it over. Throws while another process writes it.
+/// `target` with ".new" behind it, and the next call takes it over. Waits up to 5 seconds for another process
+/// that writes it; then it throws.
 void WriteSafelyForHost(const boost::filesystem::path& target,
                         const std::function<void(const boost::filesystem::path&)>& write);
 

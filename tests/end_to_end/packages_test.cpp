@@ -4,6 +4,7 @@
 #include <fstream>
 #include <map>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include <dunex/engine.h>
@@ -13,6 +14,7 @@
 #include "end_to_end/own_host.h"
 #include "process.h"
 #include "runtime/files.h"
+#include "runtime/platform/file_lock.h"
 
 // Two sites, each with settings of its own, and hosts that the test starts there.
 
@@ -186,6 +188,23 @@ TEST_F(PackagesOfASite, AreWrittenWithoutADamagedCatalogueWhichTheHostIsTold) {
                                                proceed),
                     ElementsAre());
     });
+}
+
+TEST_F(PackagesOfASite, WaitForAnImportThatReplacesWhatTheyNeed) {
+    WritePackage("first.icp");
+    const fs::path root = source_.folder / "settings/zoro", kept = root / "2024061501/backup";
+    FileLock import(root / "zoro.lock");
+    ASSERT_TRUE(import.TryLock(1, FileLock::Mode::Exclusive));
+    fs::rename(kept, folder_ / "kept");
+    Process exporting = Start(source_, [&] {
+        bool proceed = true;
+        EXPECT_THAT(ExportConfigurationPackage("second.icp", import_.string(), {}, nullptr, proceed),
+                    ElementsAre());
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    fs::rename(folder_ / "kept", kept);
+    import.Unlock(1);
+    EXPECT_TRUE(exporting.Succeeds());
 }
 
 TEST_F(PackagesOfASite, BringTemplatesForMessagesThatHaveNoneOfTheUsersOwn) {

@@ -1,13 +1,18 @@
 #include <algorithm>
+#include <memory>
 
 #include <boost/filesystem/operations.hpp>
+#include <boost/interprocess/exceptions.hpp>
 
 #include "api/back_end/message_selection.h"
 #include "legacy/catalogue/files/frame.h"
+#include "legacy/catalogue/files/import_lock.h"
 #include "legacy/catalogue/files/root_folder.h"
 #include "legacy/delegate/legacy_delegate.h"
 #include "runtime/files.h"
+#include "runtime/log.h"
 #include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
 
 // Hands out the mission files that imports have kept, for another installation.
 
@@ -32,13 +37,26 @@ bool MaySelect(const Delegate::Texts& items, const std::string& id) {
            std::ranges::any_of(items, [&](const std::string& item) { return item.starts_with(id + ":"); });
 }
 
-void CopyFiles(const Delegate::Path& source, const Delegate::Path& target) {
+/// An import would replace mission files under our hands. Who has no right to keep it away takes the risk.
+std::unique_ptr<Legacy::ImportLock> KeepImportsAway() try {
+    return std::make_unique<Legacy::ImportLock>();
+} catch (const boost::interprocess::interprocess_exception& failure) {
+    Log_WriteAt(Here(), "%s", failure.what());
+    return nullptr;
+}
+
+/// False when there is none.
+bool CopyMissionFile(const Delegate::Path& source, const Delegate::Path& target) {
+    const auto lock = KeepImportsAway();
+    const std::vector<std::string> names = ListFolder(source);
+    if (names.empty()) return false;
     create_directories(target);
-    for (const std::string& name : ListFolder(source)) {
+    for (const std::string& name : names) {
         if (!is_regular_file(source / name)) continue;
         CopyNew(source / name, target / name);
         MakeWritable(target / name);
     }
+    return true;
 }
 
 }  // namespace
@@ -62,11 +80,7 @@ Delegate::Texts LegacyDelegate::ExportToFolder(const Path& folder, const Texts& 
         if (selected == 0) continue;
 
         exportedCatalogues.push_back(id);
-        if (!ListFolder(missionFile).empty()) {
-            CopyFiles(missionFile, folder / "mission_files" / id);
-        } else {
-            missing.push_back(id);
-        }
+        if (!CopyMissionFile(missionFile, folder / "mission_files" / id)) missing.push_back(id);
         for (; progress && selected > 0; --selected) {
             if (!(proceed = progress->Report(5, nullptr))) return {};
         }

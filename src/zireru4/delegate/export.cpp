@@ -34,11 +34,16 @@ bool HasAllSchemas(const Delegate::Path& backup) {
         kSchemaFiles, [&](const std::string name) { return IsSoundGzipFile(backup / (name + ".gz")); });
 }
 
-void UnpackSchemas(const Delegate::Path& backup, const Delegate::Path& target) {
+/// False when some are missing or damaged.
+bool UnpackSchemas(const SchemaManager& baseline, const Delegate::Path& backup,
+                   const Delegate::Path& target) {
+    const BaselineUpdate lock(baseline.Path());  // an import would replace them under our hands
+    if (!HasAllSchemas(backup)) return false;
     create_directories(target);
     for (const Delegate::Path name : ListFolder(backup)) {
         if (name.extension() == ".gz") GunzipFile(backup / name, target / name.stem());
     }
+    return true;
 }
 
 }  // namespace
@@ -69,10 +74,7 @@ Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts&
                 const Path standard = baseline->StandardFolder(*message);
                 const Path target =
                     folder / "schemas" / baseline->BaselineFolder().filename() / standard.filename();
-                if (unpacked.contains(target)) {
-                    // with another message
-                } else if (HasAllSchemas(standard / "backup")) {
-                    UnpackSchemas(standard / "backup", target);
+                if (unpacked.contains(target) || UnpackSchemas(*baseline, standard / "backup", target)) {
                     unpacked.insert(target);
                 } else {
                     missing.push_back(std::string(root.standard) + " " + std::string(message->name));

@@ -10,8 +10,8 @@
 #include <dunex/exception.h>
 
 #include "full_disk.h"
+#include "process.h"
 #include "runtime/files.h"
-#include "runtime/platform/file_lock.h"
 #include "runtime/temporary_directory.h"
 
 namespace fs = boost::filesystem;
@@ -134,11 +134,20 @@ TEST_F(PackageFile, TakesOverWhatAKilledExportHasLeft) {
     EXPECT_TRUE(WritePackage(content_, package_));
     EXPECT_EQ(Unpack(), 0);
     EXPECT_FALSE(fs::exists(unfinished));
+}
 
-    FileLock running(unfinished);
-    ASSERT_TRUE(running.TryLock(0, FileLock::Mode::Exclusive));
-    EXPECT_FALSE(WritePackage(content_, package_));
-    EXPECT_TRUE(fs::exists(unfinished)) << "another export is writing it";
+TEST_F(PackageFile, MayBeWrittenByTwoExportsAtOnce) {
+    WriteWholeFile(content_ / "a", std::string(100'000, 'x'));
+    const auto writeOften = [&] {
+        for (int i = 0; i < 20; ++i) {
+            if (!WritePackage(content_, package_)) throw std::runtime_error("not written");
+        }
+    };
+    Process other(writeOften);
+    writeOften();
+    EXPECT_TRUE(other.Succeeds());
+    EXPECT_EQ(Unpack(), 0);
+    EXPECT_FALSE(fs::exists(package_.string() + ".new"));
 }
 
 TEST_F(PackageFile, ThatCannotBeWrittenLeavesNothing) {
