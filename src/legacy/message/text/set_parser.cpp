@@ -188,7 +188,8 @@ private:
                 continue;
             }
             const std::string_view row = WithoutEnd(line);
-            if (row.empty()) break;
+            const bool isOnlyEnd = row.size() < line.size() && row.size() <= continuation;
+            if (isOnlyEnd) break;
             ParseRow(row.substr(std::min(continuation, row.size())), continuation);
         }
     }

@@ -39,9 +39,11 @@ public:
         Append(class_.set_continuation);
     }
 
-    /// Writes a text in one piece, on a new line when it does not fit any more.
+    /// Whether a text in one piece needs a new line.
+    bool IsTooLong(std::string_view text) const { return column_ + Length(text) > longest_; }
+
     void Write(std::string_view text) {
-        if (column_ + Length(text) > longest_) BreakLine();
+        if (IsTooLong(text)) BreakLine();
         Append(text);
     }
 
@@ -184,6 +186,9 @@ public:
             if (!set) continue;
             WriteSet(*node, *set);
             lines_.CutAtEnd();
+            // Free text would take the continuation for its own.
+            const bool isFreeText = !set->definition || IsFreeTextSet(set->definition->type);
+            if (!isFreeText && !endOfSet_.empty() && lines_.IsTooLong(endOfSet_)) lines_.ContinueOnNextLine();
             lines_.Write(endOfSet_);
             lines_.BreakLine();
         }

@@ -92,4 +92,22 @@ TEST(Markers, AreThoseOfTheClassWhenMessagesAreReadAndWritten) {
     }
 }
 
+TEST(Markers, OfAnEndThatFindsNoRoomStandOnAFurtherLineOfTheSet) {
+    for (const auto& [width, text] : {std::pair(11, "PAIR|ABCDE\n+<>"),
+                                      std::pair(13, "PAIR|A<>\nTABLE\n+|LEFT |RIGHT\n+|A    |    B\n+<>")}) {
+        Mission::File file = CatalogueWith(
+            {.fieldMarker = '|', .noDataMarker = '~', .endOfSetMarker = "<>", .setContinuation = "+"});
+        file.classes.front().maximumLineLength = width;
+        const OpenedCatalogue catalogue(std::move(file));
+        const OpenMessage message(*catalogue, *catalogue->Root().messages.Find("TRY", "TEST"));
+        std::vector<Finding> found;
+        OwnedTree tree;
+        EXPECT_EQ(ParseText(message, text, {.reportWarnings = true}, found, tree), 0) << text;
+        EXPECT_TRUE(found.empty()) << text;
+        std::string written;
+        FormatText(message.grammar, tree.get(), false, written);
+        EXPECT_EQ(written, text);
+    }
+}
+
 }  // namespace
