@@ -24,13 +24,17 @@ const SN_FIELD_T* ComparableField(const SN_INSTANCE_T& leaf, const SnEvaluation&
     return field && field->definition && !field->faulty ? field : nullptr;
 }
 
+/// A field with ",T" stands for the number of its occurrence in place of its value.
+bool MeansFieldOccurrence(SnSubscripts subscripts, const SnInstances& list) {
+    return MatchesFirst(subscripts, list) && subscripts[0].Kind() == SnSubscriptKind::This &&
+           subscripts[0].level == SnLevel::Field;
+}
+
 /// Compares the right-hand fields with one value of the left-hand side.
 SnState traverse_and_compare_values(const SnPairing& pairing, std::string_view value,
                                     const SN_INSTANCE_T& left, SnInstances& list, SnEvaluation& rule) {
     const SnSubscripts below = Below(pairing.right, list);
-    const bool meansOccurrence = MatchesFirst(pairing.right, list) &&
-                                 pairing.right[0].Kind() == SnSubscriptKind::This &&
-                                 pairing.right[0].level == SnLevel::Field;
+    const bool meansOccurrence = MeansFieldOccurrence(pairing.right, list);
     for (SN_INSTANCE_T& instance : list) {
         rule.work.Count();
         instance.state = SnState::Undecided;
@@ -177,9 +181,7 @@ SnSubscriptKind traverse_and_evaluate_subscripts(const SN_OPERAND_T& operand, Sn
 SnState traverse_and_compare_right(const SnPairing& pairing, SnInstances& left, SnInstances& right,
                                    SnEvaluation& rule) {
     const SnSubscripts below = Below(pairing.left, left);
-    const bool meansOccurrence = MatchesFirst(pairing.left, left) &&
-                                 pairing.left[0].Kind() == SnSubscriptKind::This &&
-                                 pairing.left[0].level == SnLevel::Field;
+    const bool meansOccurrence = MeansFieldOccurrence(pairing.left, left);
     for (SN_INSTANCE_T& instance : left) {
         rule.work.Count();
         if (!instance.children.empty()) {
