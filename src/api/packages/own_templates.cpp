@@ -1,6 +1,7 @@
 #include "api/packages/own_templates.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <set>
 #include <string_view>
@@ -144,15 +145,30 @@ std::string ImportedModeFile(const std::string& customFile, const std::string& f
     return hasModeFiles ? folder + "/" + name : name;
 }
 
-/// The messages that have a template of the user's own.
-std::set<MessageKey> MessagesWithOwnTemplates() {
-    std::set<MessageKey> messages;
-    const auto all = ListTemplates();
-    for (const MtfTemplateList* entry = all.get(); entry; entry = entry->next.get()) {
-        if (entry->custom) messages.insert(KeyOf(entry->id));
+/// The user's own templates by their messages.
+class OwnTemplates {
+public:
+    OwnTemplates() {
+        const auto all = ListTemplates();
+        for (const MtfTemplateList* entry = all.get(); entry; entry = entry->next.get()) {
+            if (entry->custom) templates_.emplace(KeyOf(entry->id), entry->id);
+        }
     }
-    return messages;
-}
+
+    bool HasOneFor(const MsgId& message) const {
+        const auto [begin, end] = templates_.equal_range(KeyOf(message));
+        return std::any_of(begin, end, [](const auto& entry) { return !IsUnfinished(entry.second); });
+    }
+
+private:
+    /// What a killed import leaves: an entry whose content does not know its catalogue.
+    static bool IsUnfinished(const TemplateId& id) {
+        const auto [status, content] = Delegator::Call()->BackEndOf(id).GetMtfTemplate(id);
+        return status == 0 && content && content->GetMessage().zoroId.empty();
+    }
+
+    std::multimap<MessageKey, TemplateId> templates_;
+};
 
 void StoreTemplate(const MtfTemplateFile& entry) {
     const MsgId& message = entry.content.GetMessage();
@@ -196,7 +212,7 @@ void ExportOwnTemplates(const fs::path& folder, const std::vector<std::string>& 
 
 void ImportOwnTemplates(const fs::path& folder) {
     if (!fs::is_directory(folder)) return;
-    const std::set<MessageKey> withOwn = MessagesWithOwnTemplates();
+    const OwnTemplates own;
     for (const std::string& name : ListFolder(folder)) {
         std::vector<fs::path> files;
         if (fs::is_directory(folder / name)) FindTemplateFiles(folder / name, files);
@@ -209,7 +225,7 @@ void ImportOwnTemplates(const fs::path& folder) {
             const auto templates = Delegator::Call()->ParseTemplate(ReadFileContents(file));
             for (MtfTemplateFile* entry = templates.result.get(); entry; entry = entry->next.get()) {
                 MtfTemplate& content = entry->content;
-                if (withOwn.contains(KeyOf(content.GetMessage()))) continue;
+                if (own.HasOneFor(content.GetMessage())) continue;
                 content.SetCustomFile(ImportedModeFile(content.GetCustomFile(), name, hasModeFiles));
                 StoreTemplate(*entry);
             }

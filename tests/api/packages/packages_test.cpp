@@ -124,6 +124,11 @@ TEST_F(Packages, LeaveNoEntryForATemplateThatCannotBeStored) {
         EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
         EXPECT_EQ(standards_.templates.size(), refusesContent ? 0u : 1u);
     }
+    EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
+    EXPECT_EQ(standards_.templates.size(), 1u) << "the user's own stay";
+    standards_.templates.front().content->SetMessage({});  // as if an import had been killed before saving it
+    EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
+    EXPECT_EQ(standards_.templates.size(), 2u);
 }
 
 TEST_F(Packages, SayWhichMessagesASiteUses) {
