@@ -10,8 +10,6 @@
 namespace Legacy {
 namespace {
 
-constexpr std::string_view kFreeTextField = "999/001";
-
 /// The definition of one set: catalogue.Get<StoredSet>(set).
 class StoredSet {
 public:
@@ -70,7 +68,7 @@ private:
         result.descriptor = alternative.descriptor;
         result.label = alternative.label;
         result.mfsLabel = alternative.mfsLabel;
-        if (result.fieldId == kFreeTextField) result.noDataMarker = "-";
+        if (result.fieldId == kTextOfLineField) result.noDataMarker = "-";
         result.kind = field.kind;
         result.occurrence = alternative.occurrence;
         result.justification = alternative.justification;
@@ -106,7 +104,7 @@ public:
         definition_.type = 'F';
         definition_.positionCount = 1;
         Shared::FieldAlternative& field = definition_.alternatives.emplace_back();
-        field.fieldId = kFreeTextField;
+        field.fieldId = kTextOfLineField;
         field.className = messageClass.name;
         field.name = "FREE TEXT";
         field.noDataMarker = "-";

@@ -30,6 +30,9 @@ const Shared::SetDefinition* FindSetDefinition(const Catalogue& catalogue, const
 const Shared::SetDefinition* FindUnrecognisedSet(const Catalogue& catalogue,
                                                  const Model::Class& messageClass);
 
+/// The id of the only field of "UNRECOG". Wherever it stands, it has a marker of its own for missing data.
+inline constexpr std::string_view kTextOfLineField = "999/001";
+
 /// What a row is, in bits of RowFlag.
 std::uint32_t FlagsOf(const Model::Row& row);
 

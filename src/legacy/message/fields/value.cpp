@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "api/plain/error_codes.h"
+#include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/message/fields/composite_value.h"
@@ -57,7 +58,7 @@ public:
     void Judge() {
         const std::size_t before = found_.size();
         if (HasNoData()) {
-            const bool hasOwnMarker = judged_.field.id == std::string_view("999/001");
+            const bool hasOwnMarker = judged_.field.id == kTextOfLineField;
             if (judged_.occurrence == 'R' || hasOwnMarker) return Add(ErrorCode::IllegalValue);
         } else {
             if (!JudgeByKind() || found_.size() != before) return;
