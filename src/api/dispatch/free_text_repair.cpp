@@ -24,7 +24,7 @@ public:
     FreeTextRepair(const SetTypes& types, const CLASS_DEFINITION_T& messageClass)
         : types_(types), fieldMarker_(1, messageClass.field_marker),
           endOfSetMarker_(messageClass.end_of_set_marker), othGold_(messageClass.class_type == kOthGold),
-          setContinuation_(othGold_ ? "" : messageClass.set_continuation) {}
+          setContinuation_(messageClass.set_continuation) {}
 
     /// `before` is how much of the host's text stands before this one.
     std::string Repair(std::string_view text, std::size_t before, TextOrigin& origin) {

@@ -121,6 +121,8 @@ TEST(FreeTextRepair, EndsASetWithoutMarkerAtTheNextSet) {
               "EXER/A~/B\nCTC/C\nRMKS/D\nE\nCTC/F~G");
     EXPECT_EQ(Repair("EXER/A\nGENTEXT/B\nC/D\nE\nCTC/F\n/G\n", "", kOthGold),
               "EXER/A\nGENTEXT/B~C/D\nE\nCTC/F~/G");
+    EXPECT_EQ(Repair("EXER/A\n+/B\n1CARGO\n+/NO\n+/1\nCTC/C", "", kOthGold, "+"),
+              "EXER/A~/B\n1CARGO\n+/NO\n+/1\nCTC/C");
 }
 
 }  // namespace

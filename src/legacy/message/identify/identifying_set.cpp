@@ -73,7 +73,7 @@ std::string NotedSets::MarkersOf(const Model::Class& messageClass) {
 }
 
 NotedSets::NotedSets(std::string_view text, const Model::Class& messageClass)
-    : markers_(MarkersOf(messageClass)),
+    : markers_(MarkersOf(messageClass)), hasEndMarker_(!messageClass.endOfSetMarker.empty()),
       tokens_(text, std::string(1, messageClass.fieldMarker), std::string(messageClass.endOfSetMarker),
               std::string(messageClass.setContinuation)) {}
 
@@ -90,13 +90,16 @@ bool NotedSets::ReadSet() {
             isAtLineStart = true;
             continue;
         }
-        if (tokens_.Kind() != TokenKind::Text) return false;
+        if (tokens_.Kind() != TokenKind::Text) {
+            if (hasEndMarker_) return false;
+            isAtLineStart = false;  // the line continues a set
+        }
         if (!isAtLineStart) continue;
         Set set{tokens_.TokenText(), {}};
-        do {
-            if (!tokens_.Next() || tokens_.Kind() == TokenKind::End) return false;
+        while (tokens_.Next() && tokens_.Kind() != TokenKind::EndOfSet) {
+            if (tokens_.Kind() == TokenKind::End && hasEndMarker_) return false;
             if (tokens_.Kind() == TokenKind::Text) set.fields.push_back(tokens_.TokenText());
-        } while (tokens_.Kind() != TokenKind::EndOfSet);
+        }
         sets_.push_back(std::move(set));
         return true;
     }

@@ -53,6 +53,7 @@ private:
     bool ReadSet();
 
     std::string markers_;
+    bool hasEndMarker_;  ///< else a set ends with its line, or where no further line continues it
     MtfTokenizer tokens_;
     std::vector<Set> sets_;
     bool isRead_ = false;

@@ -1,0 +1,34 @@
+#include "legacy/message/identify/identifying_set.h"
+
+#include <gtest/gtest.h>
+
+#include "support/opened_catalogue.h"
+
+namespace {
+
+using namespace Legacy;
+
+/// The sets that show in a text, as "NAME VALUE VALUE, ".
+std::string Noted(std::string_view text, const std::string& endOfSetMarker) {
+    Mission::File file;
+    file.id = "2024010101";
+    file.classes = {{.name = "TEST", .fieldMarker = '/', .endOfSetMarker = endOfSetMarker}};
+    const OpenedCatalogue catalogue(std::move(file));
+    NotedSets noted(text, *catalogue->Root().classes.Find("TEST", ""));
+    std::string sets;
+    for (std::size_t i = 0; const NotedSets::Set* const set = noted.At(i); ++i) {
+        sets += set->name;
+        for (const std::string_view field : set->fields) sets.append(" ").append(field);
+        sets += ", ";
+    }
+    return sets;
+}
+
+TEST(NotedSets, EndWithTheirMarkerOrWithTheirLine) {
+    EXPECT_EQ(Noted("EXER/A\n/B//\nMSGID/C//", "//"), "EXER A B, MSGID C, ");
+    EXPECT_EQ(Noted("EXER/A//\nMSGID/C", "//"), "EXER A, ");
+    EXPECT_EQ(Noted("EXER/A//\n/B//\nMSGID/C//", "//"), "EXER A, ");
+    EXPECT_EQ(Noted("EXER/A\n/B\nMSGID/C", ""), "EXER A, MSGID C, ");
+}
+
+}  // namespace
