@@ -109,8 +109,7 @@ bool MessageGrammar::MayBegin(int segment, int row) const {
     // Segments at the beginning may be missing when another one follows.
     if (to.isSegment && At(members.front()).isSegment)
         return before([](const Row& member) { return !member.isMandatory; });
-    return to.isAlternative && std::all_of(members.begin() + 1, members.begin() + to.place,
-                                           [&](int member) { return At(member).isAlternative; });
+    return to.isAlternative && before([](const Row& member) { return member.isAlternative; });
 }
 
 bool MessageGrammar::Leads(int row, int next, int level, const std::vector<int>& used) const {

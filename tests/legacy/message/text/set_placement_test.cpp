@@ -76,6 +76,7 @@ TEST(SetPlacement, PutsEachSetWhereAReaderOfTheDefinitionWouldPutIt) {
         // the first set of a segment opens it, also when it is optional; alternatives exclude each other
         {"(A? B)+", "A B", "(2 3)"},
         {"((A)? B? (C D)? E)+", "C D E A E", "((7 8) 10) ((3) 10)"},
+        {"((A) B?|C? D?)* B?", "A D B", "((3) 7) 9"},
         {"(A?|B? C?)*", "A C B C", "(2 4) (3 4)"},
         {"(A?|B? C?)*", "A B", "(2) (3)"},
         {"(A|B C?)*", "A C B C", "(2 4) (3 4)"},
