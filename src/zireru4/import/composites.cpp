@@ -3,7 +3,7 @@
 
 #include "zireru4/import/builders.h"
 #include "zireru4/import/field_numbers.h"
-#include "zireru4/import/node_visitors.h"
+#include "zireru4/import/refusing_visitor.h"
 
 // A type that is a sequence of elements becomes a format for each of its uses: every appinfo describes one.
 
@@ -60,10 +60,10 @@ private:
 
     void AddElement(CompositeFieldFormat& composite, const XSD::Element& element) {
         const std::string typeName = element.type.substr(element.type.find(':') + 1);
-        ElementalFieldFormat* const part = standard_.FindElementalFieldFormatByName(typeName, Report::Yes);
-        for (const Text& pattern : part->format.characterPatterns) composite.format.AddPattern(pattern);
+        ElementalFieldFormat& part = standard_.GetElementalFieldFormat(typeName);
+        for (const Text& pattern : part.format.characterPatterns) composite.format.AddPattern(pattern);
         composite.elementNames.emplace_back(HeapOf(composite.elementNames), element.name);
-        composite.elements.push_back(part);
+        composite.elements.push_back(&part);
     }
 
     StandardManager& store_;

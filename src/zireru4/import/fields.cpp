@@ -8,7 +8,7 @@
 #include "runtime/ascii.h"
 #include "zireru4/import/builders.h"
 #include "zireru4/import/field_numbers.h"
-#include "zireru4/import/node_visitors.h"
+#include "zireru4/import/refusing_visitor.h"
 
 // Every simple type becomes one format. Free text and the blank inside composites need two types, since only
 // a complex one can have attributes: the simple one says what the text may hold, the complex one is what sets
@@ -291,7 +291,7 @@ private:
         const std::string complexName =
             std::string(name.substr(0, name.size() - pair->simple.size())).append(pair->complex);
 
-        ElementalFieldFormat& format = *standard_.FindElementalFieldFormatByName(complexName, Report::Yes);
+        ElementalFieldFormat& format = standard_.GetElementalFieldFormat(complexName);
         if (simple.instructiveEntry && format.instructiveEntry) {
             Append(format.instructiveEntry->patterns, simple.instructiveEntry->patterns);
             format.instructiveEntry->inputAssistance = simple.instructiveEntry->inputAssistance;

@@ -10,10 +10,10 @@
 #include "runtime/capitalize_words.h"
 #include "zireru4/import/appinfo.h"
 #include "zireru4/import/builders.h"
-#include "zireru4/import/node_visitors.h"
 #include "zireru4/import/occurrence_category.h"
 #include "zireru4/import/special_sets.h"
 #include "zireru4/import/xsd/documents.h"
+#include "zireru4/import/xsd/placed_errors.h"
 
 // A message is a segment: a sequence of alternatives, one for each element or choice in its type. An element
 // with a set type is a set position; an element that holds a sequence is a segment again.
@@ -127,10 +127,12 @@ private:
     void AddAlternatives(SegmentStructure& segment, const XSD::Sequence& content) {
         for (const auto& child : content.children) {
             auto* const alternative = store_.Make<Alternative>();
-            const NodeType type = TypeOf(*child).result;
             if (child->place.line > 0) place_ = child->place;
-            if (type == NodeType::Choice) AddChoice(static_cast<XSD::Choice&>(*child), *alternative);
-            if (type == NodeType::Element) AddElement(static_cast<XSD::Element&>(*child), *alternative);
+            if (const auto* const choice = dynamic_cast<const XSD::Choice*>(child.get())) {
+                AddChoice(*choice, *alternative);
+            } else if (const auto* const element = dynamic_cast<const XSD::Element*>(child.get())) {
+                AddElement(*element, *alternative);
+            }
             segment.AddAlternative(alternative);
         }
     }
@@ -140,12 +142,12 @@ private:
         if (alternative.kind == AlternativeKind::AtLeastOneRequired)
             errors_.Fatal(Here(), "At Least One Required not supported!");
         for (const auto& child : choice.children) {
-            if (TypeOf(*child).result != NodeType::Element) continue;
-            const auto& element = static_cast<XSD::Element&>(*child);
-            place_ = element.place;
-            if (element.children.empty())
-                errors_.Fatal(Here(), "Element '" + element.name + "' of a choice has no content.");
-            AddContent(element, alternative);
+            const auto* const element = dynamic_cast<const XSD::Element*>(child.get());
+            if (!element) continue;
+            place_ = element->place;
+            if (element->children.empty())
+                errors_.Fatal(Here(), "Element '" + element->name + "' of a choice has no content.");
+            AddContent(*element, alternative);
         }
     }
 
@@ -158,14 +160,12 @@ private:
     }
 
     void AddContent(const XSD::Element& element, Alternative& alternative) {
-        XSD::IElement& content = *element.children.front();
-        const NodeType type = TypeOf(content).result;
-        if (type == NodeType::Sequence) {
-            AddSegment(element, static_cast<XSD::Sequence&>(content), alternative);
-        } else if (type == NodeType::Extension) {
-            const auto& set = static_cast<XSD::Extension&>(content);
-            const std::string& number = set.GetAttribute("setSeq");
-            AddSet(element, set.base, number.empty() ? -1 : boost::lexical_cast<std::int32_t>(number),
+        const XSD::IElement* const content = element.children.front().get();
+        if (const auto* const segment = dynamic_cast<const XSD::Sequence*>(content)) {
+            AddSegment(element, *segment, alternative);
+        } else if (const auto* const set = dynamic_cast<const XSD::Extension*>(content)) {
+            const std::string& number = set->GetAttribute("setSeq");
+            AddSet(element, set->base, number.empty() ? -1 : boost::lexical_cast<std::int32_t>(number),
                    alternative);
         }
     }
@@ -190,12 +190,12 @@ private:
 
         // Types of sets have a prefix of two characters: "s:".
         if (setType.size() < 2) errors_.Fatal(Here(), "Element '" + element.name + "' has no type of a set.");
-        SetFormat* const set = standard_.FindSetFormatByXmlName(setType.substr(2), Report::Yes);
-        if (number == kFreeTextNumber) set->freeText = true;
-        position->setFormat = set;
-        if (!set->freeText) AddFollowers(*position, alternative);
+        SetFormat& set = standard_.GetSetFormatByXsdName(setType.substr(2));
+        if (number == kFreeTextNumber) set.freeText = true;
+        position->setFormat = &set;
+        if (!set.freeText) AddFollowers(*position, alternative);
         message_->RegisterSetFormatPosition(position);
-        message_->AddSetFormat(set);
+        message_->AddSetFormat(&set);
         alternative.AddComponent(position);
     }
 
@@ -204,7 +204,7 @@ private:
         for (const SpecialSet& special : specialSets_) {
             SetFormatPosition* const follower = MakeSpecialPosition(special, alternative);
             follower->automatNumber = special.number;
-            follower->maximumRepeatability = -1;
+            follower->maximumRepeatability = kUnbounded;
             message_->RegisterSetFormatPosition(follower);
             position.followers.push_back(follower);
         }
@@ -215,7 +215,7 @@ private:
         position->name = special.name;
         position->xmlName = special.xmlName;
         position->setSequenceNumber = special.number;
-        position->setFormat = standard_.FindSetFormatByName(special.name, Report::Yes);
+        position->setFormat = &standard_.GetSetFormat(special.name);
         return position;
     }
 

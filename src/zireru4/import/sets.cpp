@@ -8,8 +8,8 @@
 #include "runtime/capitalize_words.h"
 #include "zireru4/import/builders.h"
 #include "zireru4/import/field_numbers.h"
-#include "zireru4/import/node_visitors.h"
 #include "zireru4/import/occurrence_category.h"
+#include "zireru4/import/refusing_visitor.h"
 #include "zireru4/import/special_sets.h"
 
 // A set type becomes a set format: one that extends the base type of all sets, or a plain sequence of fields.
@@ -122,7 +122,7 @@ private:
 
     /// For lines of a message that are no set.
     void AddUnrecognisedSet() {
-        auto* const text = standard_.FindElementalFieldFormatByName("FreeTextType", Report::Yes);
+        ElementalFieldFormat& text = standard_.GetElementalFieldFormat("FreeTextType");
         auto* const position = store_.Make<FieldFormatPosition>();
         position->positionNumber = 1;
         position->name = "FREE TEXT";
@@ -130,7 +130,7 @@ private:
         position->minimum = position->maximum = 1;
         position->nillable = true;
         position->occurrence = 'M';
-        position->assignedFieldFormats.push_back(store_.Make<AssignedFieldFormat>(&text->format));
+        position->assignedFieldFormats.push_back(store_.Make<AssignedFieldFormat>(&text.format));
 
         auto* const set = store_.Make<SetFormat>();
         set->xsdName = Standard::kUnrecognisedSetDescription;
@@ -146,8 +146,8 @@ private:
     void NameSpecialSets(const XSD::Sequence& baseType) {
         std::vector<std::string_view> names;
         for (const auto& child : baseType.children) {
-            if (TypeOf(*child).result == NodeType::Element)
-                names.push_back(static_cast<XSD::Element&>(*child).name);
+            if (const auto* const element = dynamic_cast<const XSD::Element*>(child.get()))
+                names.push_back(element->name);
         }
         if (names.size() < 2) errors_.Fatal(Here(), "SetBaseType base set incomplete.");
         standard_.amplificationName = names[0];
@@ -268,11 +268,10 @@ private:
     FieldFormat& FindFieldFormat(const std::string& fieldType, const FieldNumbers& numbers) {
         const std::string name = fieldType.substr(fieldType.find(':') + 1);
         if (fieldType.starts_with("f:")) {
-            auto* format = numbers.AreSet()
-                               ? standard_.FindElementalFieldFormatByFirnFudn(numbers.Key(), Report::No)
-                               : nullptr;
-            if (!format) format = standard_.FindElementalFieldFormatByName(name, Report::Yes);
-            return format->format;
+            auto* const numbered =
+                numbers.AreSet() ? standard_.FindElementalFieldFormatByFirnFudn(numbers.Key(), Report::No)
+                                 : nullptr;
+            return (numbered ? *numbered : standard_.GetElementalFieldFormat(name)).format;
         }
         auto* format = numbers.AreSet()
                            ? standard_.FindCompositeFieldFormatByFirnFudn(numbers.Key(), Report::Yes)

@@ -190,7 +190,7 @@ private:
             out_ << " +" << follower->setFormat->identifier.View() << '#' << follower->setSequenceNumber;
             if (follower->automatNumber != follower->setSequenceNumber)
                 out_ << '=' << follower->automatNumber;
-            if (follower->maximumRepeatability != -1) out_ << " .." << follower->maximumRepeatability;
+            if (follower->maximumRepeatability != kUnbounded) out_ << " .." << follower->maximumRepeatability;
         }
         out_ << '\n';
     }
@@ -210,7 +210,6 @@ private:
     }
 
     void WriteOccurrences(std::string_view before, std::int32_t minimum, std::int32_t maximum) {
-        constexpr std::int32_t kUnbounded = 2147483646;
         out_ << before << minimum << "..";
         if (maximum == kUnbounded) {
             out_ << '*';

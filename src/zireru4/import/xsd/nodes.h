@@ -15,9 +15,6 @@
 
 namespace XSD {
 
-/// "maxOccurs" of "unbounded".
-constexpr std::int32_t kUnbounded = 2147483646;
-
 struct Choice;
 struct Decimal;
 struct Element;

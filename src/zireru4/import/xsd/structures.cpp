@@ -8,9 +8,12 @@
 #include <boost/lexical_cast.hpp>
 
 #include "zireru4/import/xsd/frame.h"
+#include "zireru4/store/definition/set_format.h"
 
 namespace XSD {
 namespace {
+
+using Zireru4::Definition::kUnbounded;
 
 /// An element that may stand inside another one, and what it adds to the node of that one.
 struct Allowed {

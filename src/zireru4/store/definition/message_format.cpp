@@ -157,15 +157,6 @@ int MessageFormat::GetLastAutomatNumber() const {
     return last;
 }
 
-int MessageFormat::GetLastSetSequenceNumber() const {
-    for (int number = GetLastAutomatNumber(); number > 0; --number) {
-        if (const SetFormatPosition* position = FindComponentSetFormatPosition(number)) {
-            return position->setSequenceNumber;
-        }
-    }
-    return 0;
-}
-
 const MessageAutomata& MessageFormat::GetAutomaton() const {
     return DerivedFrom<MessageAutomata>(*this);
 }

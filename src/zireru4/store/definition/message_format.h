@@ -30,7 +30,6 @@ struct MessageFormat {
     const SetFormat* FindSetFormatById(std::string_view identifier) const;
     std::span<const Ref<SetFormatPosition>> FindSetFormatPositions(const SetFormat& setFormat) const;
     int GetLastAutomatNumber() const;
-    int GetLastSetSequenceNumber() const;
     const MessageAutomata& GetAutomaton() const;  ///< built once per process
 
     Ref<Standard> standard;

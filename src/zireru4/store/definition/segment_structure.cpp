@@ -6,8 +6,6 @@ namespace Zireru4::Definition {
 
 namespace {
 
-constexpr std::int32_t kAsOftenAsYouLike = 2147483646;
-
 /// Null for a top segment.
 const SegmentStructure* ParentOf(const SegmentComponent& component) {
     return component.alternative ? component.alternative->parentSegment.get() : nullptr;
@@ -16,7 +14,7 @@ const SegmentStructure* ParentOf(const SegmentComponent& component) {
 }  // namespace
 
 SegmentComponent::SegmentComponent(Heap* heap, Alternative* holder, bool segment)
-    : alternative(holder), name(heap), xmlName(heap), maximumRepeatability(segment ? kAsOftenAsYouLike : 0),
+    : alternative(holder), name(heap), xmlName(heap), maximumRepeatability(segment ? kUnbounded : 0),
       required(segment), isSegment(segment) {}
 
 SegmentStructure* SegmentComponent::AsSegment() {

@@ -30,7 +30,7 @@ struct SegmentComponent {
     Text xmlName;
     std::int32_t automatNumber = 0;
     std::int32_t minimumRepeatability = 0;
-    std::int32_t maximumRepeatability;  ///< new: 0 for a set, 2147483646 for a segment; -1 is unbounded, too
+    std::int32_t maximumRepeatability;  ///< new: 0 for a set, kUnbounded for a segment
     bool required;                      ///< new: false for a set, true for a segment
     char occurrence = 'O';
 

@@ -9,6 +9,9 @@
 
 namespace Zireru4::Definition {
 
+/// How often something may come that a schema calls "unbounded".
+inline constexpr std::int32_t kUnbounded = 2147483646;
+
 /// One field position of a set.
 struct FieldFormatPosition {
     explicit FieldFormatPosition(Heap* heap);

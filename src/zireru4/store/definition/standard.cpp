@@ -13,54 +13,38 @@ namespace Zireru4::Definition {
 
 namespace {
 
-/// What happens when a look-up finds nothing. In the texts %1% is the key, %2% and %3% name the standard.
-struct Miss {
-    const char* report;               ///< for the log, when the caller wants it
-    const char* exception = nullptr;  ///< thrown whether the caller wants a report or not
-    bool reportThrows = false;
-};
-
+/// Where a format is looked up, and what the log says when there is none: %1% is the key, %2% and %3% name
+/// the standard.
 template <class T> struct LookUp {
     TextMap<Ref<T>> Standard::*index;
-    Miss miss;
+    const char* miss;
 };
 
-constexpr Miss kNoMessage{"Unable to find MessageFormat in standard, name: %1%, Standard: %2%, %3%"};
+constexpr char kNoMessage[] = "Unable to find MessageFormat in standard, name: %1%, Standard: %2%, %3%";
 constexpr LookUp<ElementalFieldFormat> kElementalByKey{
     &Standard::elementalByKey,
-    {"Unable to find elemental field format in standard, firnfudn: %1%, Standard: %2%, %3%"}};
+    "Unable to find elemental field format in standard, firnfudn: %1%, Standard: %2%, %3%"};
 constexpr LookUp<ElementalFieldFormat> kElementalByName{
-    &Standard::elementalByName,
-    {"Unable to find elemental field format in standard, name: %1% (%2%) (%3%)", nullptr, true}};
+    &Standard::elementalByName, "Unable to find elemental field format in standard, name: %1% (%2%) (%3%)"};
 constexpr LookUp<CompositeFieldFormat> kCompositeByKey{
     &Standard::compositeByKey,
-    {"Unable to find composite field format in standard, firnfudn: %1%, Standard: %2%, %3%"}};
+    "Unable to find composite field format in standard, firnfudn: %1%, Standard: %2%, %3%"};
 constexpr LookUp<CompositeFieldFormat> kCompositeByName{
     &Standard::compositeByName,
-    {"Unable to find composite field format in standard, name: %1%, Standard: %2%, %3%"}};
+    "Unable to find composite field format in standard, name: %1%, Standard: %2%, %3%"};
 constexpr LookUp<SetFormat> kSetByXsdName{
-    &Standard::setsByXsdName,
-    {"Unable to find set format in standard from xsdname: %1%, Standard: %2%, %3%"}};
-constexpr LookUp<SetFormat> kSetByXmlName{
-    &Standard::setsByXsdName,
-    {"Unable to find set format in standard, xmlname: %1%, Standard: %2%, %3%",
-     "Unable to find set format in standard xmlName: "}};
+    &Standard::setsByXsdName, "Unable to find set format in standard, xmlname: %1%, Standard: %2%, %3%"};
 constexpr LookUp<SetFormat> kSetByName{
-    &Standard::setsByName,
-    {"Unable to find set format in standard, name: %1%, Standard: %2%, %3%",
-     "Unable to find set format in standard name: "}};
+    &Standard::setsByName, "Unable to find set format in standard, name: %1%, Standard: %2%, %3%"};
 constexpr LookUp<SetFormat> kSetById{&Standard::setsById,
-                                     {"Unable to find set format in standard, id: %1%, Standard: %2%, %3%"}};
+                                     "Unable to find set format in standard, id: %1%, Standard: %2%, %3%"};
 
-void HandleMiss(const Standard& standard, const Miss& miss, std::string_view key, Report report) {
-    if (report == Report::Yes) {
-        const std::string text =
-            str(boost::format(miss.report) % key % standard.name.View() % standard.title.View());
-        ErrorHandler::DefaultErrorHandler errors;
-        if (miss.reportThrows) errors.Fatal(Here(), text);
-        errors.Error(Here(), text);
-    }
-    if (miss.exception) throw std::runtime_error(miss.exception + std::string(key));
+std::string TextOfMiss(const Standard& standard, const char* miss, std::string_view key) {
+    return str(boost::format(miss) % key % standard.name.View() % standard.title.View());
+}
+
+void ReportMiss(const Standard& standard, const char* miss, std::string_view key) {
+    ErrorHandler::DefaultErrorHandler().Error(Here(), TextOfMiss(standard, miss, key));
 }
 
 template <class T>
@@ -68,7 +52,7 @@ T* Find(const Standard& standard, const LookUp<T>& lookUp, std::string_view key,
     const TextMap<Ref<T>>& index = standard.*lookUp.index;
     const auto found = index.find(key);
     if (found != index.end()) return found->second.get();
-    HandleMiss(standard, lookUp.miss, key, report);
+    if (report == Report::Yes) ReportMiss(standard, lookUp.miss, key);
     return nullptr;
 }
 
@@ -109,7 +93,7 @@ MessageFormat* Standard::FindMessageFormat(std::string_view messageFormatName, R
     for (const Ref<MessageFormat>& format : messageFormats) {
         if (format->name == messageFormatName) return format.get();
     }
-    HandleMiss(*this, kNoMessage, messageFormatName, report);
+    if (report == Report::Yes) ReportMiss(*this, kNoMessage, messageFormatName);
     return nullptr;
 }
 
@@ -137,16 +121,23 @@ SetFormat* Standard::FindSetFormatByXsdName(std::string_view xsdName, Report rep
     return Find(*this, kSetByXsdName, xsdName, report);
 }
 
-SetFormat* Standard::FindSetFormatByXmlName(std::string_view xsdName, Report report) const {
-    return Find(*this, kSetByXmlName, xsdName, report);
-}
-
-SetFormat* Standard::FindSetFormatByName(std::string_view setName, Report report) const {
-    return Find(*this, kSetByName, setName, report);
-}
-
 SetFormat* Standard::FindSetFormatById(std::string_view identifier, Report report) const {
     return Find(*this, kSetById, identifier, report);
+}
+
+ElementalFieldFormat& Standard::GetElementalFieldFormat(std::string_view formatName) const {
+    if (auto* const format = Find(*this, kElementalByName, formatName, Report::No)) return *format;
+    ErrorHandler::DefaultErrorHandler().Fatal(Here(), TextOfMiss(*this, kElementalByName.miss, formatName));
+}
+
+SetFormat& Standard::GetSetFormat(std::string_view setName) const {
+    if (SetFormat* const format = Find(*this, kSetByName, setName, Report::Yes)) return *format;
+    throw std::runtime_error("Unable to find set format in standard name: " + std::string(setName));
+}
+
+SetFormat& Standard::GetSetFormatByXsdName(std::string_view xsdName) const {
+    if (SetFormat* const format = Find(*this, kSetByXsdName, xsdName, Report::Yes)) return *format;
+    throw std::runtime_error("Unable to find set format in standard xmlName: " + std::string(xsdName));
 }
 
 std::string_view Standard::GetAmplificationName() const {

@@ -28,15 +28,15 @@ struct Standard {
     // Null when there is none; Report::Yes writes a line to the log.
     MessageFormat* FindMessageFormat(std::string_view name, Report report) const;
     ElementalFieldFormat* FindElementalFieldFormatByFirnFudn(std::string_view key, Report report) const;
+    ElementalFieldFormat* FindElementalFieldFormatByName(std::string_view name, Report report) const;
     CompositeFieldFormat* FindCompositeFieldFormatByFirnFudn(std::string_view key, Report report) const;
     CompositeFieldFormat* FindCompositeFieldFormatByName(std::string_view name, Report report) const;
     SetFormat* FindSetFormatByXsdName(std::string_view name, Report report) const;
     SetFormat* FindSetFormatById(std::string_view identifier, Report report) const;
-    // For imports, which cannot go on without. Throws ZOLT::Exception when it reports.
-    ElementalFieldFormat* FindElementalFieldFormatByName(std::string_view name, Report report) const;
-    // The same; they throw std::runtime_error, whether they report or not.
-    SetFormat* FindSetFormatByName(std::string_view name, Report report) const;
-    SetFormat* FindSetFormatByXmlName(std::string_view xsdName, Report report) const;
+    // For imports, which cannot go on without: a miss is logged and thrown.
+    ElementalFieldFormat& GetElementalFieldFormat(std::string_view name) const;
+    SetFormat& GetSetFormat(std::string_view name) const;
+    SetFormat& GetSetFormatByXsdName(std::string_view name) const;
 
     std::string_view GetAmplificationName() const;  ///< "Amplification" while none is set
     std::string_view GetNarrativeName() const;      ///< "Narrative" while none is set

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "zireru4/import/xsd/nodes.h"
+#include "zireru4/store/definition/set_format.h"
 
 /// Writes a node with everything in it on one line: annotations as {key:text}, children in parentheses.
 class TreeText final : XSD::IVisitor {
@@ -56,7 +57,7 @@ private:
 
     static std::string Occurrences(int minimum, int maximum) {
         return " " + std::to_string(minimum) + ".." +
-               (maximum == XSD::kUnbounded ? "*" : std::to_string(maximum));
+               (maximum == Zireru4::Definition::kUnbounded ? "*" : std::to_string(maximum));
     }
 
     /// Names without a value leave no blank at the end.

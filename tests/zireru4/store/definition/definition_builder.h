@@ -102,7 +102,7 @@ public:
         for (const Special& special : kSpecials) {
             SetFormatPosition* follower = SpecialPosition(special);
             follower->automatNumber = special.number;
-            follower->maximumRepeatability = -1;
+            follower->maximumRepeatability = kUnbounded;
             position->followers.push_back(follower);
         }
         return position;

@@ -36,7 +36,6 @@ TEST(MessageFormat, NumbersItsComponentsInTheOrderOfTheDefinition) {
     EXPECT_EQ(format.FindSegmentComponent(4)->GetLastAutomatNumber(), 7);
     EXPECT_EQ(format.FindSegmentComponent(2)->GetLastAutomatNumber(), 8);
     EXPECT_EQ(format.GetLastAutomatNumber(), 11);
-    EXPECT_EQ(format.GetLastSetSequenceNumber(), 998);
 }
 
 TEST(MessageFormat, FindsItsPartsByEachOfTheirNumbers) {
@@ -117,10 +116,8 @@ TEST(MessageFormat, ThatEndsWithASegmentEndsWithTheLastSetInIt) {
     const MessageFormat* format = build.Message(
         "M", {set("A", 1), build.Segment("S", {set("B", 2), build.Segment("T", {set("C", 3)})})});
     EXPECT_EQ(format->GetLastAutomatNumber(), 7);
-    EXPECT_EQ(format->GetLastSetSequenceNumber(), 3);
 
     EXPECT_EQ(build.Message("Empty", {})->GetLastAutomatNumber(), 0);
-    EXPECT_EQ(build.Message("Empty", {})->GetLastSetSequenceNumber(), 0);
 }
 
 TEST(MessageFormat, FindsSetFormatsByIdentifierAndFormatIdentifier) {

@@ -13,6 +13,11 @@
 namespace Zireru4::Definition {
 namespace {
 
+using testing::ContainsRegex;
+using testing::ThrowsMessage;
+
+constexpr char kMiss[] = "Unable to find .* in standard.*: key.*road-1.*road-1 B";
+
 TEST(Standard, FindsTheFirstFormatUnderEachKeyAndListsAll) {
     DefinitionBuilder build;
     const Standard& standard = build.standard;
@@ -34,56 +39,57 @@ TEST(Standard, FindsTheFirstFormatUnderEachKeyAndListsAll) {
     EXPECT_EQ(standard.FindCompositeFieldFormatByFirnFudn(composite->GetFirnFudn(), Report::No),
               composite->composite);
     EXPECT_EQ(standard.FindSetFormatByXsdName("Set", Report::No), set);
-    EXPECT_EQ(standard.FindSetFormatByXmlName("Set", Report::No), set);
-    EXPECT_EQ(standard.FindSetFormatByName("SET", Report::No), set);
+    EXPECT_EQ(&standard.GetElementalFieldFormat("NameType"), field->elemental);
+    EXPECT_EQ(&standard.GetSetFormatByXsdName("Set"), set);
+    EXPECT_EQ(&standard.GetSetFormat("SET"), set);
     EXPECT_EQ(standard.FindSetFormatById("SET", Report::No), set);
     EXPECT_EQ(standard.FindMessageFormat("M", Report::No), message);
     EXPECT_EQ(standard.elementalFieldFormats.size(), fields + 1);
     EXPECT_EQ(standard.messageFormats.size(), 2u);
 }
 
-TEST(Standard, TellsWhatItCannotFind) {
+TEST(Standard, ReportsWhatItCannotFindWhenAsked) {
     const LogFile log;
-    DefinitionBuilder build;
-    build.Message("Key", {});
-
+    const DefinitionBuilder build;
     const auto call = [&](auto lookUp) {
-        return [&standard = build.standard, lookUp](Report report) { (standard.*lookUp)("key", report); };
+        return [&standard = build.standard, lookUp](Report report) {
+            return (standard.*lookUp)("key", report) != nullptr;
+        };
     };
-    const std::string reported =
-        "Unable to find elemental field format in standard, name: key (road-1) (road-1 B)";
+    const std::function<bool(Report)> lookUps[] = {call(&Standard::FindMessageFormat),
+                                                   call(&Standard::FindCompositeFieldFormatByFirnFudn),
+                                                   call(&Standard::FindCompositeFieldFormatByName),
+                                                   call(&Standard::FindElementalFieldFormatByFirnFudn),
+                                                   call(&Standard::FindElementalFieldFormatByName),
+                                                   call(&Standard::FindSetFormatByXsdName),
+                                                   call(&Standard::FindSetFormatById)};
+    std::size_t reports = 0;
+    for (const auto& finds : lookUps) {
+        EXPECT_FALSE(finds(Report::No));
+        EXPECT_EQ(log.Messages().size(), reports);
+        EXPECT_FALSE(finds(Report::Yes));
+        ASSERT_EQ(log.Messages().size(), ++reports);
+        EXPECT_THAT(log.Messages().back(), ContainsRegex(kMiss));
+    }
+}
+
+TEST(Standard, EndsAnImportThatCannotGoOnWithoutAFormat) {
+    const LogFile log;
+    const DefinitionBuilder build;
+    const Standard& standard = build.standard;
     const struct {
-        std::function<void(Report)> lookUp;
-        std::string exception, exceptionWithReport;
+        std::function<void()> lookUp;
+        std::string failure;
     } cases[] = {
-        {call(&Standard::FindMessageFormat), "", ""},
-        {call(&Standard::FindCompositeFieldFormatByFirnFudn), "", ""},
-        {call(&Standard::FindCompositeFieldFormatByName), "", ""},
-        {call(&Standard::FindElementalFieldFormatByFirnFudn), "", ""},
-        {call(&Standard::FindElementalFieldFormatByName), "", reported},
-        {call(&Standard::FindSetFormatByXsdName), "", ""},
-        {call(&Standard::FindSetFormatByName), "Unable to find set format in standard name: key",
-         "Unable to find set format in standard name: key"},
-        {call(&Standard::FindSetFormatById), "", ""},
-        {call(&Standard::FindSetFormatByXmlName), "Unable to find set format in standard xmlName: key",
+        {[&] { standard.GetElementalFieldFormat("key"); },
+         "Unable to find elemental field format in standard, name: key (road-1) (road-1 B)"},
+        {[&] { standard.GetSetFormat("key"); }, "Unable to find set format in standard name: key"},
+        {[&] { standard.GetSetFormatByXsdName("key"); },
          "Unable to find set format in standard xmlName: key"},
     };
-    const auto exceptionOf = [](const auto& lookUp, Report report) -> std::string {
-        try {
-            lookUp(report);
-            return "";
-        } catch (const std::exception& error) {
-            return error.what();
-        }
-    };
-    std::size_t reports = 0;
     for (const auto& c : cases) {
-        EXPECT_EQ(exceptionOf(c.lookUp, Report::No), c.exception);
-        EXPECT_EQ(log.Messages().size(), reports);
-        EXPECT_EQ(exceptionOf(c.lookUp, Report::Yes), c.exceptionWithReport);
-        ASSERT_EQ(log.Messages().size(), ++reports);
-        EXPECT_THAT(log.Messages().back(),
-                    testing::ContainsRegex("Unable to find .* in standard.*: key.*road-1.*road-1 B"));
+        EXPECT_THAT(c.lookUp, ThrowsMessage<std::exception>(c.failure));
+        EXPECT_THAT(log.Messages().back(), ContainsRegex(kMiss));
     }
 }
 

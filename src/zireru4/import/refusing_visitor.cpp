@@ -1,10 +1,10 @@
-#include "zireru4/import/node_visitors.h"
+#include "zireru4/import/refusing_visitor.h"
 
 #include <algorithm>
 
 namespace Zireru4 {
 
-void RefusingVisitor::VisitOther(NodeType type) {
+void RefusingVisitor::Refuse(NodeType type) {
     const auto refusal = std::ranges::find(refusals_, type, &Refusal::type);
     if (refusal != refusals_.end()) errors_.Fatal(Here(), refusal->text);
 }
