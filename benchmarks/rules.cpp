@@ -34,7 +34,7 @@ public:
     bool Judge() const {
         const MessageIndex& index = MessageIndex::ForOperation(format_);
         const NumericLocale decimalPoint;
-        const Validator::MtfDefinition definition(index);
+        const MtfDefinition definition(index);
         const SN::PhraseFormatter phrases = SN::MakePhraseTable();
         const SN::TextSettings settings{definition, phrases, false, false};
         ErrorHandler::DefaultErrorHandler errors;

@@ -54,12 +54,6 @@ int CS_Encode_String(CS_BUFFER_T* buffer, const char* text) {
     return 0;
 }
 
-int CS_Decode_U8(CS_BUFFER_T* buffer, std::uint8_t* number) {
-    if (BytesLeft(*buffer) < 1) return kNothingToRead;
-    *number = buffer->data[buffer->position++];
-    return 0;
-}
-
 int CS_Decode_U32(CS_BUFFER_T* buffer, std::uint32_t* number) {
     if (BytesLeft(*buffer) < 4) return kNothingToRead;
     *number = 0;

@@ -11,6 +11,5 @@ int CS_Reserve(CS_BUFFER_T* buffer, std::uint32_t bytes);
 int CS_Encode_U32(CS_BUFFER_T* buffer, std::uint32_t number);
 int CS_Encode_String(CS_BUFFER_T* buffer, const char* text);  ///< null is kept apart from the empty text
 
-int CS_Decode_U8(CS_BUFFER_T* buffer, std::uint8_t* number);
 int CS_Decode_U32(CS_BUFFER_T* buffer, std::uint32_t* number);
 int CS_Decode_String(CS_BUFFER_T* buffer, char** text);  ///< allocated with malloc

@@ -11,15 +11,9 @@ bool IsLetterPart(char c) {
 
 }  // namespace
 
-std::string CapitalizeWords(std::string_view text, bool capitalize, bool everyWord) {
-    std::string result(text);
-    if (!capitalize) return result;
-
-    bool atStart = true;
-    for (char& c : result) {
-        c = atStart ? Ascii::ToUpper(c) : Ascii::ToLower(c);
-        atStart = !IsLetterPart(c) && everyWord;
-    }
+std::string SentenceCase(std::string_view text) {
+    std::string result = Ascii::ToLower(text);
+    if (!result.empty()) result.front() = Ascii::ToUpper(result.front());
     return result;
 }
 

@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-/// "NORTH-EAST" becomes "North-East", or "North-east" without `everyWord`. Unchanged without `capitalize`.
-std::string CapitalizeWords(std::string_view text, bool capitalize, bool everyWord);
+/// "NORTH-EAST" becomes "North-east".
+std::string SentenceCase(std::string_view text);
 
 /// MSGID becomes Msgid, GEN TEXT becomes Gen Text, 1AIR becomes 1Air. First letters stay as they are.
 std::string TitleCase(std::string_view text);

@@ -4,15 +4,11 @@
 #include <system_error>
 
 ErrorSource ErrorSource::FromErrno(int number) {
-    return {"ERRNO", number, std::generic_category().message(number)};
+    return {std::generic_category().message(number)};
 }
 
 ErrorSource ErrorSource::FromErrno() {
     return FromErrno(errno);
-}
-
-ErrorSource ErrorSource::FromStatus(int status) {
-    return {"STATUS_T", status, (status < 0 ? "Error " : "Warning ") + std::to_string(status)};
 }
 
 void ThrowSystemError(const SourceLocation& place, const std::string& message, int errorNumber) {

@@ -128,25 +128,6 @@ std::string ReadFileContents(const fs::path& file) try {
     throw ZOLT::Exception(Here(), "Unable to read from file '" + file.string() + "'.", error);
 }
 
-TextEncoding ReadTextFile(const fs::path& file, std::string& content) {
-    using namespace std::string_view_literals;
-    // The mark of UTF-32 little-endian begins with that of UTF-16.
-    static constexpr std::pair<std::string_view, TextEncoding> kMarks[] = {
-        {"\x00\x00\xFE\xFF"sv, TextEncoding::Utf32BigEndian},
-        {"\xFF\xFE\x00\x00"sv, TextEncoding::Utf32LittleEndian},
-        {"\xEF\xBB\xBF"sv, TextEncoding::Utf8},
-        {"\xFE\xFF"sv, TextEncoding::Utf16BigEndian},
-        {"\xFF\xFE"sv, TextEncoding::Utf16LittleEndian},
-    };
-    content = ReadFileContents(file);
-    for (const auto& [mark, encoding] : kMarks) {
-        if (!content.starts_with(mark)) continue;
-        content.erase(0, mark.size());
-        return encoding;
-    }
-    return TextEncoding::None;
-}
-
 bool IsPlainFileName(std::string_view name) {
     const auto isForbidden = [](char c) {
         return c == '/' || c == '\\' || static_cast<unsigned char>(c) < ' ' || c == '\x7F';

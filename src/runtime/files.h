@@ -34,11 +34,6 @@ void WriteSafelyForHost(const boost::filesystem::path& target,
 /// Throws ZOLT::Exception when the file cannot be read.
 std::string ReadFileContents(const boost::filesystem::path& file);
 
-enum class TextEncoding { Utf32BigEndian, Utf32LittleEndian, Utf16BigEndian, Utf16LittleEndian, Utf8, None };
-
-/// The content without its byte-order mark, and what that mark says. The content is not converted.
-TextEncoding ReadTextFile(const boost::filesystem::path& file, std::string& content);
-
 /// True for a text from outside that may become the name of a file or folder: not empty, not "." or "..",
 /// without separators and control characters.
 bool IsPlainFileName(std::string_view name);

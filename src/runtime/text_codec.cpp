@@ -46,6 +46,11 @@ std::string CPToUTF8(std::string_view text, const std::string& codePage) {
     return unicode.toUTF8String(result);
 }
 
+std::string_view WithoutByteOrderMark(std::string_view text) {
+    constexpr std::string_view kMark = "\xEF\xBB\xBF";
+    return text.starts_with(kMark) ? text.substr(kMark.size()) : text;
+}
+
 std::string UriUnescape(std::string_view text) {
     std::string result;
     result.reserve(text.size());

@@ -11,6 +11,9 @@ std::string CPToUTF8(std::string_view text, const std::string& codePage = {});
 /// A copy, in which U+FFFD stands for whatever is not UTF-8.
 std::string ValidUtf8(std::string_view text);
 
+/// The text behind the mark that some editors put in front of UTF-8.
+std::string_view WithoutByteOrderMark(std::string_view text);
+
 std::string UriUnescape(std::string_view text);
 std::string UriEscape(std::string_view text);
 

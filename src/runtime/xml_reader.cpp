@@ -21,7 +21,6 @@ struct XmlReader::State {
 
     const xmlTextReaderPtr reader;
     bool open;  // false again after a read error
-    bool error = false;
     XmlNodes nodes = XmlNodes::Contents;
 };
 
@@ -86,6 +85,13 @@ bool HasEntitiesInAttributes(xmlTextReaderPtr reader) {
 
 }  // namespace
 
+bool MayBeXml(std::string_view text) {
+    // Marks of the byte order, and the zero bytes of UTF-16.
+    constexpr std::string_view kPassedOver("\xEF\xBB\xBF\xFE\xFF\0 \t\r\n", 10);
+    const std::size_t first = text.find_first_not_of(kPassedOver);
+    return first != text.npos && text[first] == '<';
+}
+
 XmlReader::XmlReader(std::string_view text, XmlNodes nodes)
     : state_(std::make_unique<State>(ReaderOfText(text))) {
     state_->nodes = nodes;
@@ -103,13 +109,7 @@ bool XmlReader::IsOpen() const {
     return state_->open;
 }
 
-bool XmlReader::HadError() const {
-    return state_->error;
-}
-
-void XmlReader::OnError(const char*) {
-    state_->error = true;
-}
+void XmlReader::OnError(const char*) {}
 
 bool XmlReader::Read() {
     if (!state_->open) return false;
@@ -225,16 +225,4 @@ bool XmlReader::IsComment() const {
 
 bool XmlReader::IsText() const {
     return TextNode(state_->reader) != nullptr;
-}
-
-bool XmlReader::IsWhiteSpaceText() const {
-    const xmlNode* const text = TextNode(state_->reader);
-    return text && IsBlank(*text);
-}
-
-int XmlReader::SkipText() {
-    while (IsText()) {
-        if (!Read()) return 0;
-    }
-    return xmlTextReaderNodeType(state_->reader);
 }

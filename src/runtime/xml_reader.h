@@ -6,6 +6,10 @@
 
 #include <boost/filesystem/path.hpp>
 
+/// False for every text that a reader would give up at the first character. No set of a message begins with
+/// '<'.
+bool MayBeXml(std::string_view text);
+
 /// What a reader hands out.
 enum class XmlNodes {
     Contents,  ///< no comments, and white space only where xml:space preserves it
@@ -28,8 +32,7 @@ public:
     XmlReader& operator=(const XmlReader&) = delete;
     virtual ~XmlReader();
 
-    bool IsOpen() const;    ///< false after a document that is no XML, or no file
-    bool HadError() const;  ///< libxml2 reported something, perhaps only a warning
+    bool IsOpen() const;  ///< false after a document that is no XML, or no file
 
     /// Moves to the next node; false at the end and after an error.
     bool Read();
@@ -59,13 +62,9 @@ public:
     bool IsComment() const;
     bool IsEntity() const;  ///< one that the document declares, in a text
     bool IsText() const;
-    bool IsWhiteSpaceText() const;  ///< only blanks, tabs and line feeds
-
-    /// Reads past texts; the type of the first other node, 0 at the end of the document.
-    int SkipText();
 
 protected:
-    /// Called for everything that libxml2 reports; sets what HadError answers.
+    /// Called for everything that libxml2 reports, warnings too.
     virtual void OnError(const char* message);
 
 private:

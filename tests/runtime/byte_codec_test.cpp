@@ -19,11 +19,7 @@ TEST(ByteCodec, WritesAndReadsNumbersAndTexts) {
     EXPECT_EQ(buffer.position, 4u + 4 + 1025 + 4 + 1 + 4);
 
     buffer.position = 0;
-    std::uint8_t first = 0;
     std::uint32_t number = 0;
-    EXPECT_EQ(CS_Decode_U8(&buffer, &first), 0);
-    EXPECT_EQ(first, 1);
-    buffer.position = 0;
     EXPECT_EQ(CS_Decode_U32(&buffer, &number), 0);
     EXPECT_EQ(number, 0x01FE0304u);
     for (const char* expected : {text.c_str(), "", static_cast<const char*>(nullptr)}) {
@@ -43,12 +39,10 @@ TEST(ByteCodec, ReadsNothingBeyondTheEnd) {
     EXPECT_STREQ(text, "AB") << "a missing NUL is added";
     std::free(text);
 
-    std::uint8_t byte = 7;
     std::uint32_t number = 7;
-    EXPECT_EQ(CS_Decode_U8(&buffer, &byte), -99010);
     buffer.position = 3;
     EXPECT_EQ(CS_Decode_U32(&buffer, &number), -99010);
-    EXPECT_EQ(byte + number, 14u);
+    EXPECT_EQ(number, 7u);
     bytes[3] = 3;
     buffer.position = 0;
     EXPECT_EQ(CS_Decode_String(&buffer, &text), -99010);

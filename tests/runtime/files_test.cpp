@@ -106,30 +106,6 @@ TEST_F(FilesTest, CopiesFromAnotherFileSystem) {
     EXPECT_EQ(ReadFileContents(file_), "copy");
 }
 
-TEST_F(FilesTest, TellsTheEncodingByTheMarkAndRemovesIt) {
-    using namespace std::string_literals;
-    const struct {
-        std::string content, rest;
-        TextEncoding encoding;
-    } cases[] = {
-        {"\x00\x00\xFE\xFF\x00"s, "\x00"s, TextEncoding::Utf32BigEndian},
-        {"\xFF\xFE\x00\x00"s, "", TextEncoding::Utf32LittleEndian},
-        {"\xFE\xFF"s, "", TextEncoding::Utf16BigEndian},
-        {"\xFF\xFE\x00"s, "\x00"s, TextEncoding::Utf16LittleEndian},
-        {"\xEF\xBB\xBF"s, "", TextEncoding::Utf8},
-        {"\xEF\xBB"s, "\xEF\xBB"s, TextEncoding::None},
-        {"", "", TextEncoding::None},
-    };
-    for (const auto& c : cases) {
-        std::string content;
-        EXPECT_EQ(ReadTextFile(Write("text", c.content), content), c.encoding)
-            << testing::PrintToString(c.content);
-        EXPECT_EQ(content, c.rest);
-    }
-    std::string content;
-    EXPECT_THROW(ReadTextFile(file_, content), ZOLT::Exception);
-}
-
 TEST(PlainFileName, RefusesWhatLeadsOutOfAFolder) {
     for (const char* name : {"a", "...", ".a", "APP-11(D)_1.xsd", "a b", "\u00E4"})
         EXPECT_TRUE(IsPlainFileName(name)) << name;

@@ -18,13 +18,11 @@ using ZOLT::Exception;
 constexpr SourceLocation kPlace{"a.cpp", "$Revision: 1 $", 12};
 
 TEST(InternalException, JoinsItsMessageAndTheSourceOfTheError) {
-    const ErrorSource source = ErrorSource::FromStatus(-1);
+    const ErrorSource source = {"No such file"};
     EXPECT_STREQ(Exception().what(), "No error");
-    EXPECT_STREQ(Exception(kPlace, source, "Cannot open").what(), "Cannot open: Error -1");
-    EXPECT_STREQ(Exception(kPlace, source, "").what(), "Error -1");
-    EXPECT_STREQ(Exception(kPlace, ErrorSource{"ERRNO", 0, ""}, "Cannot open").what(), "Cannot open");
-    EXPECT_EQ(ErrorSource::FromStatus(0).text, "Warning 0");
-    EXPECT_EQ(ErrorSource::FromStatus(20001).text, "Warning 20001");
+    EXPECT_STREQ(Exception(kPlace, source, "Cannot open").what(), "Cannot open: No such file");
+    EXPECT_STREQ(Exception(kPlace, source, "").what(), "No such file");
+    EXPECT_STREQ(Exception(kPlace, ErrorSource(), "Cannot open").what(), "Cannot open");
 }
 
 TEST(InternalException, LogsTheDeepestCauseFirst) {

@@ -1,8 +1,8 @@
 #include "runtime/scoped_file_lock.h"
 
+#include <chrono>
 #include <vector>
 
-#include <boost/date_time/posix_time/posix_time_types.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <gtest/gtest.h>
 
@@ -11,8 +11,7 @@
 
 namespace {
 
-using boost::posix_time::milliseconds;
-using Kerno::Util::ScopedExclusiveFileLock;
+using std::chrono::milliseconds;
 
 class ScopedFileLockTest : public testing::Test {
 protected:
@@ -24,8 +23,8 @@ TEST_F(ScopedFileLockTest, TheFileGoesWithItsHolderAndWithNobodyElse) {
     ScopedExclusiveFileLock second(path_);
     {
         ScopedExclusiveFileLock first(path_);
-        EXPECT_TRUE(first.TimedLock(milliseconds(0)));
-        EXPECT_FALSE(second.TimedLock(milliseconds(5)));
+        EXPECT_TRUE(first.LockWithin(milliseconds(0)));
+        EXPECT_FALSE(second.LockWithin(milliseconds(5)));
         EXPECT_FALSE(ScopedExclusiveFileLock(path_).TryLock());
         EXPECT_TRUE(boost::filesystem::exists(path_ + ".lock"));
     }
@@ -42,7 +41,7 @@ TEST_F(ScopedFileLockTest, OneProcessHoldsTheLockAtATime) {
         children.emplace_back([&] {
             for (int turn = 0; turn < 60; ++turn) {
                 ScopedExclusiveFileLock lock(path_);
-                lock.TimedLock(boost::posix_time::pos_infin);
+                ASSERT_TRUE(lock.LockWithin(std::chrono::minutes(1)));
                 BeAlone(path_);
             }
         });

@@ -15,17 +15,11 @@ TEST(TextPadding, FillsUpToTheWidthAndCutsNothing) {
     EXPECT_EQ(PadRightWithBlanks(3, "abcd"), "abcd");
 }
 
-TEST(CapitalizeWords, WordsBeginWithACapital) {
-    const struct {
-        std::string text;
-        bool capitalize, everyWord;
-        std::string result;
-    } cases[] = {
-        {"NORTH-EAST", true, true, "North-East"},  {"NORTH-EAST", true, false, "North-east"},
-        {"NORTH-EAST", false, true, "NORTH-EAST"}, {"1ST ROW", true, false, "1st row"},
-        {"1ST ROW", true, true, "1St Row"},        {"M\u00DCNCHEN", true, true, "M\u00DCnchen"},
-    };
-    for (const auto& c : cases) EXPECT_EQ(CapitalizeWords(c.text, c.capitalize, c.everyWord), c.result);
+TEST(SentenceCase, OnlyTheFirstLetterIsACapital) {
+    EXPECT_EQ(SentenceCase("NORTH-EAST ROW"), "North-east row");
+    EXPECT_EQ(SentenceCase("1ST ROW"), "1st row");
+    EXPECT_EQ(SentenceCase("M\u00DCNCHEN"), "M\u00DCnchen");
+    EXPECT_EQ(SentenceCase(""), "");
 }
 
 TEST(SplitWords, WordsBeginAtEachCapital) {

@@ -75,15 +75,12 @@ TEST(XmlReader, TellsDamagedDocumentsFromFinishedOnes) {
     EXPECT_TRUE(whole.Read());
     EXPECT_FALSE(whole.Read());
     EXPECT_TRUE(whole.IsOpen());
-    EXPECT_FALSE(whole.HadError());
 
     XmlReader damaged("<a></b>");
     while (damaged.Read()) {
     }
     EXPECT_FALSE(damaged.IsOpen());
-    EXPECT_TRUE(damaged.HadError());
     EXPECT_FALSE(damaged.Read());
-    EXPECT_EQ(damaged.SkipText(), 0);
 
     testing::internal::CaptureStderr();
     for (const std::string& text : {"<?xml version='1.0' encoding='EUC-JP'?><a>\xFF</a>"s, "\xFE\xFF\0<\xD8"s,
@@ -115,7 +112,8 @@ TEST(XmlReader, AnswersAboutAttributes) {
     EXPECT_TRUE(reader.IsNil());
 
     ASSERT_TRUE(reader.Read());
-    EXPECT_EQ(reader.SkipText(), 1);
+    EXPECT_TRUE(reader.IsText());
+    ASSERT_TRUE(reader.Read());
     EXPECT_TRUE(reader.IsStartElementNamed("b"));
     EXPECT_FALSE(reader.IsNil());
 }
@@ -181,7 +179,7 @@ TEST(XmlWriter, ReplacesWhatXmlCannotHold) {
     ASSERT_TRUE(reader.Read());
     EXPECT_EQ(reader.GetValue(), replaced);
     EXPECT_TRUE(reader.Read());
-    EXPECT_FALSE(reader.HadError());
+    EXPECT_TRUE(reader.IsOpen());
 }
 
 }  // namespace

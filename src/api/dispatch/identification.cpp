@@ -4,8 +4,8 @@
 
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/host_text.h"
-#include "api/dispatch/message_answer.h"
 #include "api/plain/entry_list.h"
+#include "api/plain/error_codes.h"
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/regex.h"

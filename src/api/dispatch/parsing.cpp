@@ -1,8 +1,9 @@
 #include "api/dispatch/delegator.h"
 #include "api/dispatch/host_text.h"
-#include "api/dispatch/message_answer.h"
 #include "api/plain/class_type.h"
+#include "api/plain/error_codes.h"
 #include "runtime/ascii.h"
+#include "runtime/xml_reader.h"
 
 // Reading a text whose message is known, with a second attempt where the first one may have failed for a
 // reason that can be helped.

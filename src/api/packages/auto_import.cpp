@@ -1,10 +1,10 @@
 #include "api/packages/auto_import.h"
 
 #include <algorithm>
+#include <chrono>
 #include <string>
 #include <vector>
 
-#include <boost/date_time/posix_time/posix_time_types.hpp>
 #include <boost/filesystem/operations.hpp>
 
 #include <dunex/exception.h>
@@ -20,8 +20,6 @@ namespace fs = boost::filesystem;
 namespace Dunex::Engine {
 
 namespace {
-
-using Kerno::Util::ScopedExclusiveFileLock;
 
 constexpr char kPackage[] = ".icp";
 constexpr char kLock[] = ".lock";
@@ -55,7 +53,7 @@ void RemoveForgottenLocks(const fs::path& folder) {
 
 void ImportOnce(MtfProgress* progress, const fs::path& package) {
     ScopedExclusiveFileLock lock(package.string());
-    const bool isOurs = lock.TimedLock(boost::posix_time::milliseconds(100));
+    const bool isOurs = lock.LockWithin(std::chrono::milliseconds(100));
     if (!isOurs || !fs::exists(package)) return;  // somebody imports it, or has done so
 
     const int status = ImportFile(progress, package.string(), true).status;

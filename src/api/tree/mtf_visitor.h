@@ -6,11 +6,6 @@
 
 namespace Dunex::Engine {
 
-/// A whole message tree, which it does not own.
-struct MtfTree {
-    const MtfNode* first;
-};
-
 /// Walks a message tree from the top down. A subclass overrides the operations of the nodes that it handles,
 /// and calls the base operation where the walk shall go on below the node.
 class MtfVisitor {
@@ -40,7 +35,7 @@ public:
 
     virtual void VisitSegment(const MtfNode* segment) { VisitSegmentsAndSets(segment->GetFirstChild()); }
 
-    virtual void VisitMessage(const MtfTree& tree) { VisitSegmentsAndSets(tree.first); }
+    virtual void VisitMessage(const MtfNode* tree) { VisitSegmentsAndSets(tree); }
 
 private:
     template <class Visit> static void ForEach(const MtfNode* first, Visit visit) {

@@ -16,6 +16,7 @@
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
+#include "runtime/text_codec.h"
 #include "runtime/xml_reader.h"
 #include "shared/message_xml/reader.h"
 #include "shared/message_xml/writer.h"
@@ -309,11 +310,6 @@ bool ReadContents(std::string_view contents, const MessageView& view, bool leave
     }
     if (status != 0) Log_WriteAt(Here(), "Zoro_ParseTemplate failed, could not parse parsetree: %d", status);
     return status == 0;
-}
-
-std::string_view WithoutByteOrderMark(std::string_view text) {
-    constexpr std::string_view kMark = "\xEF\xBB\xBF";
-    return text.starts_with(kMark) ? text.substr(kMark.size()) : text;
 }
 
 bool IsXml(std::string_view text) {

@@ -82,7 +82,7 @@ Answer<LegalValues> Zireru4Delegate::GetRangeSpec(const FieldId& field) {
     }
     const FieldFormat* format = FindFieldFormat(*standard, field.fieldKey);
     if (!format) return {};
-    const std::string explanation = CapitalizeWords(format->explanation, true, false);
+    const std::string explanation = SentenceCase(format->explanation);
     return {0, {OneText(nullptr), OneText(NewText(explanation)), OneText(NewText(explanation))}};
 }
 
@@ -92,7 +92,7 @@ Answer<OptionalText> Zireru4Delegate::LegalChars(const ClsDef*, const FieldId* f
     if (!standard) return {0};
     const FieldFormat* format = FindFieldFormat(*standard, field->fieldKey);
     if (!format) return {};
-    return {0, Zireru4LegalChars(*format)};
+    return {0, DescribeLegalCharacters(*format)};
 }
 
 Answer<std::string> Zireru4Delegate::GetLegalChars(const ClsDef*, const FieldId* field, unsigned, bool) {

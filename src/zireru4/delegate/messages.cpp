@@ -52,8 +52,8 @@ MessageAnswer Zireru4Delegate::IdentifyAndValidateMsg(std::string_view text, int
         const bool hasParseErrors = !result.findings.empty();
         ValidationOptions checks;
         checks.reportEmptyRequiredFields = true;
-        result.isValid = validateZireru4Message(format, errors_, result.parsed.tree.get(), result.findings,
-                                                phrases_, checks, result.parsed.locations.get());
+        result.isValid = ValidateMessage(format, errors_, result.parsed.tree.get(), result.findings, phrases_,
+                                         checks, result.parsed.locations.get());
         result.status = hasParseErrors            ? Status::kOnlyWarnings
                         : result.findings.empty() ? 0
                                                   : Status::kInvalid;
@@ -106,7 +106,7 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateMsg(const MsgId* message, cons
     ValidationErrors findings;
     const ValidationOptions checks{firstSet, lastSet, (options & kCheckRequiredFields) != 0, longNames,
                                    upperCaseNames};
-    validateZireru4Message(*format, errors_, tree, findings, phrases_, checks, nullptr);
+    ValidateMessage(*format, errors_, tree, findings, phrases_, checks, nullptr);
     return {0, CreateMsgErrorcodeList(*format, findings, options & kReportAllErrors, false)};
 }
 
@@ -125,15 +125,15 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateBuffer(const MsgId* message, s
     if (!parsed.tree && findings.empty()) return {Status::kNothingRead};
     if (parsed.tree) {
         const ValidationOptions checks{0, 0, (options & kCheckRequiredFields) != 0, longNames, false};
-        validateZireru4Message(*format, errors_, parsed.tree.get(), findings, phrases_, checks,
-                               parsed.locations.get());
+        ValidateMessage(*format, errors_, parsed.tree.get(), findings, phrases_, checks,
+                        parsed.locations.get());
     }
     return {0, CreateMsgErrorcodeList(*format, findings, options & kReportAllErrors, true)};
 }
 
 Answer<MessageParts> Zireru4Delegate::ExtractBuffer(std::string_view text, const MsgId*, bool) {
     std::string parts[3];
-    const int status = ExtractZireru4Buffer(text, parts[0], parts[1], parts[2]);
+    const int status = ExtractMessage(text, parts[0], parts[1], parts[2]);
     if (status != 0) return {status};
     return {0, {std::move(parts[0]), std::move(parts[1]), std::move(parts[2])}};
 }

@@ -57,7 +57,7 @@ public:
     int DeleteZoro(const std::string& catalogueId) override;
     Answer<bool> DataUpdateNeeded() override;
 
-    // ---- Import and export (import_export.cpp, export.cpp)
+    // ---- Import and export (import.cpp, export.cpp)
 
     Answer<CatalogueList> ImportFile(MtfProgress* progress, const Path& file, bool commit) override;
     Answer<std::string> GetSchemaIdentity(const Path& file) override;

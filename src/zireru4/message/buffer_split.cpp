@@ -61,8 +61,7 @@ std::size_t FindMessageEnd(std::string_view text) {
 
 }  // namespace
 
-int ExtractZireru4Buffer(std::string_view text, std::string& before, std::string& content,
-                         std::string& after) {
+int ExtractMessage(std::string_view text, std::string& before, std::string& content, std::string& after) {
     text = Ascii::TrimRight(text);
     const std::size_t setEnd = FindSetEnd(text);
     if (setEnd == text.npos) return kNoMessage;

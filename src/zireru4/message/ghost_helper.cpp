@@ -63,7 +63,7 @@ GHOST_ITEM_T* MtfGhostHelper::GetGhosts(const MtfNode* tree) {
     std::vector<Item> items;
     Level level = Enter(items, tree);
     level_ = &level;
-    VisitMessage({tree});
+    VisitMessage(tree);
     return Export(items);
 }
 
@@ -75,7 +75,7 @@ MtfGhostHelper::Level MtfGhostHelper::Enter(std::vector<Item>& items, const MtfN
 
 // ---- The walk through the tree
 
-void MtfGhostHelper::VisitMessage(const Dunex::Engine::MtfTree& tree) {
+void MtfGhostHelper::VisitMessage(const MtfNode* tree) {
     MtfVisitor::VisitMessage(tree);
     ListGap(nullptr, false);
 }

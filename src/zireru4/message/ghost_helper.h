@@ -41,7 +41,7 @@ private:
         std::unordered_map<int, std::uint32_t> counts;  ///< how often each component stands here
     };
 
-    void VisitMessage(const Dunex::Engine::MtfTree& tree) override;
+    void VisitMessage(const Node* tree) override;
     void VisitSegment(const Node* segment) override;
     void VisitSet(const Node* set) override;
 

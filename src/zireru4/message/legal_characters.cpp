@@ -75,7 +75,7 @@ std::string GetLegalCharacterSet(const FieldFormat& format) {
     return characters;
 }
 
-std::string Zireru4LegalChars(const FieldFormat& format) {
+std::string DescribeLegalCharacters(const FieldFormat& format) {
     if (format.elemental && format.elemental->kind == FieldKind::IntegerRange) {
         const auto& range = *format.elemental->integerRange;
         const std::string highest = BoundText(range.upperBound);

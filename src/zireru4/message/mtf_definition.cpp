@@ -2,7 +2,7 @@
 
 #include "zireru4/message/special_places.h"
 
-namespace Zireru4::Validator {
+namespace Zireru4 {
 
 std::string_view MtfDefinition::GetSegmentName(int firstSetNumber) const {
     const auto* segment = index_.Format().FindSegmentStructure(firstSetNumber);
@@ -39,4 +39,4 @@ SN::FieldFormatRef MtfDefinition::GetFieldNumbers(int setProduction, int field) 
     return {format->ffirn, format->fudn};
 }
 
-}  // namespace Zireru4::Validator
+}  // namespace Zireru4

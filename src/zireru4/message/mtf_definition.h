@@ -3,7 +3,7 @@
 #include "zireru4/message/message_index.h"
 #include "zireru4/sn/evaluation/definition.h"
 
-namespace Zireru4::Validator {
+namespace Zireru4 {
 
 /// Tells the rules of a message format what the format says.
 class MtfDefinition final : public SN::IMtfDefinitionInterpreter {
@@ -23,4 +23,4 @@ private:
     const MessageIndex& index_;
 };
 
-}  // namespace Zireru4::Validator
+}  // namespace Zireru4

@@ -99,7 +99,7 @@ MtfFormatter::MtfFormatter(const Definition::MessageFormat& messageFormat, bool 
 std::string MtfFormatter::Format(const MtfNode* tree) {
     writer_ = {};
     noDataWritten_ = lineTooLong_ = false;
-    VisitMessage({tree});
+    VisitMessage(tree);
     if (writer_.out.ends_with('\n')) writer_.out.pop_back();
     return std::move(writer_.out);
 }

@@ -1,4 +1,5 @@
 #include "api/plain/error_codes.h"
+#include "runtime/xml_reader.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/set_parser.h"
 #include "zireru4/message/set_placement.h"

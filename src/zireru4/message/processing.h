@@ -60,20 +60,18 @@ struct ValidationOptions {
 };
 
 /// True when neither the checks of the tree nor, for a right tree, the rules of the message found a problem.
-bool validateZireru4Message(const Definition::MessageFormat& format,
-                            ErrorHandler::IErrorHandler& errorHandler, const Dunex::Engine::MtfNode* tree,
-                            ValidationErrors& errors, const PhraseTable& phrases,
-                            const ValidationOptions& options, NodeLocations* locations);
+bool ValidateMessage(const Definition::MessageFormat& format, ErrorHandler::IErrorHandler& errorHandler,
+                     const Dunex::Engine::MtfNode* tree, ValidationErrors& errors, const PhraseTable& phrases,
+                     const ValidationOptions& options, NodeLocations* locations);
 
 /// What could be inserted into the tree, or into an empty message for null. Release it with F_GHOST_ITEM_T.
 GHOST_ITEM_T* ListGhosts(const Definition::MessageFormat& format, const Dunex::Engine::MtfNode* tree);
 
 /// Finds a message in a longer text: 0, or 22 when there is none.
-int ExtractZireru4Buffer(std::string_view text, std::string& before, std::string& content,
-                         std::string& after);
+int ExtractMessage(std::string_view text, std::string& before, std::string& content, std::string& after);
 
 /// The characters that a field of this format may hold, for people.
-std::string Zireru4LegalChars(const Definition::FieldFormat& format);
+std::string DescribeLegalCharacters(const Definition::FieldFormat& format);
 
 /// The same characters one by one.
 std::string GetLegalCharacterSet(const Definition::FieldFormat& format);

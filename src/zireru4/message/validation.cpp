@@ -45,7 +45,7 @@ private:
     }
 
     const SN::RuleSet& rules_;
-    Validator::MtfDefinition definition_;
+    MtfDefinition definition_;
     SN::Message::Message message_;
     SN::TextSettings text_;
     ErrorHandler::IErrorHandler& errorHandler_;
@@ -53,10 +53,9 @@ private:
 
 }  // namespace
 
-bool validateZireru4Message(const Definition::MessageFormat& format,
-                            ErrorHandler::IErrorHandler& errorHandler, const Dunex::Engine::MtfNode* tree,
-                            ValidationErrors& errors, const PhraseTable& phrases,
-                            const ValidationOptions& options, NodeLocations* locations) {
+bool ValidateMessage(const Definition::MessageFormat& format, ErrorHandler::IErrorHandler& errorHandler,
+                     const Dunex::Engine::MtfNode* tree, ValidationErrors& errors, const PhraseTable& phrases,
+                     const ValidationOptions& options, NodeLocations* locations) {
     MtfValidator validator(format, options.reportEmptyRequiredFields);
     validator.SetNodeLocations(locations);
     if (!validator.Validate(tree, errors, options.first, options.last)) return false;

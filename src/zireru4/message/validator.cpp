@@ -24,7 +24,7 @@ bool MtfValidator::Validate(const MtfNode* root, ValidationErrors& errors, int f
         if (start) structure_.Resync(*start->component);
         if (start && first != last) restart_ = start->component;
     }
-    VisitMessage({root});
+    VisitMessage(root);
     return errors.size() == errorsBefore;
 }
 
@@ -42,8 +42,8 @@ bool MtfValidator::ValidateField(const MtfNode* field, ValidationErrors& errors)
 
 // ---- The walk through the tree
 
-void MtfValidator::VisitMessage(const Dunex::Engine::MtfTree& tree) {
-    Counts counts = CountPlaces(tree.first);
+void MtfValidator::VisitMessage(const MtfNode* tree) {
+    Counts counts = CountPlaces(tree);
     counts_ = &counts;
     MtfVisitor::VisitMessage(tree);
     if (restart_ && restart_->IsSegmentStructure() && restart_->maximumRepeatability == 1) {

@@ -46,7 +46,7 @@ private:
         ErrorCode tooFew, tooMany;
     };
 
-    void VisitMessage(const Dunex::Engine::MtfTree& tree) override;
+    void VisitMessage(const Node* tree) override;
     void VisitSegment(const Node* segment) override;
     void VisitSet(const Node* set) override;
     void VisitFieldGroup(const Node* group) override;

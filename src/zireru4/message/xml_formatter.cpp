@@ -86,7 +86,7 @@ std::string XmlFormatter::Format(const MtfNode* tree) {
 
     writer_.emplace();
     StartDocument();
-    VisitMessage({tree});
+    VisitMessage(tree);
     WritePendingGhosts();
     return writer_->Finish();
 }

@@ -7,9 +7,6 @@
 
 namespace Zireru4 {
 
-/// False for every text that an XML reader would give up at the first character.
-bool MayBeXml(std::string_view text);
-
 /// Reads the XML form of a message, as XmlFormatter writes it, into a tree.
 class XmlMtfParser {
 public:

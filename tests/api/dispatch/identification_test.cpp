@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "api/dispatch/fake_back_end.h"
+#include "api/plain/entry_list.h"
 
 namespace Dunex::Engine {
 
@@ -58,14 +59,9 @@ public:
     ListBackEnd(int status, std::vector<std::string> names) : status_(status), names_(std::move(names)) {}
 
     Answer<std::unique_ptr<MessageIdList>> IdentifyMsg(std::string_view) override {
-        std::unique_ptr<MessageIdList> candidates;
-        for (auto name = names_.rbegin(); name != names_.rend(); ++name) {
-            std::unique_ptr<MessageIdList> entry(new MessageIdList);
-            entry->id.mtfId = *name;
-            entry->next = std::move(candidates);
-            candidates = std::move(entry);
-        }
-        return {status_, std::move(candidates)};
+        std::vector<MsgId> candidates;
+        for (const std::string& name : names_) candidates.push_back({"", "", name});
+        return {status_, MakeIdList(std::move(candidates))};
     }
 
 private:

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "api/dispatch/fake_back_end.h"
+#include "api/plain/entry_list.h"
 
 namespace Dunex::Engine {
 namespace {
@@ -18,19 +19,18 @@ public:
     /// A shared and a custom template of one message, and a shared one of another.
     Answer<std::unique_ptr<MtfTemplateList>> GetMtfTemplateList(char, const MessageIdList* filter,
                                                                 int) override {
-        std::unique_ptr<MtfTemplateList> entries;
+        EntryListBuilder<MtfTemplateList> entries;
         for (; filter; filter = filter->next.get()) asked += filter->id.mtfId;
         for (const auto& [number, custom, message] :
-             {std::tuple{3, false, "other"}, {2, true, "one"}, {1, false, "one"}}) {
-            std::unique_ptr<MtfTemplateList> entry(new MtfTemplateList);
+             {std::tuple{1, false, "one"}, {2, true, "one"}, {3, false, "other"}}) {
+            auto entry = std::make_unique<MtfTemplateList>();
             entry->name = name_ + std::to_string(number) + " ";
             entry->custom = custom;
             entry->id.mtfId = message;
             entry->id.zoroId = name_;
-            entry->next = std::move(entries);
-            entries = std::move(entry);
+            entries.Append(std::move(entry));
         }
-        return {status, std::move(entries)};
+        return {status, entries.Take()};
     }
     Answer<CatalogueList> GetAllZoroList() override {
         const auto catalogue = boost::make_shared<MtfMfmLmcList>();
@@ -70,21 +70,14 @@ TEST_F(Lists, HideTemplatesThatOneOfTheUsersOwnReplaces) {
 }
 
 TEST_F(Lists, AskEachBackEndForItsOwnMessages) {
-    MessageIdList messages;
-    MessageIdList* last = &messages;
-    messages.id = {"urn:x", "", "1"};
-    for (const auto& [catalogue, name] :
-         {std::pair{"2005010101", "2"}, {"urn:x", "3"}, {"2005010102", "4"}}) {
-        last->next = std::make_unique<MessageIdList>();
-        last = last->next.get();
-        last->id = {catalogue, "", name};
-    }
-    EXPECT_EQ(TemplateNames(&messages, 0), "A2 A3 B2 B3 ");
+    const auto messages = MakeIdList(
+        {{"urn:x", "", "1"}, {"2005010101", "", "2"}, {"urn:x", "", "3"}, {"2005010102", "", "4"}});
+    EXPECT_EQ(TemplateNames(messages.get(), 0), "A2 A3 B2 B3 ");
     EXPECT_EQ(legacy->asked, "24");
     EXPECT_EQ(standards->asked, "13");
 
-    messages.next.reset();
-    EXPECT_EQ(TemplateNames(&messages, 0), "B2 B3 ");
+    messages->next.reset();
+    EXPECT_EQ(TemplateNames(messages.get(), 0), "B2 B3 ");
 }
 
 TEST_F(Lists, EndWithTheFirstBackEndThatFails) {

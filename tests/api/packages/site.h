@@ -9,6 +9,7 @@
 #include <boost/make_shared.hpp>
 
 #include "api/back_end/back_ends.h"
+#include "api/plain/entry_list.h"
 #include "runtime/files.h"
 
 namespace Dunex::Engine {
@@ -59,17 +60,16 @@ public:
     }
 
     Answer<std::unique_ptr<MtfTemplateList>> GetMtfTemplateList(char, const MessageIdList*, int) override {
-        Answer<std::unique_ptr<MtfTemplateList>> list{0};
-        for (auto stored = templates.rbegin(); stored != templates.rend(); ++stored) {
+        EntryListBuilder<MtfTemplateList> list;
+        for (const StoredTemplate& stored : templates) {
             auto entry = std::make_unique<MtfTemplateList>();
-            entry->id = stored->id;
-            entry->name = stored->name;
-            entry->description = stored->description;
-            entry->custom = stored->custom;
-            entry->next = std::move(list.result);
-            list.result = std::move(entry);
+            entry->id = stored.id;
+            entry->name = stored.name;
+            entry->description = stored.description;
+            entry->custom = stored.custom;
+            list.Append(std::move(entry));
         }
-        return list;
+        return {0, list.Take()};
     }
     Answer<std::unique_ptr<MtfTemplate>> GetMtfTemplate(const TemplateId& id) override {
         const StoredTemplate* const stored = Find(id.number);

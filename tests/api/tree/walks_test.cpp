@@ -39,10 +39,10 @@ TEST(MtfVisitor, VisitsWhatMayStandAtEachLevelInMessageOrder) {
     tree->AddSibling(CreateSetNode(12));
 
     NotingVisitor visitor;
-    visitor.VisitMessage({tree.get()});
+    visitor.VisitMessage(tree.get());
     EXPECT_EQ(visitor.notes, "G1 G2 S3 S4 S5 R6 F7 F8 F9 F10 F11 S12 ");
     NotingVisitor idle;
-    idle.VisitMessage({nullptr});
+    idle.VisitMessage(nullptr);
     EXPECT_EQ(idle.notes, "");
 }
 

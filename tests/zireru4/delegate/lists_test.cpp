@@ -3,6 +3,7 @@
 
 #include <dunex/functions.h>
 
+#include "api/plain/entry_list.h"
 #include "api/plain/ownership.h"
 #include "zireru4/accepted_standard.h"
 
@@ -91,18 +92,15 @@ TEST_F(TemplateLists, LeaveOutWhatIsSetAsideOrNotValidToday) {
 TEST_F(TemplateLists, AnswerEachMessageThatIsAskedFor) {
     BedRequest().validTo = 1234;
 
-    MessageIdList messages;
-    messages.id = AcceptedStandard::Message("BED REQUEST");
-    messages.next = std::make_unique<MessageIdList>();
-    messages.next->id = {"urn:mountains:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
-    messages.next->next = std::make_unique<MessageIdList>();
-    messages.next->next->id = {AcceptedStandard::Id(), "RARUVUZO 2.0", "HUT REPORT"};
-    EXPECT_THAT(Listed(0, &messages), ElementsAre("M BED REQUEST", "M HUT REPORT"));
+    const auto messages = MakeIdList({AcceptedStandard::Message("BED REQUEST"),
+                                      {"urn:mountains:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"},
+                                      {AcceptedStandard::Id(), "RARUVUZO 2.0", "HUT REPORT"}});
+    EXPECT_THAT(Listed(0, messages.get()), ElementsAre("M BED REQUEST", "M HUT REPORT"));
 
-    messages.next->id = messages.id;
-    EXPECT_THAT(Listed(0, &messages), ElementsAre("M BED REQUEST", "M BED REQUEST"));
+    messages->next->id = messages->id;
+    EXPECT_THAT(Listed(0, messages.get()), ElementsAre("M BED REQUEST", "M BED REQUEST"));
     BedRequest().state = 2;
-    EXPECT_THAT(Listed(0, &messages), IsEmpty());
+    EXPECT_THAT(Listed(0, messages.get()), IsEmpty());
 }
 
 }  // namespace

@@ -11,7 +11,7 @@ namespace {
 
 std::string Split(const std::string& text) {
     std::string before, content, after;
-    const int status = ExtractZireru4Buffer(text, before, content, after);
+    const int status = ExtractMessage(text, before, content, after);
     return status == 0 ? "[" + before + "|" + content + "|" + after + "]" : std::to_string(status);
 }
 

@@ -38,7 +38,7 @@ TEST(Validator, FindsAWrongValueInEachFieldOfTheSampleMessagesAndNothingElse) {
         }
 
         FieldList list;
-        list.VisitMessage({tree.get()});
+        list.VisitMessage(tree.get());
         for (MtfNode* field : list.fields) {
             const std::string value = field->GetValue() ? field->GetValue() : "";
             field->SetValue("\x01");

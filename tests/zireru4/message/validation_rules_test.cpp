@@ -21,8 +21,8 @@ protected:
         EXPECT_TRUE(tree);
         ValidationErrors errors;
         ErrorHandler::DefaultErrorHandler errorHandler;
-        const bool isRight = validateZireru4Message(messageFormat, errorHandler, tree.get(), errors, phrases_,
-                                                    {.last = last}, nullptr);
+        const bool isRight = ValidateMessage(messageFormat, errorHandler, tree.get(), errors, phrases_,
+                                             {.last = last}, nullptr);
         EXPECT_EQ(isRight, errors.empty());
         std::vector<std::string> texts;
         for (const ValidationError& error : errors) {

@@ -28,6 +28,40 @@ std::string UpperCase(std::string_view name) {
     return std::string(first) + Ascii::ToUpper(name.substr(first.size()));
 }
 
+struct ComparatorPhrases {
+    Phrase::Id statement, condition;
+};
+
+ComparatorPhrases PhrasesOf(Comparator comparator) {
+    switch (comparator) {
+    case Comparator::UsesAlternative:
+        return {Phrase::MustUseAlternative, Phrase::UsesAlternative};
+    case Comparator::DoesNotUseAlternative:
+        return {Phrase::MustNotUseAlternative, Phrase::DoesNotUseAlternative};
+    case Comparator::Equals:
+        return {Phrase::MustEqual, Phrase::Equals};
+    case Comparator::DoesNotEqual:
+        return {Phrase::MustNotEqual, Phrase::DoesNotEqual};
+    case Comparator::NumericallyEquals:
+        return {Phrase::NumericallyMustEqual, Phrase::NumericallyEquals};
+    case Comparator::NumericallyDoesNotEqual:
+        return {Phrase::NumericallyMustNotEqual, Phrase::NumericallyDoesNotEqual};
+    case Comparator::GreaterThan:
+        return {Phrase::MustBeGreaterThan, Phrase::IsGreaterThan};
+    case Comparator::LessThan:
+        return {Phrase::MustBeLessThan, Phrase::IsLessThan};
+    case Comparator::OccursFewerThan:
+        return {Phrase::MustOccurFewerThan, Phrase::OccursFewerThan};
+    case Comparator::DoesNotOccurTimes:
+        return {Phrase::MustNotOccurTimes, Phrase::DoesNotOccurTimes};
+    case Comparator::OccursMoreThan:
+        return {Phrase::MustOccurMoreThan, Phrase::OccursMoreThan};
+    case Comparator::OccursTimes:
+        return {Phrase::MustOccurTimes, Phrase::OccursTimes};
+    }
+    return {Phrase::UnknownOperator, Phrase::UnknownOperator};
+}
+
 bool IsEvery(const Subscript& subscript) {
     return (subscript.type & Subscript::Every) != 0;
 }
@@ -83,15 +117,15 @@ public:
 
     /// "L must equal A or B"; inside "and" and "or" in full, "(L equals A or L equals B)".
     void Visit(CombinedExpression& expression) override {
-        const ComparatorRow& comparator = RowOf(expression.comparator);
-        const int phrase = inCondition_ ? comparator.conditionPhrase : comparator.statementPhrase;
+        const auto [statement, condition] = PhrasesOf(expression.comparator);
+        const Phrase::Id phrase = inCondition_ ? condition : statement;
         const std::string place = TextOf(*expression.path);
         const bool inParentheses = inLogic_ && expression.rightOperands.size() > 1;
 
         if (inParentheses) Write(Phrase::OpeningParenthesis);
         for (const auto& operand : expression.rightOperands) {
             const bool isFirst = operand == expression.rightOperands.front();
-            if (!isFirst) WriteJoiningWord(comparator.joiningWord);
+            if (!isFirst) WriteJoiningWord(RowOf(expression.comparator).joiner == "&" ? "and" : "or");
             const std::string value = TextOf(*operand);
             text_ += isFirst || inLogic_ ? place + Fill(phrase, value) : value;
         }

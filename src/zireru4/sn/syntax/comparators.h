@@ -32,7 +32,7 @@ enum class OperandKind {
 /// Of the place to an operand.
 enum class Relation { Equal, NotEqual, Greater, Less };
 
-/// All that there is to say about a comparator.
+/// How a comparator is written, and what it means. Its words in English are the matter of rule_text.cpp.
 struct ComparatorRow {
     Comparator comparator;
     std::string_view written;
@@ -41,9 +41,6 @@ struct ComparatorRow {
     OperandKind operand;
     std::string_view joiner;  ///< stands before each further operand; empty: there is only one
     Relation relation;
-    int statementPhrase;  ///< its number in the phrases of rule texts
-    int conditionPhrase;
-    std::string_view joiningWord;  ///< what such a text has for the joiner
 };
 
 inline constexpr auto kComparators = [] {
@@ -52,21 +49,29 @@ inline constexpr auto kComparators = [] {
     using enum Relation;
     // clang-format off
     return std::to_array<ComparatorRow>({
-        {UsesAlternative,         "=",   "",  false, FieldFormat, "|", Equal,    21550, 21537, "or"},
-        {DoesNotUseAlternative,   "!",   "=", false, FieldFormat, "&", NotEqual, 21551, 21538, "and"},
-        {Equals,                  "EQ",  "",  false, Text,        "|", Equal,    21552, 21539, "or"},
-        {DoesNotEqual,            "!EQ", "",  false, Text,        "&", NotEqual, 21553, 21540, "and"},
-        {NumericallyEquals,       "=",   "",  false, Number,      "|", Equal,    21546, 21533, "or"},
-        {NumericallyDoesNotEqual, "!",   "=", false, Number,      "&", NotEqual, 21547, 21534, "and"},
-        {GreaterThan,             ">",   "",  false, Number,      "",  Greater,  21548, 21535, ""},
-        {LessThan,                "<",   "",  false, Number,      "",  Less,     21549, 21536, ""},
-        {OccursFewerThan,         "@",   "<", true,  Number,      "",  Less,     21557, 21544, ""},
-        {DoesNotOccurTimes,       "@",   "!", true,  Number,      "",  NotEqual, 21555, 21542, ""},
-        {OccursMoreThan,          "@",   ">", true,  Number,      "",  Greater,  21556, 21543, ""},
-        {OccursTimes,             "@",   "=", true,  Number,      "",  Equal,    21554, 21541, ""},
+        {UsesAlternative,         "=",   "",  false, FieldFormat, "|", Equal},
+        {DoesNotUseAlternative,   "!",   "=", false, FieldFormat, "&", NotEqual},
+        {Equals,                  "EQ",  "",  false, Text,        "|", Equal},
+        {DoesNotEqual,            "!EQ", "",  false, Text,        "&", NotEqual},
+        {NumericallyEquals,       "=",   "",  false, Number,      "|", Equal},
+        {NumericallyDoesNotEqual, "!",   "=", false, Number,      "&", NotEqual},
+        {GreaterThan,             ">",   "",  false, Number,      "",  Greater},
+        {LessThan,                "<",   "",  false, Number,      "",  Less},
+        {OccursFewerThan,         "@",   "<", true,  Number,      "",  Less},
+        {DoesNotOccurTimes,       "@",   "!", true,  Number,      "",  NotEqual},
+        {OccursMoreThan,          "@",   ">", true,  Number,      "",  Greater},
+        {OccursTimes,             "@",   "=", true,  Number,      "",  Equal},
     });
     // clang-format on
 }();
+static_assert(
+    [] {
+        for (std::size_t place = 0; place < kComparators.size(); ++place) {
+            if (kComparators[place].comparator != static_cast<Comparator>(place)) return false;
+        }
+        return true;
+    }(),
+    "RowOf looks for each comparator at its place");
 
 constexpr const ComparatorRow& RowOf(Comparator comparator) {
     return kComparators[static_cast<std::size_t>(comparator)];
