@@ -87,6 +87,7 @@ private:
 
         if (groupBefore != 0) {
             if (children) Add(items, place, {0, -1}, children);
+            if (behind && behind->isInformation) return;
             AddFreeMembers(items, place, nodes, groupBefore);
             if (groupBefore == groupBehind) return;
             rows.first = std::max(rows.first, EndOfGroup(groupBefore));

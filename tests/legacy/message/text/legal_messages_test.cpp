@@ -139,6 +139,8 @@ void InsertEach(const Shared::DefinitionIndex& index, const GHOST_ITEM_T* ghosts
         if (ghosts->children) InsertEach(index, ghosts->children, tree, before, check);
         for (int row = ghosts->first; row <= ghosts->last; ++row) {
             if (index.FindSet(row)->segmentEnd) continue;
+            EXPECT_FALSE(behind && behind->GetProd() == kSetInformation)
+                << "between a set and what tells more";
             MtfNode* const added = NewNode(index, row);
             added->parent = parent;
             added->next = behind;
