@@ -24,7 +24,7 @@ ssize_t WriteBare(const std::string& file, const std::string& line) {
     return written;
 }
 
-/// Against the bare calls with as many bytes. To stay below 2.
+/// Against the bare calls with as many bytes. To stay below 2.5.
 void WriteLine(benchmark::State& state) {
     const LogFile log(1'000'000'000);
     const std::string bare = log.Path() + ".bare";
