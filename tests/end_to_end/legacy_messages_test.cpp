@@ -248,6 +248,20 @@ TEST_F(LegacyMessages, AreCutOutOfAMail) {
     EXPECT_EQ(after, "\r\nRegards");
 }
 
+TEST_F(HostFolder, CutsOutAMessageWhoseSetsEndWithTheirLines) {
+    Legacy::Mission::File file = SampleCatalogue();
+    std::ranges::find(file.classes, "HARBOR", &Legacy::Mission::Class::name)->endOfSetMarker.clear();
+    WriteMissionFile(file, folder_ / "mission");
+    ImportMissionFile(nullptr, (folder_ / "mission/ZOLTDEF.ID").c_str(), true);
+
+    const std::string mail = "Dear harbor,\nMSGID/ARRIVAL/SEA CAT\nHOLD/1\n/COAL\nRegards";
+    std::string before, message, after;
+    ExtractBuffer(mail.data(), &kArrival, &before, &message, &after, static_cast<unsigned>(mail.size()),
+                  false);
+    EXPECT_EQ(message, "MSGID/ARRIVAL/SEA CAT\nHOLD/1\n/COAL");
+    EXPECT_EQ(after, "\nRegards");
+}
+
 TEST_F(LegacyMessages, NeverLookRightWhenNobodyKnowsThem) {
     RAW_T unused{};
     const std::string text = Sample("arrival.txt");

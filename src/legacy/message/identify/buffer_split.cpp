@@ -114,8 +114,14 @@ private:
     /// Behind the set and its line end.
     std::size_t SetEnd(std::size_t set, const Model::Class& messageClass) {
         const std::string_view endOfSet = messageClass.endOfSetMarker;
-        std::size_t end =
-            endOfSet.empty() ? std::min(text_.find('\n', set), text_.size()) : FindMarker(endOfSet, set);
+        if (endOfSet.empty()) {
+            const std::string continued =
+                std::string(messageClass.setContinuation) + messageClass.fieldMarker;
+            std::size_t end = NextLine(set);
+            while (text_.substr(end).starts_with(continued)) end = NextLine(end);
+            return end;
+        }
+        std::size_t end = FindMarker(endOfSet, set);
         if (end == std::string_view::npos) return end;
         end += endOfSet.size();
         if (text_.substr(end).starts_with('\r')) ++end;
