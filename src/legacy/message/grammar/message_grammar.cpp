@@ -221,7 +221,9 @@ int MessageGrammar::FirstRowBehind(int row) const {
 Stand MessageGrammar::StandBefore(int row) const {
     Stand stand;
     const int level = SegmentAround(row);
-    stand.row = level > 0 && Leads(level, row, level, {}) ? level : row - 1;
+    const bool opensSegment = level > 0 && Leads(level, row, level, {});
+    // Of a choice no other row has come.
+    stand.row = opensSegment ? level : (At(row).choice > 0 ? At(row).choice : row) - 1;
     for (int around = LevelBehind(stand.row), last = stand.row;; last = around, around = At(around).level) {
         std::vector<int>& used = stand.used.emplace_back();
         const Row& member = At(At(last).start);

@@ -154,6 +154,7 @@ TEST(SetPlacement, ReadsAPartOfAMessage) {
     EXPECT_EQ(Place(message, "G H A", 11, 11), "11 12 13");
     EXPECT_EQ(Place(message, "A G", 2, 0), "13 11? 34:G");
     EXPECT_EQ(Place(message, "A B C", 1, 2), "1 (3 4) 30:G");
+    EXPECT_EQ(Place(ShortMessage("A B|C|D E"), "D E", 4, 5), "4 5");
 }
 
 TEST(SetPlacement, ChoosesTheRowWhoseForcedValuesAgree) {
