@@ -103,7 +103,16 @@ private:
             children = nullptr;
         }
         if (groupBehind != 0) rows.last = std::min(rows.last, groupBehind - 1);
-        // Without the alternatives of the neighbours.
+        if (HasAlternatives(before) || HasAlternatives(behind)) {
+            AddWithoutAlternatives(items, place, rows, before, behind, children);
+        } else {
+            Add(items, place, rows, children);
+        }
+        if (groupBehind != 0) AddFreeMembers(items, place, nodes, groupBehind);
+    }
+
+    void AddWithoutAlternatives(Items& items, int place, Rows rows, const Node* before, const Node* behind,
+                                GHOST_ITEM_T* children) const {
         for (int row = rows.first; row <= rows.last;) {
             const Shared::IndexedSet& set = *index_.FindSet(row);
             const int next = (set.segmentStart ? set.segmentLink : row) + 1;
@@ -117,7 +126,6 @@ private:
             row = next;
         }
         Add(items, place, rows, children);
-        if (groupBehind != 0) AddFreeMembers(items, place, nodes, groupBehind);
     }
 
     /// The segment that `before` is, or with which the level begins, when it may not be repeated.
@@ -146,6 +154,14 @@ private:
         if (!row) return behind->row;
         if (row->repeatable && !row->segmentStart) return row->position;
         return row->repeatable && before ? row->segmentLink : row->position - 1;
+    }
+
+    /// Alternatives stand side by side.
+    bool HasAlternatives(const Node* node) const {
+        const Shared::IndexedSet* const own = node ? RowOf(*node) : nullptr;
+        if (!own) return false;
+        const int next = (own->segmentStart ? own->segmentLink : own->position) + 1;
+        return IsAlternativeOf(node, own->position - 1) || IsAlternativeOf(node, next);
     }
 
     bool IsAlternativeOf(const Node* node, int row) const {
