@@ -29,11 +29,12 @@ public:
     GHOST_ITEM_T* FindLevel(const MtfNode* first, Rows level) const {
         ListBuilder<GHOST_ITEM_T> items;
         const std::vector<Node> nodes = NodesOf(first);
+        const std::vector<int> taken = TakenRowsOf(nodes);
         for (int place = 0; place <= static_cast<int>(nodes.size()); ++place) {
             const Node* const before = place > 0 ? &nodes[static_cast<std::size_t>(place) - 1] : nullptr;
             const Node* const behind =
                 place < static_cast<int>(nodes.size()) ? &nodes[static_cast<std::size_t>(place)] : nullptr;
-            AddItems(items, place, nodes, before, behind, level);
+            AddItems(items, place, taken, before, behind, level);
         }
         return items.Take();
     }
@@ -78,7 +79,7 @@ private:
         return group > 0 && index_.FindSet(group)->parentSegment == row->parentSegment ? group : 0;
     }
 
-    void AddItems(Items& items, int place, const std::vector<Node>& nodes, const Node* before,
+    void AddItems(Items& items, int place, const std::vector<int>& taken, const Node* before,
                   const Node* behind, Rows level) const {
         const int groupBefore = GroupOf(before);
         const int groupBehind = GroupOf(behind);
@@ -88,7 +89,7 @@ private:
         if (groupBefore != 0) {
             if (children) Add(items, place, {0, -1}, children);
             if (behind && behind->isInformation) return;
-            AddFreeMembers(items, place, nodes, groupBefore);
+            AddFreeMembers(items, place, taken, groupBefore);
             if (groupBefore == groupBehind) return;
             rows.first = std::max(rows.first, EndOfGroup(groupBefore));
             children = nullptr;
@@ -108,7 +109,7 @@ private:
         } else {
             Add(items, place, rows, children);
         }
-        if (groupBehind != 0) AddFreeMembers(items, place, nodes, groupBehind);
+        if (groupBehind != 0) AddFreeMembers(items, place, taken, groupBehind);
     }
 
     void AddWithoutAlternatives(Items& items, int place, Rows rows, const Node* before, const Node* behind,
@@ -180,16 +181,23 @@ private:
         return row;
     }
 
+    /// The sets of free-order groups that may not come again, ascending.
+    std::vector<int> TakenRowsOf(const std::vector<Node>& nodes) const {
+        std::vector<int> rows;
+        for (const Node& node : nodes) {
+            const Shared::IndexedSet* const row = RowOf(node);
+            if (GroupOf(&node) != 0 && !row->segmentStart && !row->repeatable) rows.push_back(row->position);
+        }
+        std::ranges::sort(rows);
+        return rows;
+    }
+
     /// Offers the members that the level lacks or that may be repeated.
-    void AddFreeMembers(Items& items, int place, const std::vector<Node>& nodes, int group) const {
+    void AddFreeMembers(Items& items, int place, const std::vector<int>& taken, int group) const {
         const int end = EndOfGroup(group);
         Rows run{group, group - 1};
         for (int row = group; row <= end; ++row) {
-            const bool isTaken =
-                row < end && std::ranges::any_of(nodes, [&](const Node& node) {
-                    const Shared::IndexedSet* const own = RowOf(node);
-                    return own && own->position == row && !own->segmentStart && !own->repeatable;
-                });
+            const bool isTaken = std::ranges::binary_search(taken, row);
             if (row < end && !isTaken) {
                 run.last = row;
                 continue;
