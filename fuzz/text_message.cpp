@@ -1,12 +1,12 @@
 #include <cstdint>
 
 #include "fuzz/message.h"
-#include "zireru4/message/xml_parser.h"
+#include "runtime/xml_reader.h"
 
 /// Any text may arrive as a message.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     const std::string text(reinterpret_cast<const char*>(data), size);
-    if (Zireru4::MayBeXml(text)) return -1;
+    if (MayBeXml(text)) return -1;
     CheckMessage(text, OfSampleStandard());
     return 0;
 }
