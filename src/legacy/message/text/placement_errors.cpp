@@ -1,6 +1,7 @@
 #include "legacy/message/text/placement_errors.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace Legacy {
 
@@ -33,8 +34,10 @@ bool PlacementErrors::AddMissing(const PlaceSearch& search, int stand) const {
     const int row = search.Furthest().row;
     const int last = search.Stands().RowOf(stand);
     if (row == 0) {
+        AddMissingMembers(search, stand);
         AddMissingRows(search, stand, {last + 1, part_.last}, false);
     } else if (row > last) {
+        AddMissingMembers(search, stand);
         AddMissingRows(search, stand, {last + 1, row - 1}, false);
     } else {
         // A segment repeats: something is missing at its end, or where it begins again.
@@ -42,6 +45,7 @@ bool PlacementErrors::AddMissing(const PlaceSearch& search, int stand) const {
         const auto end = [&] { return grammar_.Index().FindSet(segment)->segmentLink; };
         while (segment > 0 && (last < segment || last > end())) segment = grammar_.SegmentAround(segment);
         if (segment > 0) {
+            AddMissingMembers(search, stand);
             AddMissingRows(search, stand, {last + 1, end()}, false);
             AddMissingRows(search, stand, {segment + 1, row - 1}, true);
         }
@@ -49,24 +53,37 @@ bool PlacementErrors::AddMissing(const PlaceSearch& search, int stand) const {
     return found_.size() > known;
 }
 
+/// Members of free-order groups that stand in front of the last accepted set or of a segment around it.
+void PlacementErrors::AddMissingMembers(const PlaceSearch& search, int stand) const {
+    std::vector<int> way;
+    for (int row = search.Stands().RowOf(stand); row > 0; row = grammar_.SegmentAround(row))
+        way.push_back(row);
+    for (const int row : std::views::reverse(way)) {
+        const int first = grammar_.Index().FindSet(row)->sequenceGroupStart;
+        if (grammar_.AreInFreeOrder(first, row)) AddMissingRows(search, stand, {first, row - 1}, false);
+    }
+}
+
 void PlacementErrors::AddMissingRows(const PlaceSearch& search, int stand, Rows rows,
                                      bool inNewSegment) const {
     const auto& [refusedSet, refused] = search.Furthest();
     const int before = search.Stands().RowOf(stand);
-    for (const int row : {before, rows.first}) {
-        const Shared::IndexedSet* const set = inNewSegment ? nullptr : grammar_.Index().FindSet(row);
-        if (set && set->sequenceGroupStart > 0) rows.first = std::min(rows.first, set->sequenceGroupStart);
-    }
+    // Also when a segment around the other row is in free order with this one, or an alternative to it.
+    const auto isBeside = [&](int row, int other, auto areBeside) {
+        while (other > 0 && !(grammar_.*areBeside)(row, other)) other = grammar_.SegmentAround(other);
+        return other > 0;
+    };
     int reported = 0;  // of a choice one is enough
     for (int row = std::max(rows.first, part_.first); row <= rows.last; ++row) {
         const Shared::IndexedSet& set = *grammar_.Index().FindSet(row);
         const bool isWhole = set.segmentStart && set.segmentLink <= rows.last;
         if (set.segmentEnd || (set.segmentStart && !isWhole)) continue;
-        const bool isMissing =
-            set.occurrence == 'M' && !grammar_.AreInFreeOrder(row, refused) &&
-            !grammar_.AreAlternatives(row, refused) && !grammar_.AreAlternatives(row, reported) &&
-            (inNewSegment ||
-             (!grammar_.AreAlternatives(row, before) && !search.Stands().HasCome(row, stand)));
+        const bool isMissing = set.occurrence == 'M' &&
+                               !isBeside(row, refused, &MessageGrammar::AreInFreeOrder) &&
+                               !isBeside(row, refused, &MessageGrammar::AreAlternatives) &&
+                               !grammar_.AreAlternatives(row, reported) &&
+                               (inNewSegment || (!isBeside(row, before, &MessageGrammar::AreAlternatives) &&
+                                                 !search.Stands().HasCome(row, stand)));
         if (isMissing) {
             const ErrorCode code = isWhole ? ErrorCode::MissingSegment : ErrorCode::MissingSet;
             Finding finding = inNewSegment ? About(code, row, {refusedSet})

@@ -31,6 +31,7 @@ private:
         int first, last;
     };
 
+    void AddMissingMembers(const PlaceSearch& search, int stand) const;
     void AddMissingRows(const PlaceSearch& search, int stand, Rows rows, bool inNewSegment) const;
     Finding About(ErrorCode code, int row, std::initializer_list<std::size_t> sets) const;
     Finding AboutSet(ErrorCode code, std::size_t set) const;

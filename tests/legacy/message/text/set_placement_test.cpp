@@ -119,6 +119,9 @@ TEST(SetPlacement, SaysWhatIsMissingOrOutOfOrder) {
         {"X A|B Y", "X A B Y", "1 2 3? 4? 34:B"},
         {"X {A B} Y", "X B Y", "1 3 4? 30:A"},
         {"({A B?})*", "B A B", "(3 2) (3) 30:A@A3"},
+        {"X Y {Z (W)?} V", "X W Z V", "1 (5?) 3? 7? 30:Y"},
+        {"X {(A B? C D?)* E?}", "X A D", "1 (3 6?) 30:C@A2"},
+        {"X (B C)|A Y", "X B Y", "1 (3) 7? 30:C@B2"},
     };
     for (const Case& c : cases)
         EXPECT_EQ(Place(ShortMessage(c.definition), c.sets), c.places) << c.definition;
