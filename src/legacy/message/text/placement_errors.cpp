@@ -40,13 +40,26 @@ bool PlacementErrors::AddMissing(const PlaceSearch& search, int stand) const {
         AddMissingMembers(search, stand);
         AddMissingRows(search, stand, {last + 1, row - 1}, false);
     } else {
-        // A segment repeats: something is missing at its end, or where it begins again.
-        int segment = grammar_.SegmentAround(row);
-        const auto end = [&] { return grammar_.Index().FindSet(segment)->segmentLink; };
-        while (segment > 0 && (last < segment || last > end())) segment = grammar_.SegmentAround(segment);
-        if (segment > 0) {
+        // The members that the rows belong to on the level that both lie on.
+        int from = last, to = row;
+        while (grammar_.SegmentAround(from) != grammar_.SegmentAround(to)) {
+            to = grammar_.SegmentAround(to);
+            if (to > 0) continue;
+            from = grammar_.SegmentAround(from);
+            to = row;
+        }
+        const int segment = grammar_.SegmentAround(from);
+        const auto endOf = [&](int member) {
+            return std::max(member, grammar_.Index().FindSet(member)->segmentLink);
+        };
+        if (from != to && grammar_.AreInFreeOrder(from, to)) {
             AddMissingMembers(search, stand);
-            AddMissingRows(search, stand, {last + 1, end()}, false);
+            AddMissingRows(search, stand, {last + 1, endOf(from)}, false);
+            AddMissingRows(search, stand, {to + 1, row - 1}, true);
+        } else if (segment > 0) {
+            // It repeats: something is missing at its end, or where it begins again.
+            AddMissingMembers(search, stand);
+            AddMissingRows(search, stand, {last + 1, endOf(segment)}, false);
             AddMissingRows(search, stand, {segment + 1, row - 1}, true);
         }
     }

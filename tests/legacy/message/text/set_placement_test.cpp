@@ -121,6 +121,8 @@ TEST(SetPlacement, SaysWhatIsMissingOrOutOfOrder) {
         {"({A B?})*", "B A B", "(3 2) (3) 30:A@A3"},
         {"X Y {Z (W)?} V", "X W Z V", "1 (5?) 3? 7? 30:Y"},
         {"X {(A B? C D?)* E?}", "X A D", "1 (3 6?) 30:C@A2"},
+        {"X {A (B C)*} Y", "X B A Y", "1 (4) 2? 7? 30:C@B2"},
+        {"X {(B C) A} Y", "X A C Y", "1 6 (4?) 7? 30:B@B3"},
         {"X (B C)|A Y", "X B Y", "1 (3) 7? 30:C@B2"},
     };
     for (const Case& c : cases)
