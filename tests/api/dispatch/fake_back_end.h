@@ -19,7 +19,7 @@ public:
     bool makesTree = true;
     int classType = 1;
     unsigned revision = 0;
-    std::vector<const char*> sets{"EXER", "CTC"};  // of its message, all linear
+    std::vector<std::string> sets{"EXER", "CTC"};  // of its message, all linear
     std::string fields;                            // of each set: their kinds
 
     std::vector<std::string> texts;
@@ -57,7 +57,7 @@ public:
     Answer<DeepDefinition> GetDeepMsgDef(const MsgId&) override {
         ++definitionQueries;
         ListBuilder<SET_DEFINITION_LIST_T> list;
-        for (const char* id : sets) {
+        for (const std::string& id : sets) {
             SET_DEFINITION_T* const set = list.Append().definition = NewZeroed<SET_DEFINITION_T>();
             CopyText(set->set_id, id);
             set->type = 'L';

@@ -52,15 +52,12 @@ public:
         column_ += Length(text);
     }
 
-    /// Writes a field with its marker. Without a value it says that there are no data. `width` is that of its
-    /// column, negative when the value stands on the right, 0 outside of tables; `reserve` must fit behind
-    /// it.
-    void WriteField(std::string_view descriptor, std::optional<std::string_view> value, int width,
-                    std::size_t reserve) {
-        const std::string_view noData(&class_.no_data_marker, class_.no_data_marker != 0);
+    /// Writes a field with its marker. `width` is that of its column, negative when the value stands on the
+    /// right, 0 outside of tables; `reserve` must fit behind it.
+    void WriteField(std::string_view descriptor, std::string_view value, int width, std::size_t reserve) {
         std::string content;
         if (!descriptor.empty()) content.append(descriptor) += class_.descriptor_marker;
-        content += value.value_or(noData);
+        content += value;
         const std::size_t length = Length(content);
         const auto column = static_cast<std::size_t>(std::abs(width));
         const std::size_t slot = (width == 0 ? length : column) + 1;
@@ -77,20 +74,18 @@ public:
     }
 
     /// Writes free text, with line breaks at blanks where a line would become too long.
-    void WriteFreeText(std::optional<std::string_view> text, bool withMarker) {
+    void WriteFreeText(std::string_view text, bool withMarker) {
         if (withMarker)
             text_ += class_.field_marker;
         else
             BreakLine();
         ++column_;
-        const std::string_view noData(&class_.no_data_marker, class_.no_data_marker != 0);
-        std::string_view rest = text.value_or(noData);
-        const std::size_t firstLine = Length(rest.substr(0, rest.find('\n')));
+        const std::size_t firstLine = Length(text.substr(0, text.find('\n')));
         if (column_ + firstLine > longest_) BreakLine();
 
         std::size_t blank = std::string::npos;  // the last one of this line
-        for (; !rest.empty(); rest.remove_prefix(1)) {
-            const char c = rest.front();
+        for (; !text.empty(); text.remove_prefix(1)) {
+            const char c = text.front();
             if (c == '\n') {
                 BreakLine();
                 blank = std::string::npos;
@@ -260,14 +255,16 @@ private:
         return false;
     }
 
+    /// A field without a value says that there are no data.
     void WriteField(const Shared::FieldAlternative& field, const std::string& value, int width,
                     std::size_t reserve) {
-        const auto written = value.empty() ? std::nullopt : std::optional<std::string_view>(value);
+        const char& noData = index_.classDefinition.no_data_marker;
+        const std::string_view written = value.empty() ? std::string_view(&noData, noData != 0) : value;
         if (IsFreeTextField(field.kind)) {
             lines_.WriteFreeText(written, field.kind != 'B');
             return;
         }
-        const bool isNoData = value.empty() || IsOnly(index_.classDefinition.no_data_marker, value);
+        const bool isNoData = value.empty() || IsOnly(noData, value);
         lines_.WriteField(isNoData ? std::string_view() : field.descriptor, written, width, reserve);
     }
 
