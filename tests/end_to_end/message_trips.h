@@ -103,16 +103,19 @@ private:
     /// - A word before a colon is taken for a descriptor, and goes when the field has no such format.
     /// - The first word of an unrecognised line gets a field marker behind it, which may make it a set.
     ///
-    /// In legacy catalogues also a marker at the end of a value, and a value that is too long for its line:
-    /// it is written below the name of its set, where free text begins.
+    /// In legacy catalogues also a marker at the end of a value, free text of blank lines alone, which is no
+    /// value once it is written, and a value that is too long for its line: it is written below the name of
+    /// its set, where free text begins.
     bool MayChangeWhenWritten(const MessageReading& reading) const {
         const char* const marker = reading.form == 'x' ? "/" : "//";
         return HasAny(reading.tree.get(), [&](const Dunex::Engine::MtfNode& node) {
             if (node.GetProd() == 995) return true;
             if (node.GetKind() < Dunex::Engine::MtfNodeKind::CompositeValue) return false;
             const std::string value = Dunex::Engine::GetMtfNodeValue(&node);
-            if (IsLegacy() && (value.starts_with('/') || value.ends_with('/') || HasLongLine(value)))
-                return true;
+            const bool isBlank = !value.empty() && WithoutBlanks(value).empty();
+            const bool isLegacyCase =
+                isBlank || value.starts_with('/') || value.ends_with('/') || HasLongLine(value);
+            if (IsLegacy() && isLegacyCase) return true;
             return value.find(marker) != value.npos || (reading.errors && value.find(':') != value.npos);
         });
     }
