@@ -75,9 +75,9 @@ std::string RowsOf(const DefinitionIndex& message) {
 
 Dunex::Engine::MtfTemplate WithSettingsMoved(const Dunex::Engine::MtfTemplate& content,
                                              const std::string& formerRows, const DefinitionIndex& message) {
-    constexpr std::size_t kMostRows = 10000;  // a damaged file may say anything
+    constexpr std::size_t kMostPairs = 10'000'000;  // all are compared, and a damaged file may say anything
     const Rows former = Words(formerRows), now = Words(RowsOf(message));
-    if (former == now || former.size() > kMostRows) return content;
+    if (former == now || former.size() * now.size() > kMostPairs) return content;
 
     Dunex::Engine::MtfTemplate moved;
     moved.SetMessage(content.GetMessage());

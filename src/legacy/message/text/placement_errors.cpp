@@ -33,12 +33,9 @@ bool PlacementErrors::AddMissing(const PlaceSearch& search, int stand) const {
     const std::size_t known = found_.size();
     const int row = search.Furthest().row;
     const int last = search.Stands().RowOf(stand);
-    if (row == 0) {
+    if (row == 0 || row > last) {
         AddMissingMembers(search, stand);
-        AddMissingRows(search, stand, {last + 1, part_.last}, false);
-    } else if (row > last) {
-        AddMissingMembers(search, stand);
-        AddMissingRows(search, stand, {last + 1, row - 1}, false);
+        AddMissingRows(search, stand, {last + 1, row == 0 ? part_.last : row - 1}, false);
     } else {
         // The members that the rows belong to on the level that both lie on.
         int from = last, to = row;
@@ -48,19 +45,14 @@ bool PlacementErrors::AddMissing(const PlaceSearch& search, int stand) const {
             from = grammar_.SegmentAround(from);
             to = row;
         }
-        const int segment = grammar_.SegmentAround(from);
-        const auto endOf = [&](int member) {
-            return std::max(member, grammar_.Index().FindSet(member)->segmentLink);
-        };
-        if (from != to && grammar_.AreInFreeOrder(from, to)) {
+        // Unless they may come in any order, the segment around them repeats.
+        if (from == to || !grammar_.AreInFreeOrder(from, to)) from = to = grammar_.SegmentAround(from);
+        if (from > 0) {
+            // Something is missing at the end of the one, or at the beginning of the other.
+            const int end = std::max(from, grammar_.Index().FindSet(from)->segmentLink);
             AddMissingMembers(search, stand);
-            AddMissingRows(search, stand, {last + 1, endOf(from)}, false);
+            AddMissingRows(search, stand, {last + 1, end}, false);
             AddMissingRows(search, stand, {to + 1, row - 1}, true);
-        } else if (segment > 0) {
-            // It repeats: something is missing at its end, or where it begins again.
-            AddMissingMembers(search, stand);
-            AddMissingRows(search, stand, {last + 1, endOf(segment)}, false);
-            AddMissingRows(search, stand, {segment + 1, row - 1}, true);
         }
     }
     return found_.size() > known;
