@@ -80,6 +80,7 @@ const Repeated kStandardTexts[] = {
     {"field markers", kHut, "/", ""},
     {"set markers", kHut, "//", ""},
     {"lines", kHut, "\n", ""},
+    {"names alone", kHut, "UNIT\n", ""},
     {"characters 127", kHut, "\x7F", ""},
 };
 

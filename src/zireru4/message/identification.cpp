@@ -151,6 +151,7 @@ Marks ReadMarks(std::string_view text, const SchemaData& baseline) {
     tokenizer.Step();
     while (!tokenizer.AtEnd()) {
         std::erase_if(errors, IsHarmless);
+        if (errors.size() > 1) errors.resize(1);  // one is enough, and each set looks at all of them
         if (const IdentifyingFields* fields = baseline.FindIdentifyingFields(tokenizer.TokenText())) {
             if (!ReadFields(tokenizer, errors, *fields, marks)) break;
         } else {
