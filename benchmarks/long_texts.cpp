@@ -98,7 +98,7 @@ const std::string kHeader("\x04\0yc\0\0\0\0", 8);
 const Repeated kLegacyTexts[] = {
     {"a right message", kArrival + "HOLD/1//\n", kCargo + "MORE/IT IS DRY.//\n", ""},
     {"the same as XML", kArrivalXml,
-     "<earlier_message><letter_of_a_reference>A</letter_of_a_reference></earlier_message>",
+     "<earlier_message><letter_of_a_reference>A</letter_of_a_reference></earlier_message>\n",
      "</mtf:arrival_of_a_ship>", &ReadArrival},
     {"sets that could stand at two places", kShip, "TIME/DEPARTURE/161430Z/JUN//\n", ""},
     {"the same, and one that fits nowhere", kShip, "TIME/DEPARTURE/161430Z/JUN//\n", "DRILL/A//\n"},

@@ -167,6 +167,7 @@ private:
         std::string text;
         while (const std::optional<Element> element = document_.NextElement(segment ? nullptr : &text)) {
             if (!IsBlank(text)) break;
+            text.clear();
             const auto [set, row] = FindPlace(element->name, segment, from);
             if (!set) {
                 LeaveOut(kNoSet, *element);
