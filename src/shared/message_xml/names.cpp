@@ -44,9 +44,22 @@ private:
     std::map<std::string, std::vector<std::string*>> made_;
 };
 
-std::string_view At(const std::vector<std::string>& names, int number) {
+/// Marks those names of a scope that are equal nevertheless.
+class EqualNames {
+public:
+    void Add(int scope, XmlName& name) {
+        const auto [first, isNew] = first_.try_emplace({scope, name.text}, &name);
+        if (!isNew) first->second->isShared = name.isShared = true;
+    }
+
+private:
+    std::map<std::pair<int, std::string_view>, XmlName*> first_;
+};
+
+template <class Name> const Name& At(const std::vector<Name>& names, int number) {
+    static const auto& none = *new Name;
     const auto index = static_cast<std::size_t>(number) - 1;
-    return number > 0 && index < names.size() ? std::string_view(names[index]) : std::string_view();
+    return number > 0 && index < names.size() ? names[index] : none;
 }
 
 bool IsBound(const IndexedSet& set) {
@@ -75,10 +88,9 @@ XmlNames::XmlNames(const DefinitionIndex& index) : index_(index), sets_(index.se
     Numbering numbering;
     for (std::size_t i = 0; i < sets_.size(); ++i) {
         const IndexedSet& set = index.sets[i];
-        if (set.definition) NameInside(*set.definition);
         if (IsBound(set) || set.sfi.empty()) continue;
-        sets_[i] = NameOf(set.label, set.name);
-        numbering.Add(sets_[i], set.label.empty() && i >= kSpecialSets);
+        sets_[i].text = NameOf(set.label, set.name);
+        numbering.Add(sets_[i].text, set.label.empty() && i >= kSpecialSets);
     }
     numbering.Finish();
 
@@ -86,7 +98,7 @@ XmlNames::XmlNames(const DefinitionIndex& index) : index_(index), sets_(index.se
     for (std::size_t i = 0; i < sets_.size(); ++i) {
         if (!index.sets[i].segmentStart) continue;
         if (!index.sets[i].label.empty()) {
-            sets_[i] = NameOf(index.sets[i].label, {});
+            sets_[i].text = NameOf(index.sets[i].label, {});
             continue;
         }
         const int end = index.sets[i].segmentLink;
@@ -95,10 +107,24 @@ XmlNames::XmlNames(const DefinitionIndex& index) : index_(index), sets_(index.se
         auto first =
             std::ranges::find_if(inside, [](const IndexedSet& set) { return set.initial && !IsBound(set); });
         if (first == inside.end()) first = std::ranges::find_if_not(inside, IsBound);
-        sets_[i] = std::string(first == inside.end() ? std::string_view() : Of(*first)) + "_segment";
+        sets_[i].text = (first == inside.end() ? std::string() : Of(*first).text) + "_segment";
     }
-    for (std::size_t i = kSpecialSets; i < sets_.size(); ++i) {
-        if (!sets_[i].empty()) rows_[sets_[i]].push_back(index.sets[i].position);
+
+    // Where a set for remarks on the message may stand, it comes before rows that are called the same.
+    EqualNames equal;
+    for (std::size_t i = 0; i < sets_.size(); ++i) {
+        if (sets_[i].text.empty()) continue;
+        const bool isSpecial = i < kSpecialSets;
+        equal.Add(isSpecial ? -1 : index.sets[i].parentSegment, sets_[i]);
+        if (isSpecial) {
+            if (sets_[i].text == kFieldGroupName) sets_[i].isShared = true;
+            continue;
+        }
+        rows_[sets_[i].text].push_back(index.sets[i].position);
+        if (index.remarksPosition && sets_[i].text == sets_[kSpecialSets - 1].text) sets_[i].isShared = true;
+    }
+    for (const IndexedSet& set : index.sets) {
+        if (set.definition) NameInside(*set.definition);
     }
 }
 
@@ -116,6 +142,8 @@ void XmlNames::NameInside(const SetDefinition& set) {
     int last = set.positionCount;
     for (const FieldAlternative& alternative : set.alternatives) last = std::max(last, alternative.position);
     names.positions.resize(static_cast<std::size_t>(std::max(0, last)));
+    names.alternatives.resize(set.alternatives.size());
+    names.components.resize(set.alternatives.size());
     Numbering positions;
     for (int position = 1; position <= last; ++position) {
         const auto named = std::ranges::find(set.positions, position, &PositionName::position);
@@ -123,14 +151,24 @@ void XmlNames::NameInside(const SetDefinition& set) {
         const std::string_view label = named == set.positions.end() ? std::string_view() : named->label;
         std::string_view text = named == set.positions.end() ? std::string_view() : named->name;
         if (text.empty() && first != set.alternatives.end()) text = first->name;
-        std::string& name = names.positions[static_cast<std::size_t>(position) - 1];
+        std::string& name = names.positions[static_cast<std::size_t>(position) - 1].text;
         name = NameOf(label, text);
         positions.Add(name, label.empty());
     }
     positions.Finish();
+    EqualNames equal;
+    for (int position = 1; position <= last; ++position) {
+        XmlName& name = names.positions[static_cast<std::size_t>(position) - 1];
+        equal.Add(0, name);
+        // An element with others in it may also be a group, or a set about this one.
+        const bool isOther =
+            name.text == kFieldGroupName || name.text == sets_[1].text || name.text == sets_[2].text;
+        const auto fields =
+            std::ranges::equal_range(set.alternatives, position, {}, &FieldAlternative::position);
+        if (isOther && (fields.size() > 1 || (!fields.empty() && fields.front().kind == 'C')))
+            name.isShared = true;
+    }
 
-    names.alternatives.resize(set.alternatives.size());
-    names.components.resize(set.alternatives.size());
     for (std::size_t begin = 0, end = 0; begin < set.alternatives.size(); begin = end) {
         while (end < set.alternatives.size() &&
                set.alternatives[end].position == set.alternatives[begin].position)
@@ -140,10 +178,12 @@ void XmlNames::NameInside(const SetDefinition& set) {
             const FieldAlternative& alternative = set.alternatives[i];
             NameComponents(alternative, names.components[i]);
             if (end - begin == 1) continue;
-            names.alternatives[i] = NameOf(alternative.label, alternative.name);
-            alternatives.Add(names.alternatives[i], alternative.label.empty());
+            names.alternatives[i].text = NameOf(alternative.label, alternative.name);
+            alternatives.Add(names.alternatives[i].text, alternative.label.empty());
         }
         alternatives.Finish();
+        for (std::size_t i = begin; end - begin > 1 && i < end; ++i)
+            equal.Add(set.alternatives[i].position, names.alternatives[i]);
     }
 }
 
@@ -157,29 +197,26 @@ void XmlNames::NameComponents(const FieldAlternative& composite, std::vector<std
     numbering.Finish();
 }
 
-std::string_view XmlNames::Of(const IndexedSet& set) const {
+const XmlName& XmlNames::Of(const IndexedSet& set) const {
     return sets_[static_cast<std::size_t>(&set - index_.sets.data())];
 }
 
-const XmlNames::SetNames* XmlNames::Inside(const IndexedSet& set) const {
+const XmlNames::SetNames& XmlNames::Inside(const IndexedSet& set) const {
+    static const auto& none = *new SetNames;
     const auto found = insideSet_.find(set.definition);
-    return found == insideSet_.end() ? nullptr : &found->second;
+    return found == insideSet_.end() ? none : found->second;
 }
 
-std::string_view XmlNames::OfPosition(const IndexedSet& set, int position) const {
-    const SetNames* const names = Inside(set);
-    return names ? At(names->positions, position) : std::string_view();
+const XmlName& XmlNames::OfPosition(const IndexedSet& set, int position) const {
+    return At(Inside(set).positions, position);
 }
 
-std::string_view XmlNames::OfAlternative(const IndexedSet& set, int alternative) const {
-    const SetNames* const names = Inside(set);
-    return names ? At(names->alternatives, alternative) : std::string_view();
+const XmlName& XmlNames::OfAlternative(const IndexedSet& set, int alternative) const {
+    return At(Inside(set).alternatives, alternative);
 }
 
 std::string_view XmlNames::OfComponent(const IndexedSet& set, int alternative, int component) const {
-    const SetNames* const names = Inside(set);
-    if (!names || alternative < 1 || alternative > static_cast<int>(names->components.size())) return {};
-    return At(names->components[static_cast<std::size_t>(alternative) - 1], component);
+    return At(At(Inside(set).components, alternative), component);
 }
 
 }  // namespace Shared

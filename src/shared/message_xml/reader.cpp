@@ -1,6 +1,7 @@
 #include "shared/message_xml/reader.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -24,7 +25,6 @@ namespace {
 
 constexpr int kMalformed = 27;
 constexpr int kDoesNotFit = -20019;
-constexpr std::string_view kGroup = "group_of_fields";
 
 /// The status with which reading ends.
 struct ReadingFailed {
@@ -41,8 +41,12 @@ constexpr char kTooManyComponents[] = "xml_parse failed, too many components <%.
 /// An element, or the comment that stands for an empty one without data: <!--xsi:nil(name)-->.
 struct Element {
     std::string name = {};
+    int number = 0;  ///< with which it says which of several it is; 0 for none
     bool isNil = false;
-    bool isEmpty = false;
+    std::string text = {};     ///< in front of the first element in it
+    bool hasElements = false;  ///< then it is open
+
+    bool IsNumber(int other) const { return number == 0 || number == other; }
 };
 
 bool IsBlank(std::string_view text) {
@@ -54,50 +58,44 @@ class ElementReader : private XmlReader {
 public:
     explicit ElementReader(std::string_view document) : XmlReader(document, XmlNodes::Everything) {}
 
-    /// Enters the root element; false when it is empty.
-    bool EnterRoot() {
+    Element ReadRoot() {
         do Next();
         while (!IsStartElement());
-        return Enter({.isEmpty = IsEmptyElement()});
+        return *NextElement();
     }
 
     /// The next element inside the one that is open; nothing at its end, which is left. Texts between
     /// elements are added to `text`, if the caller wants them.
     std::optional<Element> NextElement(std::string* text = nullptr) {
-        for (;; Next()) {
-            if (IsStartElement()) return Element{std::string(NameView()), HasNil(), IsEmptyElement()};
-            if (IsComment()) {
-                const std::string_view comment = ValueView();
-                constexpr std::string_view kNil = "xsi:nil(";
-                if (!comment.starts_with(kNil) || !comment.ends_with(")")) continue;
-                return Element{std::string(comment.substr(kNil.size(), comment.size() - kNil.size() - 1)),
-                               true, true};
-            }
-            if (IsEnd()) {
-                Next();
-                return std::nullopt;
-            }
-            if (IsEntity()) IsMalformed("entities are not expanded");
-            if (text && !IsProcessingInstruction()) text->append(ValueView());
+        Element element;
+        if (!FindElement(text)) {
+            Next();
+            return std::nullopt;
         }
-    }
-
-    /// Goes into an element that NextElement has found; false when there is nothing in it.
-    bool Enter(const Element& element) {
+        if (IsComment()) {
+            element.name = NameInComment();
+            element.isNil = true;
+            Next();
+            return element;
+        }
+        element.name = NameView();
+        if (GetAttributeCount() > 0) {
+            element.isNil = HasAttribute("xsi:nil");  // whatever it says
+            element.number = static_cast<int>(std::strtol(GetAttribute("zoltno").c_str(), nullptr, 10));
+        }
+        const bool isEmpty = IsEmptyElement();
         Next();
-        return !element.isEmpty;
+        if (isEmpty) return element;
+        element.hasElements = FindElement(&element.text);
+        if (!element.hasElements) Next();
+        return element;
     }
 
-    /// All that is written inside an element that NextElement has found.
-    std::string TextOf(const Element& element) {
-        std::string text;
-        for (int open = Enter(element); open > 0;) {
-            if (const std::optional<Element> inner = NextElement(&text))
-                open += Enter(*inner);
-            else
-                --open;
-        }
-        return text;
+    /// Adds all that is written inside an element.
+    void AppendText(const Element& element, std::string& text) {
+        text += element.text;
+        if (!element.hasElements) return;
+        while (const std::optional<Element> inner = NextElement(&text)) AppendText(*inner, text);
     }
 
 private:
@@ -119,8 +117,24 @@ private:
 
     bool IsEnd() const { return isAtEnd_ || IsEndElement(); }
 
-    /// Whatever the attribute says.
-    bool HasNil() const { return HasAttribute("xsi:nil"); }
+    /// False at the end of the open element.
+    bool FindElement(std::string* text) {
+        for (;; Next()) {
+            if (IsStartElement()) return true;
+            if (IsEnd()) return false;
+            if (IsEntity()) IsMalformed("entities are not expanded");
+            if (IsComment() && !NameInComment().empty()) return true;
+            if (text && !IsComment() && !IsProcessingInstruction()) text->append(ValueView());
+        }
+    }
+
+    /// Empty in an ordinary comment.
+    std::string_view NameInComment() const {
+        constexpr std::string_view kNil = "xsi:nil(";
+        const std::string_view comment = ValueView();
+        if (!comment.starts_with(kNil) || !comment.ends_with(")")) return {};
+        return comment.substr(kNil.size(), comment.size() - kNil.size() - 1);
+    }
 
     std::string complaint_ = "no root element";
     bool isAtEnd_ = false;
@@ -133,8 +147,10 @@ public:
           document_(document) {}
 
     Dunex::Engine::OwnedTree Read() {
+        Element root = document_.ReadRoot();
+        RefuseText(root.text);
         Level top;
-        if (document_.EnterRoot()) ReadSets(top, 0);
+        if (root.hasElements) ReadSets(top, 0);
         return tree_.Take();
     }
 
@@ -147,7 +163,18 @@ private:
 
     void LeaveOut(const char* message, const Element& element) {
         NoteMisfit(message, element);
-        document_.TextOf(element);
+        std::string text;
+        document_.AppendText(element, text);
+    }
+
+    /// Between sets there may only be blanks.
+    static void RefuseText(std::string& text) {
+        if (!IsBlank(text)) {
+            Log_WriteAt(Here(), "xml_parse failed, Sub-tree has not been created due to incorrect "
+                                "structuring of the xml file");
+            throw ReadingFailed{kMalformed};
+        }
+        text.clear();
     }
 
     /// What is left in a field whose inner elements do not fit. It may have had other components, or
@@ -155,7 +182,7 @@ private:
     std::string TextOfRest(const char* message, std::optional<Element> inner) {
         NoteMisfit(message, *inner);
         std::string text;
-        for (; inner; inner = document_.NextElement(&text)) text += document_.TextOf(*inner);
+        for (; inner; inner = document_.NextElement(&text)) document_.AppendText(*inner, text);
         return text;
     }
 
@@ -166,24 +193,19 @@ private:
         int from = segment + 1;  // no row before it can come any more
         std::string text;
         while (const std::optional<Element> element = document_.NextElement(segment ? nullptr : &text)) {
-            if (!IsBlank(text)) break;
-            text.clear();
-            const auto [set, row] = FindPlace(element->name, segment, from);
+            RefuseText(text);
+            const auto [set, row] = FindPlace(*element, segment, from);
             if (!set) {
                 LeaveOut(kNoSet, *element);
             } else if (set->segmentStart) {
                 Level inside{tree_.Append(level, MtfNodeKind::Segment, row)};
-                if (document_.Enter(*element)) ReadSets(inside, row);
+                if (element->hasElements) ReadSets(inside, row);
             } else {
                 ReadSet(level, *set, *element);
             }
             if (row) from = NextRow(*set);
         }
-        if (IsBlank(text)) return;
-        Log_WriteAt(
-            Here(),
-            "xml_parse failed, Sub-tree has not been created due to incorrect structuring of the xml file");
-        throw ReadingFailed{kMalformed};
+        RefuseText(text);
     }
 
     struct Place {
@@ -191,32 +213,39 @@ private:
         int row = 0;                      ///< 0 for special sets
     };
 
-    Place FindPlace(const std::string& name, int segment, int from) const {
-        const IndexedSet* const remarks = index_.FindSet(kMessageInformation);
-        if (index_.remarksPosition != 0 && remarks && IsCalled(*remarks, name)) return {remarks, 0};
+    Place FindPlace(const Element& element, int segment, int from) const {
+        if (index_.remarksPosition != 0) {
+            const IndexedSet* const remarks =
+                FindSpecialSet(element, kMessageInformation, kMessageInformation);
+            if (remarks) return {remarks, 0};
+        }
 
-        int row = FindRow(name, segment, from);
-        if (!row && options_.isDraft) row = FindRowAnywhere(name, segment);
+        int row = FindRow(element, segment, from);
+        if (!row && options_.isDraft) row = FindRowAnywhere(element, segment);
         if (!row) {
-            if (const IndexedSet* const special = FindSpecialSet(name)) return {special, 0};
-            if (options_.isDraft) row = FindRenumbered(name, segment, from);
+            // Lines of no set, and amplification that has no set before it.
+            const int last = options_.isDraft ? kMessageInformation : kGroupInformation;
+            if (const IndexedSet* const special = FindSpecialSet(element, kUnrecognisedSet, last))
+                return {special, 0};
+            if (options_.isDraft) row = FindRenumbered(element.name, segment, from);
         }
         return row ? Place{index_.FindSet(row), row} : Place{};
     }
 
-    int FindRow(std::string_view name, int segment, int from) const {
-        const std::vector<int>& rows = names_.RowsOf(name);
+    int FindRow(const Element& element, int segment, int from) const {
+        const std::vector<int>& rows = names_.RowsOf(element.name);
         for (auto row = std::ranges::lower_bound(rows, from); row != rows.end(); ++row) {
-            if (index_.FindSet(*row)->parentSegment == segment) return *row;
+            if (element.IsNumber(*row) && index_.FindSet(*row)->parentSegment == segment) return *row;
         }
         return 0;
     }
 
     /// The first one in the open segment, else the first one of the message.
-    int FindRowAnywhere(std::string_view name, int segment) const {
-        if (const int row = FindRow(name, segment, 1)) return row;
-        const std::vector<int>& rows = names_.RowsOf(name);
-        return rows.empty() ? 0 : rows.front();
+    int FindRowAnywhere(const Element& element, int segment) const {
+        if (const int row = FindRow(element, segment, 1)) return row;
+        const std::vector<int>& rows = names_.RowsOf(element.name);
+        const auto row = std::ranges::find_if(rows, [&](int number) { return element.IsNumber(number); });
+        return row == rows.end() ? 0 : *row;
     }
 
     /// Sets of one name are numbered, segments called after them. An edition with more or fewer of them has
@@ -229,26 +258,22 @@ private:
         if (end != name.npos && end + 1 < name.size() && name[end] == '_') name.resize(end);
         int first = 0;
         for (int number = 0;; ++number) {
-            std::string other = number == 0 ? name : name + '_' + std::to_string(number);
-            if (isSegment) other += kSegment;
-            if (number > 0 && names_.RowsOf(other).empty()) return first;
+            Element other{number == 0 ? name : name + '_' + std::to_string(number)};
+            if (isSegment) other.name += kSegment;
+            if (number > 0 && names_.RowsOf(other.name).empty()) return first;
             if (const int row = FindRow(other, segment, from)) return row;
             if (first == 0) first = FindRowAnywhere(other, segment);
         }
     }
 
-    /// Lines of no set, and amplification that has no set before it.
-    const IndexedSet* FindSpecialSet(std::string_view name) const {
-        const int last = options_.isDraft ? kMessageInformation : kGroupInformation;
-        for (int number = kUnrecognisedSet; number <= last; ++number) {
+    /// The one of these that the element means.
+    const IndexedSet* FindSpecialSet(const Element& element, int first, int last) const {
+        for (int number = first; number <= last; ++number) {
             const IndexedSet* const set = index_.FindSet(number);
-            if (set && IsCalled(*set, name)) return set;
+            const bool isCalledSo = set && !set->sfi.empty() && names_.Of(*set).text == element.name;
+            if (isCalledSo && element.IsNumber(number)) return set;
         }
         return nullptr;
-    }
-
-    bool IsCalled(const IndexedSet& set, std::string_view name) const {
-        return !set.sfi.empty() && names_.Of(set) == name;
     }
 
     static int NextRow(const IndexedSet& set) {
@@ -261,25 +286,21 @@ private:
         const int number = set.position ? set.position : set.setNumber;
         MtfNode* const node = tree_.Append(level, MtfNodeKind::Set, number);
         FieldLevel fields{{node}, set, number};
-        if (document_.Enter(element)) {
-            while (const std::optional<Element> inner = document_.NextElement()) {
-                const IndexedSet* const amplification = FindAmplification(inner->name);
-                if (amplification)
-                    ReadSet(level, *amplification, *inner);
-                else
-                    ReadFieldOrGroup(fields, *inner);
-            }
+        while (element.hasElements) {
+            const std::optional<Element> inner = document_.NextElement();
+            if (!inner) break;
+            // One that holds its text itself is a field, whatever it is called.
+            const IndexedSet* const amplification =
+                inner->hasElements ? FindSpecialSet(*inner, kSetInformation, kGroupInformation) : nullptr;
+            if (inner->hasElements && inner->name == kFieldGroupName && inner->number == 0)
+                ReadGroup(fields, *inner);
+            else if (amplification)
+                ReadSet(level, *amplification, *inner);
+            else
+                ReadField(fields, *inner, PositionCount(set));
         }
         AddAbsentFields(fields, PositionCount(set) + 1);
         if (number == kUnrecognisedSet) TakeIdentifier(*node);
-    }
-
-    const IndexedSet* FindAmplification(std::string_view name) const {
-        for (const int number : {kSetInformation, kGroupInformation}) {
-            const IndexedSet* const set = index_.FindSet(number);
-            if (set && IsCalled(*set, name)) return set;
-        }
-        return nullptr;
     }
 
     /// The identifier of a set that no definition has stands in front of its text. Lines of tables begin with
@@ -332,23 +353,14 @@ private:
         return Alternatives(set)[static_cast<std::size_t>(number) - 1];
     }
 
-    void ReadFieldOrGroup(FieldLevel& fields, const Element& element) {
-        if (element.name == kGroup)
-            ReadGroup(fields, element);
-        else
-            ReadField(fields, element, PositionCount(fields.set));
-    }
-
     /// All groups are called the same: the first field tells which one it is.
     void ReadGroup(FieldLevel& fields, const Element& element) {
-        std::optional<Element> inner;
-        if (document_.Enter(element)) inner = document_.NextElement();
-        Group group = FindGroup(fields, inner);
-        while (!group.number && inner) {
+        std::optional<Element> inner = document_.NextElement();
+        Group group;
+        while (inner && !(group = FindGroup(fields, *inner)).number) {
             NoteMisfit(kNoGroup, element);
             ReadField(fields, *inner, PositionCount(fields.set));
             inner = document_.NextElement();
-            if (inner) group = FindGroup(fields, inner);
         }
         if (!group.number) return;
 
@@ -368,15 +380,15 @@ private:
                 true};
     }
 
-    Group FindGroup(const FieldLevel& fields, const std::optional<Element>& field) const {
+    Group FindGroup(const FieldLevel& fields, const Element& field) const {
         const Group group = GroupFrom(fields.lastGroup ? fields.lastGroup : fields.next, fields.set, field);
         // A draft may have fields of the group in front of it.
         return group.number || !options_.isDraft ? group : GroupFrom(1, fields.set, field);
     }
 
-    Group GroupFrom(int position, const IndexedSet& set, const std::optional<Element>& field) const {
+    Group GroupFrom(int position, const IndexedSet& set, const Element& field) const {
         for (const int last = PositionCount(set); position <= last; ++position) {
-            if (field && names_.OfPosition(set, position) != field->name) continue;
+            if (!IsCalled(set, position, field)) continue;
             if (const Group group = GroupAt(set, position); group.number) return group;
         }
         return {};
@@ -395,27 +407,31 @@ private:
         return result;
     }
 
+    bool IsCalled(const IndexedSet& set, int position, const Element& field) const {
+        if (names_.OfPosition(set, position).text != field.name) return false;
+        const auto number = static_cast<std::size_t>(field.number);
+        return number == 0 ||
+               (number <= Alternatives(set).size() && Alternatives(set)[number - 1].position == position);
+    }
+
     /// Elements have the name of their position. One with several alternatives holds the element of one of
     /// them.
     void ReadField(FieldLevel& fields, const Element& element, int lastPosition) {
         int position = fields.next;
-        while (position <= lastPosition && names_.OfPosition(fields.set, position) != element.name)
-            ++position;
+        while (position <= lastPosition && !IsCalled(fields.set, position, element)) ++position;
         const int first = position <= lastPosition ? FirstAt(fields.set, position) : 0;
         if (!first) return LeaveOut(kNoField, element);
         AddAbsentFields(fields, position);
         fields.next = position + 1;
-        if (names_.OfAlternative(fields.set, first).empty()) return ReadContent(fields, first, element);
-
-        std::string text;
-        std::optional<Element> inner;
-        if (document_.Enter(element)) inner = document_.NextElement(&text);
-        if (!inner) {
-            if (IsBlank(text)) text.clear();
-            return AddField(fields, first, text, element.isNil);
+        if (names_.OfAlternative(fields.set, first).text.empty()) return ReadContent(fields, first, element);
+        if (!element.hasElements) {
+            const std::string_view text = IsBlank(element.text) ? std::string_view() : element.text;
+            return AddField(fields, element.number ? element.number : first, text, element.isNil);
         }
+
+        std::optional<Element> inner = document_.NextElement();
         inner->isNil = inner->isNil || element.isNil;
-        const int number = FindAlternative(fields.set, first, inner->name);
+        const int number = FindAlternative(fields.set, first, *inner);
         if (!number) {
             const bool isNil = inner->isNil;
             return AddField(fields, first, TextOfRest(kFieldInField, std::move(inner)), isNil);
@@ -426,11 +442,11 @@ private:
     }
 
     /// The one of this name at the position of `first`; 0 when there is none.
-    int FindAlternative(const IndexedSet& set, int first, std::string_view name) const {
+    int FindAlternative(const IndexedSet& set, int first, const Element& field) const {
         const int count = static_cast<int>(Alternatives(set).size());
         const int position = Alternative(set, first).position;
         for (int number = first; number <= count && Alternative(set, number).position == position; ++number) {
-            if (names_.OfAlternative(set, number) == name) return number;
+            if (names_.OfAlternative(set, number).text == field.name && field.IsNumber(number)) return number;
         }
         return 0;
     }
@@ -439,18 +455,17 @@ private:
     /// in one piece.
     void ReadContent(FieldLevel& fields, int number, const Element& element) {
         const FieldAlternative& field = Alternative(fields.set, number);
-        std::string text;
-        if (!document_.Enter(element)) return AddField(fields, number, text, element.isNil);
-        std::optional<Element> part = document_.NextElement(&text);
         const bool isComposite = !field.components.empty();
-        if (part && FindComponent(fields, number, 0, part->name) < field.components.size())
+        if (!element.hasElements) {
+            const bool isEmpty = isComposite && !options_.isDraft && IsBlank(element.text);
+            return AddField(fields, number, isEmpty ? std::string_view() : element.text, element.isNil);
+        }
+        std::optional<Element> part = document_.NextElement();
+        if (FindComponent(fields, number, 0, part->name) < field.components.size())
             return ReadComponents(fields, number, std::move(part));
-        const bool isNil = element.isNil || (part && part->isNil);
-        if (part)
-            text += TextOfRest(isComposite ? kTooManyComponents : kFieldInField, std::move(part));
-        else if (isComposite && !options_.isDraft && IsBlank(text))
-            text.clear();
-        AddField(fields, number, text, isNil);
+        const bool isNil = element.isNil || part->isNil;
+        const char* const misfit = isComposite ? kTooManyComponents : kFieldInField;
+        AddField(fields, number, element.text + TextOfRest(misfit, std::move(part)), isNil);
     }
 
     void ReadComponents(FieldLevel& fields, int number, std::optional<Element> part) {
@@ -464,9 +479,8 @@ private:
                 continue;
             }
             next = index + 1;
-            std::optional<Element> inner;
-            if (document_.Enter(*part)) inner = document_.NextElement(&values[index]);
-            if (inner) values[index] += TextOfRest(kTooManyComponents, std::move(inner));
+            values[index] = part->text;
+            if (part->hasElements) values[index] += TextOfRest(kTooManyComponents, document_.NextElement());
         }
         if (options_.buildComponents) return AddComposite(fields, number, {values.begin(), values.end()});
         std::string value;

@@ -1,6 +1,7 @@
 #include "shared/message_xml/writer.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "api/tree/node_kinds.h"
@@ -57,6 +58,14 @@ public:
 private:
     using Attributes = std::vector<std::string_view>;
 
+    /// Of an element.
+    struct Name {
+        std::string_view text;
+        int number = 0;  ///< what it says beside the name; 0 for nothing
+    };
+
+    static Name NameOf(const XmlName& name, int number) { return {name.text, name.isShared ? number : 0}; }
+
     struct Field {
         const IndexedSet* set;
         const FieldAlternative* definition;
@@ -90,7 +99,7 @@ private:
         if (!start) return kUnwritable;
         const int outer = segment_;
         segment_ = ++count_;
-        const std::string_view name = names_.Of(*start);
+        const Name name = NameOf(names_.Of(*start), node.GetProd());
         StartTag(name);
         const int status = WriteLevel(node.GetFirstChild(), ghosts);
         EndTag(name);
@@ -105,7 +114,8 @@ private:
         if (!set) return kUnwritable;
         ++count_;
         set_ = set;
-        const std::string_view name = names_.Of(*set);
+        Name name = NameOf(names_.Of(*set), node.GetProd());
+        if (set->position == 0 && !names_.RowsOf(name.text).empty()) name.number = node.GetProd();
         StartTag(name);
         for (const MtfNode* next = node.next; next && IsAmplification(*next); next = next->next)
             WriteAmplification(*next);
@@ -123,9 +133,10 @@ private:
         const IndexedSet* const set = index_.FindSet(node.GetProd());
         if (!set) return;
         const MtfNode* const text = node.GetFirstChild();
-        const std::string_view name = names_.Of(*set);
+        const Name name = NameOf(names_.Of(*set), node.GetProd());
         StartTag(name);
-        WriteElement(names_.OfPosition(*set, 1), {kPreserve}, text ? GetMtfNodeValue(text) : "", true);
+        WriteElement(NameOf(names_.OfPosition(*set, 1), 1), {kPreserve}, text ? GetMtfNodeValue(text) : "",
+                     true);
         EndTag(name);
     }
 
@@ -136,27 +147,33 @@ private:
         const bool hasValue = field && (!options_.keepAlternatives || field->GetValue());
         if (hasValue) text += '/' + GetMtfNodeValue(field);
         path_.push_back(0);
-        WriteElement(names_.OfPosition(*set_, 1), {kPreserve}, text, true);
+        WriteElement(NameOf(names_.OfPosition(*set_, 1), 1), {kPreserve}, text, true);
         path_.pop_back();
     }
 
     // ---- Fields
 
     int WriteGroup(const MtfNode& group) {
-        bool isWritten = options_.allFields;
+        const MtfNode* const next = group.next;
+        const bool repeats = next && next->GetKind() == group.GetKind() && next->GetApos() == group.GetApos();
+        bool isWritten = allFields_ || repeats;
         for (const MtfNode* field = group.GetFirstChild(); field && !isWritten; field = field->next) {
             const FieldAlternative* const definition = DefinitionOf(*field);
             isWritten = !GetMtfNodeValue(field).empty() || (definition && definition->occurrence == 'M');
         }
         if (!isWritten) return 0;
-        constexpr std::string_view kGroup = "group_of_fields";
         const std::size_t before = xml_.size();
         const bool wasEndTag = lastWasEndTag_;
-        StartTag(kGroup);
+        StartTag({kFieldGroupName});
         const std::size_t begin = xml_.size();
-        const int status = WriteLevel(group.GetFirstChild(), nullptr);
+        int status = WriteLevel(group.GetFirstChild(), nullptr);
+        if (status == 0 && xml_.size() == begin && repeats) {  // without data it keeps its place
+            const bool outer = std::exchange(allFields_, true);
+            status = WriteLevel(group.GetFirstChild(), nullptr);
+            allFields_ = outer;
+        }
         if (xml_.size() != begin) {
-            EndTag(kGroup);
+            EndTag({kFieldGroupName});
         } else {
             xml_.resize(before);
             lastWasEndTag_ = wasEndTag;
@@ -190,8 +207,8 @@ private:
 
     void WriteValue(const Field& field, std::string_view value) {
         if (value.empty() || field.IsNoData(value)) return WriteEmptyValue(field, field.IsNoData(value));
-        const std::string_view position = PositionOf(field), alternative = AlternativeOf(field);
-        if (alternative.empty()) return WriteElement(position, AttributesOf(field), value, true);
+        const Name position = PositionOf(field), alternative = AlternativeOf(field);
+        if (alternative.text.empty()) return WriteElement(position, AttributesOf(field), value, true);
         StartTag(position);
         WriteElement(alternative, AttributesOf(field), value, false);
         EndTag(position);
@@ -202,11 +219,11 @@ private:
             const bool isNil = field.IsNoData(GetMtfNodeValue(&node)) || !options_.keepAlternatives;
             return WriteEmptyComposite(field, node.GetFirstChild(), isNil);
         }
-        const std::string_view position = PositionOf(field), alternative = AlternativeOf(field);
+        const Name position = PositionOf(field), alternative = AlternativeOf(field);
         StartTag(position);
-        if (!alternative.empty()) StartTagWithoutPlace(alternative);
-        WriteComponents(node, !alternative.empty());
-        if (!alternative.empty()) EndTag(alternative);
+        if (!alternative.text.empty()) StartTagWithoutPlace(alternative);
+        WriteComponents(node, !alternative.text.empty());
+        if (!alternative.text.empty()) EndTag(alternative);
         EndTag(position);
     }
 
@@ -216,23 +233,23 @@ private:
         if (value.empty() || isNoData) {
             return WriteEmptyComposite(field, isNoData && field.definition->occurrence == 'M', isNoData);
         }
-        const std::string_view position = PositionOf(field), alternative = AlternativeOf(field);
+        const Name position = PositionOf(field), alternative = AlternativeOf(field);
         StartTag(position);
-        if (!alternative.empty()) StartTag(alternative);
+        if (!alternative.text.empty()) StartTag(alternative);
         int number = 0;
         for (const std::string_view part : PartsOf(value, *field.definition, split_))
-            WriteElement(names_.OfComponent(*field.set, field.number, ++number), {}, part, false);
-        if (!alternative.empty()) EndTag(alternative);
+            WriteElement({names_.OfComponent(*field.set, field.number, ++number)}, {}, part, false);
+        if (!alternative.text.empty()) EndTag(alternative);
         EndTag(position);
     }
 
-    std::string_view PositionOf(const Field& field) const {
-        return names_.OfPosition(*field.set, field.definition->position);
+    Name PositionOf(const Field& field) const {
+        return NameOf(names_.OfPosition(*field.set, field.definition->position), field.number);
     }
 
     /// Empty when the position has no other.
-    std::string_view AlternativeOf(const Field& field) const {
-        return names_.OfAlternative(*field.set, field.number);
+    Name AlternativeOf(const Field& field) const {
+        return NameOf(names_.OfAlternative(*field.set, field.number), field.number);
     }
 
     /// Binary messages know no marker: there it is a value like others.
@@ -246,27 +263,26 @@ private:
 
     /// `isNoData`: the message says so with a marker; else there is no value.
     void WriteEmptyValue(const Field& field, bool isNoData) {
-        if (!isNoData && !options_.allFields) return;
-        const bool isNil = isNoData && field.definition->occurrence == 'M';
+        if (!isNoData && !allFields_) return;
         if (WriteEmptyAlternative(field, isNoData)) return;
-        const std::string_view position = PositionOf(field);
-        if (isNoData && !isNil)
-            xml_.append("<!--xsi:nil(").append(position).append(")-->");
+        const Name position = PositionOf(field);
+        if (isNoData && field.definition->occurrence != 'M' && position.number == 0)
+            xml_.append("<!--xsi:nil(").append(position.text).append(")-->");
         else
-            EmptyElement(position, AttributesOf(field, isNil), true);
+            EmptyElement(position, AttributesOf(field, isNoData), true);
     }
 
     void WriteEmptyComposite(const Field& field, bool isWritten, bool isNil) {
-        if (!isWritten && !options_.allFields) return;
+        if (!isWritten && !allFields_) return;
         if (WriteEmptyAlternative(field, isNil)) return;
         EmptyElement(PositionOf(field), isNil ? Attributes{kNil} : Attributes(), true);
     }
 
     /// Templates remember which of several fields an empty one is.
     bool WriteEmptyAlternative(const Field& field, bool isNil) {
-        const std::string_view alternative = AlternativeOf(field);
-        if (!options_.keepAlternatives || alternative.empty()) return false;
-        const std::string_view position = PositionOf(field);
+        const Name alternative = AlternativeOf(field);
+        if (!options_.keepAlternatives || alternative.text.empty()) return false;
+        const Name position = PositionOf(field);
         StartTag(position);
         EmptyElement(alternative, AttributesOf(field, isNil), false);
         EndTag(position);
@@ -287,9 +303,9 @@ private:
             if (name.empty()) continue;
             const std::string_view value = part->GetValue() ? part->GetValue() : "";
             if (value.empty())
-                EmptyElement(name, {}, !isInsideAlternative);
+                EmptyElement({name}, {}, !isInsideAlternative);
             else
-                WriteElement(name, {}, value, !isInsideAlternative);
+                WriteElement({name}, {}, value, !isInsideAlternative);
         }
         path_.pop_back();
     }
@@ -315,19 +331,19 @@ private:
     int WriteGhost(int row, int last, int place) {
         const IndexedSet* const set = index_.FindSet(row);
         if (!set || set->segmentEnd) return row + 1;
-        const std::string name = "ghost:" + std::string(names_.Of(*set));
+        const std::string name = "ghost:" + names_.Of(*set).text;
         const std::string create = "zolt-create=\"" + std::to_string(segment_) + ':' + std::to_string(row) +
                                    ':' + std::to_string(place) + '"';
         if (!set->segmentStart) {
             std::vector<std::string_view> attributes;
             if (CanBeCreated(*set)) attributes.push_back(create);
-            EmptyElement(name, attributes, true);
+            EmptyElement({name}, attributes, true);
             return row + 1;
         }
-        StartTag(name, {create});
+        StartTag({name}, {create});
         int inside = row + 1;
         while (inside <= last && inside < set->segmentLink) inside = WriteGhost(inside, last, place);
-        EndTag(name);
+        EndTag({name});
         return set->segmentLink > row ? set->segmentLink + 1 : inside;
     }
 
@@ -343,18 +359,18 @@ private:
 
     // ---- Tags
 
-    void StartTag(std::string_view name, const Attributes& attributes = {}) {
+    void StartTag(const Name& name, const Attributes& attributes = {}) {
         OpenTag(name, attributes, true, true);
     }
-    void StartTagWithoutPlace(std::string_view name) { OpenTag(name, {}, true, false); }
-    void EmptyElement(std::string_view name, const Attributes& attributes, bool withPlace) {
+    void StartTagWithoutPlace(const Name& name) { OpenTag(name, {}, true, false); }
+    void EmptyElement(const Name& name, const Attributes& attributes, bool withPlace) {
         OpenTag(name, attributes, false, withPlace);
     }
 
     /// A start tag, or that of an empty element.
-    void OpenTag(std::string_view name, const Attributes& attributes, bool isStart, bool withPlace) {
+    void OpenTag(const Name& name, const Attributes& attributes, bool isStart, bool withPlace) {
         if (isStart && options_.lineBreaks) xml_ += '\n';
-        xml_.append("<").append(name);
+        xml_.append("<").append(name.text);
         if (options_.identifiers && withPlace) {
             xml_ += " zoltid=\"";
             for (std::size_t level = 0; level < path_.size(); ++level) {
@@ -363,18 +379,19 @@ private:
             }
             xml_ += '"';
         }
+        if (name.number) xml_.append(" zoltno=\"").append(std::to_string(name.number)).append("\"");
         for (const std::string_view attribute : attributes) xml_.append(" ").append(attribute);
         xml_ += isStart ? ">" : "/>";
         if (isStart) lastWasEndTag_ = false;
     }
 
-    void EndTag(std::string_view name) {
+    void EndTag(const Name& name) {
         if (options_.lineBreaks && lastWasEndTag_) xml_ += '\n';
-        xml_.append("</").append(name).append(">");
+        xml_.append("</").append(name.text).append(">");
         lastWasEndTag_ = true;
     }
 
-    void WriteElement(std::string_view name, const Attributes& attributes, std::string_view value,
+    void WriteElement(const Name& name, const Attributes& attributes, std::string_view value,
                       bool withPlace) {
         OpenTag(name, attributes, true, withPlace);
         xml_ += EscapeXml(value);
@@ -391,6 +408,7 @@ private:
     std::vector<int> path_;            ///< for each level the number of the node, from 0
     int count_ = 0;                    ///< sets and segments written so far
     int segment_ = 0;                  ///< what the open segment counted as
+    bool allFields_ = options_.allFields;
     bool lastWasEndTag_ = false;
 };
 

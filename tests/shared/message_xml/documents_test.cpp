@@ -56,8 +56,11 @@ struct Tides {
     }
 
     std::string Write(const Dunex::Engine::MtfNode* tree, const XmlWriteOptions& options = {}) const {
+        const auto split = [](const FieldAlternative&, std::string_view value) {
+            return std::vector{value.substr(0, 1), value.substr(1)};
+        };
         std::string xml;
-        EXPECT_EQ(WriteXmlBody({&index, &names, {}}, tree, nullptr, options, xml), 0);
+        EXPECT_EQ(WriteXmlBody({&index, &names, split}, tree, nullptr, options, xml), 0);
         return xml;
     }
 
@@ -101,9 +104,53 @@ TEST(XmlNames, OfSegmentsComeFromTheSetsThatOpenThem) {
     add("(END)", false);
     add("C", true);
     const XmlNames names(index);
-    EXPECT_EQ(names.Of(*index.FindSet(1)), "b_1_segment");
-    EXPECT_EQ(names.Of(*index.FindSet(5)), "b_2_segment");
+    EXPECT_EQ(names.Of(*index.FindSet(1)).text, "b_1_segment");
+    EXPECT_EQ(names.Of(*index.FindSet(5)).text, "b_2_segment");
     EXPECT_EQ(names.RowsOf("b_2"), std::vector{6});
+}
+
+TEST(XmlDocuments, KeepThePlacesOfGroupsWithoutData) {
+    GrowingTree tree;
+    Level sets;
+    Level tides{tree.Append(sets, MtfNodeKind::Set, 1)};
+    for (const char* const value : {"A1", "-", "", "B2", "-"}) {
+        Level group{tree.Append(tides, MtfNodeKind::FieldGroup, 1, 5)};
+        tree.AppendValue(group, MtfNodeKind::CompositeValue, 1, 5, value);
+    }
+    const Tides message;
+    const std::string xml = message.Write(tree.First());
+    EXPECT_THAT(message.Read(xml),
+                testing::HasSubstr("R1.5(V1.5=A1) R1.5(V1.5=-) R1.5(V1.5) R1.5(V1.5=B2) E"));
+}
+
+TEST(XmlDocuments, SayWhichElementOfANameTheyMean) {
+    SetDefinition order{.sfi = "ORDER",
+                        .name = "ORDER",
+                        .alternatives = {{.name = "ORDER", .position = 1},
+                                         {.name = "ORDER", .position = 2},
+                                         {.name = "ORDER 1", .position = 3},
+                                         {.name = "MORE", .position = 4},
+                                         {.name = "GROUP OF FIELDS", .position = 5}}};
+    SetDefinition more{.sfi = "MORE", .name = "MORE", .alternatives = {{.name = "MORE", .position = 1}}};
+    DefinitionIndex index{
+        .sets = {{}, {.sfi = "MORE", .name = "MORE", .setNumber = 996, .definition = &more}, {}, {}}};
+    for (const char* const name : {"ORDER", "ORDER", "ORDER 1"})
+        index.sets.push_back(
+            {.sfi = "ORDER", .name = name, .position = index.RowCount() + 1, .definition = &order});
+    index.classDefinition.no_data_marker = '-';
+    const XmlNames names(index);
+    const OwnedTree tree = Own(With(Dunex::Engine::CreateSetNode(3), {Field(3, 1, "-"), Field(3, 3, "A"),
+                                                                      Field(3, 4, "B"), Field(3, 5, "C")}));
+    tree->AddSibling(With(Dunex::Engine::CreateSetNode(996), {Field(996, 1, "D")}));
+
+    std::string xml;
+    ASSERT_EQ(WriteXmlBody({&index, &names, {}}, tree.get(), nullptr, {}, xml), 0);
+    EXPECT_EQ(xml, "<order_1 zoltno=\"3\"><more><more xml:space=\"preserve\">D</more></more>"
+                   "<order_1 zoltno=\"1\" xsi:nil=\"true\"/><order_1 zoltno=\"3\">A</order_1><more>B</more>"
+                   "<group_of_fields>C</group_of_fields></order_1>");
+    OwnedTree read;
+    ASSERT_EQ(ReadXmlMessage({&index, &names, {}}, "<m xmlns:xsi='x'>" + xml + "</m>", {}, read), 0);
+    EXPECT_EQ(TreeText(read.get()), "S3(E3.1=- E3.2? E3.3=A E3.4=B E3.5=C) S996(E996.1=D)");
 }
 
 TEST(XmlDocuments, MayHaveACompositeValueInOnePiece) {

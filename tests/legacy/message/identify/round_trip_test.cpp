@@ -179,9 +179,27 @@ private:
     std::mt19937 chance_;
 };
 
-TEST(RoundTrip, BringsEachLegalMessageBackFromEachForm) {
+/// The sample catalogue, in which many things are called the same, like something else, or not at all.
+Mission::File WithOddNames(Mission::File file) {
+    constexpr const char* kNames[] = {"ORDER",           "ORDER",   "ORDER 1",  "AMPLIFICATION",
+                                      "GROUP OF FIELDS", "REMARKS", "\xC3\x89", ""};
+    std::mt19937 chance(1);
+    const auto anyName = [&] { return kNames[chance() % std::size(kNames)]; };
+    for (Mission::Field& field : file.fields) field.name = anyName();
+    for (Mission::Set& set : file.sets) {
+        set.name = anyName();
+        set.positions.clear();
+        for (Mission::Alternative& alternative : set.alternatives) alternative.label.clear();
+    }
+    return file;
+}
+
+class RoundTrip : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(WithOddNames, RoundTrip, testing::Bool());
+
+TEST_P(RoundTrip, BringsEachLegalMessageBackFromEachForm) {
     LoadOwnSettings();
-    const OpenedCatalogue sample(SampleCatalogue());
+    const OpenedCatalogue sample(GetParam() ? WithOddNames(SampleCatalogue()) : SampleCatalogue());
     const std::pair<const char*, const char*> messages[] = {
         {"ARRIVAL", "HARBOR"}, {"BERTH ORDER", "HARBOR"}, {"TIDE TABLE", "HARBOR"}, {"NOTICE", "HARBOR"},
         {"WEATHER", "COAST"},  {"NOTICE", "COAST"},       {"PILOT FORM", "FORMS"},
