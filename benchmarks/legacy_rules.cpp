@@ -45,7 +45,8 @@ void RuleByReading(benchmark::State& state) {
         state, rounds,
         [&] {
             std::vector<Finding> found;
-            return sn_validate(index, rules, view, found).status;
+            WorkLimit work;
+            return sn_validate(index, rules, view, work, found).status;
         },
         [&] { return CountTokens(text); });
     state.counters["ratio"] = state.counters["ratio"] / static_cast<double>(rules.sn.rules.size());
@@ -67,10 +68,11 @@ public:
 
     std::size_t Judge() const {
         std::vector<Finding> found;
+        WorkLimit work;
         if (rules_.acn.rules.empty()) {
             const SN_MESSAGE_T view = Build_Sn_Message(definition_.index, rules_, message_.Tree());
-            if (sn_validate(definition_.index, rules_, view, found).status != 0) std::abort();
-        } else if (ACNValidate(definition_.index, rules_, message_.Tree(), {}, found).status != 0) {
+            if (sn_validate(definition_.index, rules_, view, work, found).status != 0) std::abort();
+        } else if (ACNValidate(definition_.index, rules_, message_.Tree(), {}, work, found).status != 0) {
             std::abort();
         }
         return found.size();

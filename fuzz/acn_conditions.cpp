@@ -17,7 +17,8 @@ FieldFacts FactsOf(const Shared::FieldAlternative& field) {
 
 /// What a rule says of a message: its status, then the value.
 std::string Judge(const ACNRule& rule, const TestDefinition& definition, const TestMessage& message) {
-    ACNContext context(definition.index, message.Tree(), FactsOf);
+    WorkLimit work;
+    ACNContext context(definition.index, message.Tree(), FactsOf, work);
     std::optional<ACNValue> value;
     try {
         const int status = rule.Validate(context, {}, value);

@@ -35,9 +35,10 @@ std::string Judge(const SN_RULE_T& rule, const TestDefinition& definition, const
     static const std::vector<SN_SET_DEF_T> rows = BuildDefArray(definition.index);
     const TestMessage tree(definition, text);
     std::vector<Finding> found;
+    WorkLimit work;
     try {
-        const int status = sn_evaluate_rule(definition.index, rule,
-                                            SnMessageOfTree(definition.index, rows, tree.Tree()), found);
+        const int status = sn_evaluate_rule(
+            definition.index, rule, SnMessageOfTree(definition.index, rows, tree.Tree()), work, found);
         return std::to_string(status) + ' ' + std::to_string(found.size());
     } catch (const TakesTooLong&) {
         return "too long";

@@ -1,23 +1,31 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 
-/// A rule asks for so much work that judging it would keep the host waiting.
+/// Judging would keep the host waiting.
 struct TakesTooLong {};
 
-/// What judging one message by one rule may cost. Whoever judges counts each place of the message that is
-/// listed or looked at.
+/// What judging one message may cost: each of its rules, and all of them together. Whoever judges counts each
+/// place of the message that is listed or looked at.
 class WorkLimit {
 public:
-    /// Throws TakesTooLong when the limit is passed.
+    void BeginRule() {
+        left_ -= done_;
+        done_ = 0;
+    }
+
+    /// Throws TakesTooLong when a limit is passed. What the last rule did beyond it counts for no other.
     void Count(std::size_t places = 1) {
-        done_ += places;
-        if (done_ > kMost) throw TakesTooLong();
+        const std::size_t most = std::min(kMostOfRule, left_);
+        done_ = std::min(done_ + places, most);
+        if (done_ == most) throw TakesTooLong();
     }
 
 private:
     /// Enough to compare each of 2000 sets with each other.
-    static constexpr std::size_t kMost = 10'000'000;
+    static constexpr std::size_t kMostOfRule = 10'000'000;
 
-    std::size_t done_ = 0;
+    std::size_t left_ = 5 * kMostOfRule;  ///< for all rules that are still to come
+    std::size_t done_ = 0;                ///< by the rule at hand
 };

@@ -175,16 +175,14 @@ private:
         return first;
     }
 
-    /// The next row of a level that has the set, or whose segment begins with it.
+    /// The next row of a level that has the set, or whose segment holds it.
     int FindRow(int segment, int from, std::string_view sfi, bool isSegment) {
         for (int row = from; row <= index_.RowCount(); ++row) {
             const Shared::IndexedSet& entry = *index_.FindSet(row);
             if (entry.segmentEnd) break;
             if (!isSegment && entry.sfi == sfi) return row;
             if (!entry.segmentStart) continue;
-            int inside = row + 1;
-            while (index_.FindSet(inside)->segmentStart) ++inside;
-            for (; isSegment && index_.FindSet(inside)->initial; ++inside) {
+            for (int inside = row + 1; isSegment && inside < entry.segmentLink; ++inside) {
                 if (index_.FindSet(inside)->sfi == sfi) return row;
             }
             row = entry.segmentLink;

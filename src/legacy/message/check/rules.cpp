@@ -11,16 +11,17 @@ Verdict Join(const Verdict& sn, const Verdict& acn) {
 
 }  // namespace
 
-Verdict RuleCheck::CheckText(const SN_MESSAGE_T& message, std::vector<Finding>& found) const {
-    return Join(sn_validate(index_, rules_, message, found), {});
+Verdict RuleCheck::CheckText(const SN_MESSAGE_T& message, std::vector<Finding>& found) {
+    return Join(sn_validate(index_, rules_, message, work_, found), {});
 }
 
 Verdict RuleCheck::CheckTree(const Dunex::Engine::MtfNode* tree, const ACNRange& range, bool withSnRules,
-                             std::vector<Finding>& found) const {
+                             std::vector<Finding>& found) {
     const bool asksSn = rules_.hasSn && withSnRules && !range.partial;
-    const Verdict sn =
-        asksSn ? sn_validate(index_, rules_, Build_Sn_Message(index_, rules_, tree), found) : Verdict();
-    return Join(sn, rules_.hasAcn ? ACNValidate(index_, rules_, tree, range, found) : Verdict());
+    const Verdict sn = asksSn
+                           ? sn_validate(index_, rules_, Build_Sn_Message(index_, rules_, tree), work_, found)
+                           : Verdict();
+    return Join(sn, rules_.hasAcn ? ACNValidate(index_, rules_, tree, range, work_, found) : Verdict());
 }
 
 }  // namespace Legacy

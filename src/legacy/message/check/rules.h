@@ -22,16 +22,17 @@ public:
     bool HasRules() const { return rules_.hasSn || rules_.hasAcn; }
 
     /// Judges a text by the placement of its sets. ACN conditions need the tree.
-    Verdict CheckText(const SN_MESSAGE_T& message, std::vector<Finding>& found) const;
+    Verdict CheckText(const SN_MESSAGE_T& message, std::vector<Finding>& found);
 
     /// Judges a tree. SN rules take no part unless they are asked for, nor when the tree is only part of a
     /// message.
     Verdict CheckTree(const Dunex::Engine::MtfNode* tree, const ACNRange& range, bool withSnRules,
-                      std::vector<Finding>& found) const;
+                      std::vector<Finding>& found);
 
 private:
     const Shared::DefinitionIndex& index_;
     const MessageRules& rules_;
+    WorkLimit work_;  ///< for all that is asked about one message
 };
 
 }  // namespace Legacy

@@ -114,7 +114,7 @@ private:
     /// Looks for the placement that breaks the fewest rules.
     int CheckRules(SetPlacement& placement) {
         const MessageRules& rules = catalogue_.Get<MessageRules>(stored_);
-        const RuleCheck check(grammar_.Index(), rules);
+        RuleCheck check(grammar_.Index(), rules);
         if (!check.HasRules()) return 0;
 
         std::vector<Finding> fewest;

@@ -21,8 +21,9 @@ struct MFSAbbrevEntry {
 /// A message that conditions judge, and what a condition remembers meanwhile.
 class ACNContext {
 public:
-    ACNContext(const Shared::DefinitionIndex& index, const Dunex::Engine::MtfNode* tree, FieldFactsOf facts)
-        : message(index, tree), factsOf(std::move(facts)) {}
+    ACNContext(const Shared::DefinitionIndex& index, const Dunex::Engine::MtfNode* tree, FieldFactsOf facts,
+               WorkLimit& work)
+        : message(index, tree), factsOf(std::move(facts)), work(work) {}
 
     /// No letter stands for anything yet.
     void BeginRule(const ACNRange& rows);
@@ -43,7 +44,7 @@ public:
     FieldFactsOf factsOf;
     ACNRange range = {};
     int ruleNumber = 0;
-    WorkLimit work = {};
+    WorkLimit& work;
     /// Types that the catalogue gives to elements without one: those of the first occurrences that were read.
     std::unordered_map<const ACNElement*, ACNValueType> types = {};
 

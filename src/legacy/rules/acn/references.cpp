@@ -34,7 +34,7 @@ ACNValueType TypeOf(char acnType) {
 
 void ACNContext::BeginRule(const ACNRange& rows) {
     range = rows;
-    work = {};
+    work.BeginRule();
     types.clear();
     for (auto& slot : abbreviations_) slot.reset();
 }

@@ -3,8 +3,6 @@
 #include "legacy/rules/conditions/conditions.h"
 
 #include "api/plain/error_codes.h"
-#include "runtime/log.h"
-#include "runtime/source_location.h"
 
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
@@ -58,16 +56,15 @@ int Judge(const ACNRule& rule, ACNContext& context, const ACNRange& range, std::
 }  // namespace
 
 Verdict ACNValidate(const Shared::DefinitionIndex& index, const MessageRules& rules, const MtfNode* tree,
-                    const ACNRange& range, std::vector<Finding>& found) {
+                    const ACNRange& range, WorkLimit& work, std::vector<Finding>& found) {
     Verdict verdict{.status = rules.acn.status};
-    ACNContext context(index, tree, rules.factsOf);
+    ACNContext context(index, tree, rules.factsOf, work);
     for (const ACNRule& rule : rules.acn.rules) {
         ++context.ruleNumber;
         try {
             verdict.status = ACNMergeStatus(verdict.status, Judge(rule, context, range, found));
         } catch (const TakesTooLong&) {
-            Log_WriteAt(Here(), "In %s rule %d takes too long", std::string(index.messageId).c_str(),
-                        context.ruleNumber);
+            LogLeftOut(index, context.ruleNumber);
             verdict.gaveUp = true;
         }
         if (verdict.status < 0) break;

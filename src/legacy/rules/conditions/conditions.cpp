@@ -3,6 +3,8 @@
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "runtime/ascii.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
 
 namespace Legacy {
 
@@ -41,6 +43,11 @@ MessageRules::MessageRules(const Catalogue& catalogue, const Model::Message& mes
     hasAcn = !Ascii::Trim(conditions).empty();
     if (hasAcn) acn = BuildACNRuleTree(conditions, message.id);
     factsOf = [&root](const Shared::FieldAlternative& field) { return FactsOf(root, field); };
+}
+
+void LogLeftOut(const Shared::DefinitionIndex& index, int rule) {
+    Log_WriteAt(Here(), "Judging %s takes too long: rule %d is left out",
+                std::string(index.messageId).c_str(), rule);
 }
 
 }  // namespace Legacy

@@ -7,6 +7,7 @@
 #include "legacy/rules/acn/parser.h"
 #include "legacy/rules/sn/message.h"
 #include "legacy/rules/sn/parser.h"
+#include "runtime/work_limit.h"
 #include "shared/message_view/definition_index.h"
 
 struct Finding;
@@ -35,7 +36,7 @@ struct MessageRules {
 /// What the rules of one language say of a message.
 struct Verdict {
     int status = 0;       ///< negative when they could not be judged
-    bool gaveUp = false;  ///< a rule has met its work limit
+    bool gaveUp = false;  ///< a rule was left out, since judging takes too long
 };
 
 /// What SN rules see of a tree. Lasts as long as tree and rules.
@@ -44,8 +45,11 @@ SN_MESSAGE_T Build_Sn_Message(const Shared::DefinitionIndex& index, const Messag
 
 /// Appends a finding for each place where the message breaks a rule.
 Verdict sn_validate(const Shared::DefinitionIndex& index, const MessageRules& rules,
-                    const SN_MESSAGE_T& message, std::vector<Finding>& found);
+                    const SN_MESSAGE_T& message, WorkLimit& work, std::vector<Finding>& found);
 Verdict ACNValidate(const Shared::DefinitionIndex& index, const MessageRules& rules,
-                    const Dunex::Engine::MtfNode* tree, const ACNRange& range, std::vector<Finding>& found);
+                    const Dunex::Engine::MtfNode* tree, const ACNRange& range, WorkLimit& work,
+                    std::vector<Finding>& found);
+
+void LogLeftOut(const Shared::DefinitionIndex& index, int rule);
 
 }  // namespace Legacy

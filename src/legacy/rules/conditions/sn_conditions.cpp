@@ -2,7 +2,6 @@
 #include "legacy/rules/sn/evaluation.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
-#include "runtime/work_limit.h"
 
 namespace Legacy {
 
@@ -12,19 +11,20 @@ SN_MESSAGE_T Build_Sn_Message(const Shared::DefinitionIndex& index, const Messag
 }
 
 Verdict sn_validate(const Shared::DefinitionIndex& index, const MessageRules& rules,
-                    const SN_MESSAGE_T& message, std::vector<Finding>& found) {
+                    const SN_MESSAGE_T& message, WorkLimit& work, std::vector<Finding>& found) {
     Verdict verdict;
     if (index.binary) return verdict;
     int number = 0;
     for (const SN_RULE_T& rule : rules.sn.rules) {
         ++number;
         try {
-            if (sn_evaluate_rule(index, rule, message, found) == 0) continue;
+            work.BeginRule();
+            if (sn_evaluate_rule(index, rule, message, work, found) == 0) continue;
             Log_WriteAt(Here(), "Failed to validate condition number %d in message %s", number,
                         std::string(index.messageId).c_str());
             verdict.status = -3;
         } catch (const TakesTooLong&) {
-            Log_WriteAt(Here(), "In %s rule %d takes too long", std::string(index.messageId).c_str(), number);
+            LogLeftOut(index, number);
             verdict.gaveUp = true;
         }
     }

@@ -42,9 +42,10 @@ SnInstances sn_merge_corresponding_results(SnInstances one, SnInstances other, S
     sn_prune_corresponding(one, ofOne);
     sn_prune_corresponding(other, ofOther);
     const SnInstances common = sn_get_common_domain({one.front().Alone()}, {other.front().Alone()}, rule);
+    if (common.empty()) return {};
     const SnItem item = ItemOf(common.front(), rule);
     for (SnInstances* list : {&one, &other}) {
-        while (ItemOf(list->front(), rule) != item) sn_climb_instances(*list, rule);
+        while (!list->empty() && ItemOf(list->front(), rule) != item) sn_climb_instances(*list, rule);
     }
     return MergeElements(std::move(one), other, connector);
 }

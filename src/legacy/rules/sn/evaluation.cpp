@@ -272,8 +272,8 @@ void Judge(const SN_RULE_T& written, SnEvaluation& rule, std::vector<Finding>& f
 }  // namespace
 
 int sn_evaluate_rule(const Shared::DefinitionIndex& index, const SN_RULE_T& rule, const SN_MESSAGE_T& message,
-                     std::vector<Finding>& found) {
-    SnEvaluation evaluation{index, message};
+                     WorkLimit& work, std::vector<Finding>& found) {
+    SnEvaluation evaluation{index, message, work};
     const std::size_t before = found.size();
     try {
         Judge(rule, evaluation, found);

@@ -5,6 +5,7 @@
 #include "api/plain/error_codes.h"
 #include "legacy/rules/sn/message.h"
 #include "legacy/rules/sn/rule.h"
+#include "runtime/work_limit.h"
 
 namespace Legacy {
 
@@ -13,6 +14,6 @@ namespace Legacy {
 /// Not 0: the rule could not be judged. What is wrong with it is logged, and nothing is appended. Throws
 /// TakesTooLong.
 int sn_evaluate_rule(const Shared::DefinitionIndex& index, const SN_RULE_T& rule, const SN_MESSAGE_T& message,
-                     std::vector<Finding>& found);
+                     WorkLimit& work, std::vector<Finding>& found);
 
 }  // namespace Legacy

@@ -61,7 +61,7 @@ struct SnItem {
 struct SnEvaluation {
     const Shared::DefinitionIndex& index;
     const SN_MESSAGE_T& message;
-    WorkLimit work = {};
+    WorkLimit& work;
 };
 
 /// The rule cannot be judged. What is wrong with it is logged.

@@ -150,6 +150,10 @@ void sn_transfer_verdicts(SnInstances from, SnInstances& to, SnEvaluation& rule)
             throw SnFailure{-1};
         }
         sn_climb_instances(from, rule);
+        if (from.empty()) {
+            for (SN_INSTANCE_T& instance : to) instance.verdict = SnVerdict::Undecided;
+            return;
+        }
         for (SN_INSTANCE_T& instance : from) instance.verdict = sn_combine_verdicts(instance.children);
     }
     for (std::size_t i = 0; i < std::min(from.size(), to.size()); ++i) to[i].verdict = from[i].verdict;

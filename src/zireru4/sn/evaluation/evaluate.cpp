@@ -27,6 +27,7 @@ std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& me
     }
     if (!rule.IsDecidable() || (rule.Subject() && message.Lacks(*rule.Subject()))) return std::nullopt;
 
+    message.work.BeginRule();
     Evaluator evaluator(rule, message);
     try {
         const bool isBroken(!evaluator.Judge());

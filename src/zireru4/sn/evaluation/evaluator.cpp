@@ -68,7 +68,7 @@ void Evaluator::MoveToLast(std::size_t quantor) {
 /// A letter runs over as many occurrences as each of its places has.
 std::size_t Evaluator::SmallestCount(std::size_t quantor) {
     const auto& ranges = rule_.Quantors()[quantor].ranges;
-    work_.Count(ranges.size());
+    message_.work.Count(ranges.size());
     std::size_t smallest = std::numeric_limits<int>::max();
     for (const QuantorRange& range : ranges) {
         const auto path = std::span(rule_.RangePath(range.path)).first(range.length);
@@ -81,7 +81,7 @@ std::size_t Evaluator::SmallestCount(std::size_t quantor) {
 
 tribool Evaluator::OwnValue(std::size_t number) {
     const RuleNode& node = rule_.Nodes()[number];
-    work_.Count(1 + node.operands.size());
+    message_.work.Count(1 + node.operands.size());
     switch (node.kind) {
     case RuleNode::Kind::Rule:
         return RuleValue(number);

@@ -9,7 +9,6 @@
 #include <boost/container/small_vector.hpp>
 #include <boost/logic/tribool.hpp>
 
-#include "runtime/work_limit.h"
 #include "zireru4/sn/evaluation/message_view.h"
 #include "zireru4/sn/evaluation/prepared_rule.h"
 
@@ -62,7 +61,6 @@ private:
     const PreparedRule& rule_;
     Message::Message& message_;
     boost::container::small_vector<Quantor, 16> quantors_;
-    WorkLimit work_;
 };
 
 }  // namespace Zireru4::SN

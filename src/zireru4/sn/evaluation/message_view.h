@@ -12,6 +12,7 @@
 
 #include <dunex/mtf_node.h>
 
+#include "runtime/work_limit.h"
 #include "zireru4/sn/evaluation/definition.h"
 #include "zireru4/sn/evaluation/quantor.h"
 
@@ -43,6 +44,8 @@ public:
     std::optional<std::size_t> Count(std::span<const PathStep> path, std::span<const Quantor> quantors);
 
     FieldFormatRef FormatOf(const Element& field) const;
+
+    WorkLimit work;  ///< of judging this message
 
 private:
     std::span<Element> Occurrences(Element& container, const PathStep& step);

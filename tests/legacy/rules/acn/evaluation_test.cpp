@@ -22,7 +22,8 @@ FieldFacts FactsOf(const Shared::FieldAlternative& field) {
 std::string Judge(const TestDefinition& definition, const Dunex::Engine::MtfNode* tree,
                   const std::string& rule, const ACNRange& range = {}) {
     LogFile log;
-    ACNContext context(definition.index, tree, FactsOf);
+    WorkLimit work;
+    ACNContext context(definition.index, tree, FactsOf, work);
     const AcnParseResult rules = BuildACNRuleTree(rule + ';', "M");
     if (rules.status != 0) return "cannot be read";
     std::optional<ACNValue> value;

@@ -21,7 +21,8 @@ std::vector<std::string> Judge(const OpenedCatalogue& catalogue, const char* id,
     const auto& rules = catalogue->Get<MessageRules>(message);
     const TestMessage tree(index, text);
     std::vector<Finding> found;
-    sn_validate(index, rules, Build_Sn_Message(index, rules, tree.Tree()), found);
+    WorkLimit work;
+    sn_validate(index, rules, Build_Sn_Message(index, rules, tree.Tree()), work, found);
     std::vector<std::string> texts;
     for (const Finding& finding : found) {
         texts.push_back(finding.set_name + std::to_string(finding.set_ordinal) + '/' +

@@ -28,7 +28,8 @@ std::string Judge(const std::string& rule, const std::string& text, int classTyp
     const SnParseResult read = snvalparse(rule + '\n', "TEST");
     if (read.rules.size() != 1) return "no rule";
     std::vector<Finding> found;
-    if (const int status = sn_evaluate_rule(definition.index, read.rules[0], message, found))
+    WorkLimit work;
+    if (const int status = sn_evaluate_rule(definition.index, read.rules[0], message, work, found))
         return std::to_string(status);
     std::string places;
     for (const Finding& finding : found) {
@@ -217,6 +218,15 @@ TEST_F(SnEvaluation, FindsItsWayOutOfSegmentsThatOpenWithSegments) {
         {"(2S)(3)F2 P", "5.2"},
     };
     for (const auto& c : cases) EXPECT_EQ(Judge(c.rule, message, 1, sets), c.broken) << c.rule;
+}
+
+/// FOXT is missing: its segment and the one around it begin with CHARL.
+TEST_F(SnEvaluation, JudgesSegmentsThatLackTheirFirstSet) {
+    const char* sets = "MSGID/O {{FOXT/O} {CHARL/O}}+ JULI/O";
+    const char* message = "MSGID/B//{{CHARL/A//}}JULI/A//";
+    EXPECT_EQ(Judge("(4)F1 = [3]F1,A", message, 1, sets), "");
+    EXPECT_EQ(Judge("(4)F1 = [3]F1", message, 1, sets), "");
+    EXPECT_EQ(Judge("(4)P (([3]F1,A @) & ([3]F1,A @))", message, 1, sets), "");
 }
 
 /// None of these keeps the host waiting.
