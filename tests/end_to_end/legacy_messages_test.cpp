@@ -274,6 +274,8 @@ TEST_F(LegacyMessages, NeverLookRightWhenNobodyKnowsThem) {
         EXPECT_THROW(MsgGhost(unknown, tree.get()), Exception);
     }
     EXPECT_THROW(ValidateBuffer(&kArrival, 7, 0, 0, AsRaw(" \n"), false, unused), Exception);
+    constexpr int kNoSegment = 3;
+    EXPECT_THROW(ValidateMsg(&kArrival, 7, kNoSegment, 0, 0, tree.get(), false, nullptr), Exception);
 }
 
 TEST_F(LegacyMessages, LeaveTheTreeOfAHostAlone) {
@@ -294,6 +296,27 @@ TEST_F(LegacyMessages, LeaveTheTreeOfAHostAlone) {
         ValidateMsg(&kArrival, options, 0, 0, 0, tree.get(), false, nullptr);
     MsgGhost(kArrival, tree.get());
     EXPECT_EQ(bytes(), before);
+}
+
+TEST_F(LegacyMessages, AreWrittenWithoutWhatANewEditionHasTakenAway) {
+    const MsgId id{"2024061501", "HARBOR", "BERTH ORDER"};
+    const MessageTrips trips(id);
+    const std::string text = Sample("berth-order.txt");
+    const TreeHandle draft = trips.Read(text).tree;
+    Legacy::Mission::File file = SampleCatalogue();
+    auto& rows = std::ranges::find(file.messages, id.mtfId, &Legacy::Mission::Message::id)->rows;
+    std::erase_if(rows, [](const auto& row) { return row.id == "TIME"; });
+    WriteMissionFile(file, folder_ / "mission");
+    ImportMissionFile(nullptr, (folder_ / "mission/ZOLTDEF.ID").c_str(), true);
+
+    const TreeHandle rest = trips.Read(text.substr(0, text.find("TIME"))).tree;
+    for (const int options : {0, static_cast<int>(kWriteGhosts)}) {
+        const auto write = [&](const TreeHandle& tree) {
+            const TextHandle xml = FormatMsg(&id, tree.get(), options, true, 'x', nullptr).get<0>();
+            return std::string(xml->buffer, xml->length);
+        };
+        EXPECT_EQ(write(draft), write(rest));
+    }
 }
 
 TEST_F(LegacyMessages, SayWhatSingleValuesAreWorth) {

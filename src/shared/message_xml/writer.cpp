@@ -96,7 +96,7 @@ private:
 
     int WriteSegment(const MtfNode& node, const GHOST_ITEM_T* ghosts) {
         const IndexedSet* const start = index_.FindSet(node.GetProd());
-        if (!start) return kUnwritable;
+        if (!start) return PassOver(node);
         const int outer = segment_;
         segment_ = ++count_;
         const Name name = NameOf(names_.Of(*start), node.GetProd());
@@ -107,11 +107,21 @@ private:
         return status;
     }
 
+    /// What the message no longer has is left out. It counts all the same.
+    int PassOver(const MtfNode& node) {
+        ++count_;
+        const bool isSegment = node.GetKind() == MtfNodeKind::Segment;
+        for (const MtfNode* inner = isSegment ? node.GetFirstChild() : nullptr; inner; inner = inner->next) {
+            PassOver(*inner);
+        }
+        return 0;
+    }
+
     // ---- Sets
 
     int WriteSet(const MtfNode& node) {
         const IndexedSet* const set = index_.FindSet(node.GetProd());
-        if (!set) return kUnwritable;
+        if (!set) return PassOver(node);
         ++count_;
         set_ = set;
         Name name = NameOf(names_.Of(*set), node.GetProd());

@@ -31,22 +31,18 @@ char* NewHelpExtract(std::string_view help) {
 /// Draws the segments beside the sets: "[" at the first set of each, "|" further down, "]" at the last.
 class SegmentMarks {
 public:
-    /// False when the bounds of segments do not fit together.
-    bool Add(MESSAGE_AUTOMAT_T& row) {
+    void Add(MESSAGE_AUTOMAT_T& row) {
         if (row.flags & kSegmentStart) {
             Mark(columns_, depth_++, '[');
         } else if (row.flags & kSegmentEnd) {
-            if (!lastSet_ || depth_ == 0) return false;
-            Mark(lastSet_->marks, --depth_, ']');
-            Mark(columns_, depth_, ' ');
+            Mark(columns_, --depth_, ' ');
+            if (lastSet_) Mark(lastSet_->marks, depth_, ']');
         } else {
             std::copy(std::begin(columns_), std::end(columns_), row.marks);
             lastSet_ = &row;
             for (std::size_t i = 0; i < depth_; ++i) Mark(columns_, i, '|');
         }
-        return true;
     }
-    bool IsClosed() const { return depth_ == 0; }
 
 private:
     /// Segments that are nested deeper than there are columns have no mark.
@@ -141,15 +137,12 @@ private:
                     if (!row.set) return ReportMissingSet(row.id, row.className);
                     node.set_name = NewTextOrNull(row.set->name);
                 }
-                if (!marks.Add(node)) {
-                    Log_Write("Error in automat");
-                    return -1;
-                }
+                marks.Add(node);
                 ++record_->set_count;
             }
         }
         record_->sets = rows.Take();
-        return marks.IsClosed() ? 0 : -1;
+        return 0;
     }
 
     int AddSpecialSets() {

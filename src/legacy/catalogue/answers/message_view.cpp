@@ -1,5 +1,6 @@
 #include "legacy/catalogue/answers/message_view.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -230,7 +231,6 @@ LegacyMessageView::LegacyMessageView(const Catalogue& catalogue, const Model::Me
     if (!messageClass) return;  // nobody can work on such a message
     index_.classDefinition = ClassDefinitionOf(*messageClass);
     index_.binary = Model::IsBinary(*messageClass);
-    index_.remarksPosition = Model::RemarksPositionOf(*messageClass, message);
 
     index_.sets.reserve(Shared::kSpecialSets + messageClass->rows.size() + message.rows.size());
     IndexBuilder rows(catalogue, index_);
@@ -240,6 +240,9 @@ LegacyMessageView::LegacyMessageView(const Catalogue& catalogue, const Model::Me
     rows.AddSpecialSet(messageClass->messageInformation);
     for (const Model::Row& row : messageClass->rows) rows.AddRow(row);
     for (const Model::Row& row : message.rows) rows.AddRow(row);
+    // Mission files may leave numbers out between their rows.
+    index_.remarksPosition =
+        std::clamp(Model::RemarksPositionOf(*messageClass, message), 0, index_.RowCount());
 
     AddDefaults(messageClass->defaults, index_.defaults);
     AddDefaults(message.defaults, index_.defaults);

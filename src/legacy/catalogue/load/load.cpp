@@ -1,5 +1,6 @@
 #include "legacy/catalogue/load/load.h"
 
+#include "legacy/catalogue/load/check.h"
 #include "legacy/catalogue/load/classes.h"
 #include "legacy/catalogue/load/fields.h"
 #include "legacy/catalogue/load/messages.h"
@@ -9,6 +10,7 @@
 namespace Legacy {
 
 void Load(const Mission::File& file, Model::Catalogue& catalogue) {
+    CheckDefinitions(file);
     catalogue.id = file.id;
     catalogue.version = SubCharacters(file.version, 0, 49);
     catalogue.name = SubCharacters(file.name, 0, 49);

@@ -217,7 +217,8 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
     const Shared::DefinitionIndex& index = message.grammar.Index();
     // The content of a segment is a part of its message: rules have no say about the sets around it.
     const Shared::IndexedSet* const segment = index.FindSet(segmentStart);
-    if (segment && segment->segmentStart && firstSet == 0 && lastSet == 0) {
+    if (segmentStart != 0 && !(segment && segment->segmentStart)) return Status::kNoFirstSet;
+    if (segment && firstSet == 0 && lastSet == 0) {
         firstSet = segment->position;
         lastSet = segment->segmentLink;
     }

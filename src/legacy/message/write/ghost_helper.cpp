@@ -30,11 +30,10 @@ public:
         ListBuilder<GHOST_ITEM_T> items;
         const std::vector<Node> nodes = NodesOf(first);
         const std::vector<int> taken = TakenRowsOf(nodes);
-        for (int place = 0; place <= static_cast<int>(nodes.size()); ++place) {
-            const Node* const before = place > 0 ? &nodes[static_cast<std::size_t>(place) - 1] : nullptr;
-            const Node* const behind =
-                place < static_cast<int>(nodes.size()) ? &nodes[static_cast<std::size_t>(place)] : nullptr;
-            AddItems(items, place, taken, before, behind, level);
+        for (std::size_t i = 0; i <= nodes.size(); ++i) {
+            const Node* const before = i > 0 ? &nodes[i - 1] : nullptr;
+            const Node* const behind = i < nodes.size() ? &nodes[i] : nullptr;
+            AddItems(items, before ? before->count : 0, taken, before, behind, level);
         }
         return items.Take();
     }
@@ -44,24 +43,28 @@ private:
     /// position.
     struct Node {
         const MtfNode* node;
+        int count;  ///< of the level's nodes up to this one
         int row;
         bool isInformation;  ///< on the set in front of it
     };
 
     using Items = ListBuilder<GHOST_ITEM_T>;
 
+    /// Sets that the message no longer has are passed over.
     std::vector<Node> NodesOf(const MtfNode* node) const {
         std::vector<Node> nodes;
-        int row = 0;
+        int count = 0, row = 0;
         for (; node && (node->GetKind() == MtfNodeKind::Set || node->GetKind() == MtfNodeKind::Segment);
              node = node->next) {
             const int production = node->GetProd();
+            ++count;
+            if (!index_.FindSet(production)) continue;
             const bool isInformation = production >= kUnrecognisedSet && production < kMessageInformation;
             if (production == kMessageInformation)
                 row = index_.remarksPosition ? index_.remarksPosition : index_.RowCount();
             else if (!isInformation)
                 row = production;
-            nodes.push_back({node, row, isInformation});
+            nodes.push_back({node, count, row, isInformation});
         }
         return nodes;
     }

@@ -75,7 +75,6 @@ TEST(Definitions, SayWhatIsMissing) {
         if (set.id == "TOPIC") set.alternatives[0].fieldId = "7777/001";
     }
     MessageOf(file, "TIDE TABLE").rows[0].id = "GONE";
-    MessageOf(file, "ICE REPORT").rows.push_back({.id = "(END)"});
     const OpenedCatalogue catalogue(file);
     struct Case {
         const char* id;
@@ -87,7 +86,6 @@ TEST(Definitions, SayWhatIsMissing) {
                                                      {"ARRIVAL", "COAST", 4, 4},
                                                      {"TIDE TABLE", "HARBOR", 3, 3},
                                                      {"NOTICE", "HARBOR", 0, 6},
-                                                     {"ICE REPORT", "HARBOR", -1, 6},
                                                      {"ARRIVAL", "HARBOR", 0, 0}}) {
         Owned<MESSAGE_DEFINITION_T> message;
         Owned<SET_DEFINITION_LIST_T> sets;

@@ -15,8 +15,10 @@ TEST(Identification, KnowsClassesByTheirOwnSetsAndThoseOfAllMessages) {
         {.name = "TEXT", .type = "USMTF", .rows = {{.id = "MSGID"}, {.id = "DRILL"}, {.id = "MSGID"}}},
         {.name = "BITS", .type = "VMF"}};
     file.messages = {
-        {.id = "A", .className = "TEXT", .rows = {{.id = "(START)"}, {.id = "TIME"}, {.id = "SHIP"}}},
-        {.id = "B", .className = "BITS", .rows = {{.id = "(START)"}, {.id = "TIME"}}}};
+        {.id = "A",
+         .className = "TEXT",
+         .rows = {{.id = "(START)"}, {.id = "TIME"}, {.id = "SHIP"}, {.id = "(END)"}}},
+        {.id = "B", .className = "BITS", .rows = {{.id = "(START)"}, {.id = "TIME"}, {.id = "(END)"}}}};
     const OpenedCatalogue catalogue(file);
     const auto& classes = catalogue->Get<ClassIndex>(catalogue->Root()).Classes();
     ASSERT_EQ(classes.size(), 2u);

@@ -1,5 +1,8 @@
 #include "legacy/catalogue/load/load.h"
 
+#include <limits>
+#include <tuple>
+
 #include <gmock/gmock.h>
 
 #include "examples/catalogue/sample_catalogue.h"
@@ -259,6 +262,45 @@ TEST(Loading, RefusesFilesThatContradictThemselves) {
     Mission::File manyCharacterClasses = FileWith({});
     manyCharacterClasses.classes[0].characterClasses.resize(33);
     EXPECT_TRUE(isRefused(manyCharacterClasses));
+}
+
+TEST(Loading, RefusesNumbersAndSegmentsThatWouldHarmReaders) {
+    constexpr std::int32_t kMost = std::numeric_limits<std::int32_t>::max();
+    const auto faultOf = [](const Mission::File& file) -> std::string {
+        try {
+            const LoadedCatalogue catalogue(file);
+            return "";
+        } catch (const MissionFileError& fault) {
+            return fault.what();
+        }
+    };
+    for (const auto& [positions, isHarmful] : std::vector<std::pair<std::vector<std::int32_t>, bool>>{
+             {{1, 3, 3, 20}, false}, {{-5}, true}, {{1, 2, 2'000'000'000}, true}, {{2, 1, 0, 3}, true}}) {
+        Mission::File file = FileWith({});
+        file.sets = {{.id = "SET", .className = "ANY"}};
+        for (const std::int32_t position : positions)
+            file.sets[0].alternatives.push_back({.position = position});
+        const std::string fault = faultOf(file);
+        EXPECT_EQ(fault.starts_with("Set SET of class ANY in SETDEF.FIL has"), isHarmful) << fault;
+    }
+    for (const auto& [ids, lastRow, isHarmful] :
+         std::vector<std::tuple<std::vector<const char*>, std::int32_t, bool>>{
+             {{"(START)", "SET", "(START)", "SET", "(END)", "(END)"}, 40, false},
+             {{"(START)", "SET"}, 2, true},
+             {{"SET", "(END)"}, 2, true},
+             {{"(END)", "SET", "(START)"}, 3, true},
+             {{"SET"}, kMost, true},
+             {{"SET"}, -1, true}}) {
+        Mission::File file = FileWith({});
+        file.messages = {{.id = "MESSAGE", .className = "ANY"}};
+        for (const char* const id : ids) file.messages[0].rows.push_back({.id = id});
+        file.messages[0].rows.back().position = lastRow;
+        const std::string fault = faultOf(file);
+        EXPECT_EQ(fault.starts_with("Message MESSAGE of class ANY in MSGDEF.FIL has"), isHarmful) << fault;
+        if (lastRow == kMost || lastRow < 0) continue;
+        file.classes[0].rows = std::move(file.messages[0].rows);
+        EXPECT_EQ(!faultOf(file).empty(), isHarmful);
+    }
 }
 
 TEST(Loading, LinksEverythingInTheSample) {

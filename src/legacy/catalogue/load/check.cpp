@@ -1,0 +1,55 @@
+#include "legacy/catalogue/load/check.h"
+
+#include <string>
+
+#include "legacy/catalogue/mission/mission_file_error.h"
+
+namespace Legacy {
+namespace {
+
+/// Of fields in a set, and of sets in a message. There may be gaps, but tables are as long as the last one.
+constexpr std::int32_t kHighestPosition = 9'999;
+
+/// `owner` is what the log calls the record.
+void Refuse(const std::string& owner, const std::string& fault) {
+    throw MissionFileError(owner + " has " + fault);
+}
+
+void CheckFieldPositions(const Mission::Set& set) {
+    std::int32_t last = 0;
+    for (const Mission::Alternative& field : set.alternatives) {
+        if (field.position < last || field.position > kHighestPosition) {
+            Refuse("Set " + set.id + " of class " + set.className + " in SETDEF.FIL",
+                   "field position " + std::to_string(field.position) + " behind " + std::to_string(last));
+        }
+        last = field.position;
+    }
+}
+
+void CheckSegments(const std::vector<Mission::Row>& rows, const std::string& owner) {
+    int open = 0;
+    for (const Mission::Row& row : rows) {
+        if (row.id == "(START)") ++open;
+        if (row.id == "(END)" && --open < 0) Refuse(owner, "an (END) without its (START)");
+    }
+    if (open > 0) Refuse(owner, "a (START) without its (END)");
+}
+
+}  // namespace
+
+void CheckDefinitions(const Mission::File& file) {
+    for (const Mission::Set& set : file.sets) CheckFieldPositions(set);
+    for (const Mission::Class& messageClass : file.classes) {
+        CheckSegments(messageClass.rows, "Class " + messageClass.name + " in CLSDEF.FIL");
+    }
+    for (const Mission::Message& message : file.messages) {
+        const std::string owner =
+            "Message " + message.id + " of class " + message.className + " in MSGDEF.FIL";
+        CheckSegments(message.rows, owner);
+        // The numbers of other rows say nothing.
+        const std::int32_t last = message.rows.empty() ? 0 : message.rows.back().position;
+        if (last < 0 || last > kHighestPosition) Refuse(owner, "a last set in row " + std::to_string(last));
+    }
+}
+
+}  // namespace Legacy
