@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/model/catalogue.h"
@@ -93,13 +94,12 @@ private:
     /// last field to the first.
     std::vector<Candidate> TakeBestPositions() const {
         std::vector<std::vector<Option>> options(fields_.size());
+        // By the first entry of a position: the fields up to this one have their options there.
+        std::vector<std::size_t> fieldsKnown(static_cast<std::size_t>(set_.EntryCount()) + 1);
         const auto addFollowers = [&](int entry, std::size_t field) {
             ForEachFollower(entry, [&](int next) {
-                const int position = set_.Entry(next).position;
-                const bool isKnown = std::ranges::any_of(options[field], [&](const Option& o) {
-                    return set_.Entry(o.entry).position == position;
-                });
-                if (isKnown) return true;
+                if (std::exchange(fieldsKnown[static_cast<std::size_t>(next)], field + 1) == field + 1)
+                    return true;
                 const Candidate candidate = Judge(fields_[field], next);
                 options[field].push_back({.entry = candidate.entry, .isWrong = candidate.IsWrong()});
                 return true;

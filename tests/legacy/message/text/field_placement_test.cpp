@@ -1,5 +1,6 @@
 #include "legacy/message/text/field_placement.h"
 
+#include <ctime>
 #include <random>
 #include <utility>
 
@@ -125,6 +126,29 @@ TEST(FieldPlacement, GivesFreeTextTheFieldsBehindIt) {
         EXPECT_EQ(placed, c.placed);
         EXPECT_TRUE(found.empty());
     }
+}
+
+TEST(FieldPlacement, PassesOverHundredsOfPositionsQuickly) {
+    constexpr int kPositions = 400;
+    const OpenedCatalogue sample(SampleCatalogue());
+    Shared::SetDefinition definition;
+    definition.positionCount = kPositions;
+    for (int position = 1; position <= kPositions; ++position) {
+        definition.alternatives.push_back(
+            {.occurrence = 'S', .position = position, .minimumLength = 1, .maximumLength = 1});
+    }
+    const SetGrammar set(definition);
+    std::vector<ParsedField> fields(kPositions);
+    for (ParsedField& field : fields) field.value = "X";
+    fields.back().value = "XX";
+    std::deque<std::string> joined;
+    std::vector<Finding> found;
+    const std::clock_t begin = std::clock();
+    PlaceFields({*sample, *sample->Root().classes.Find("HARBOR")}, set, fields, 0, joined, found);
+    EXPECT_LT(std::clock() - begin, 20 * CLOCKS_PER_SEC);
+    EXPECT_EQ(fields.back().entry, kPositions);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found.front().field_number, kPositions);
 }
 
 TEST(FieldPlacement, DoesNotRepeatTheColumnsOfARow) {
