@@ -59,5 +59,10 @@ constexpr std::string_view TrimRight(std::string_view text) {
 constexpr std::string_view Trim(std::string_view text) {
     return TrimLeft(TrimRight(text));
 }
+/// Without white space and zeros at the end. Zeros may fill the buffer behind a message.
+constexpr std::string_view TrimBufferEnd(std::string_view text) {
+    while (!text.empty() && (IsSpace(text.back()) || text.back() == '\0')) text.remove_suffix(1);
+    return text;
+}
 
 }  // namespace Ascii

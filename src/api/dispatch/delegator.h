@@ -127,9 +127,9 @@ private:
     /// Those that may know the text: that of standards alone when IdentifyText is true.
     std::span<Delegate* const> BackEndsFor(std::string_view text, SchemaReference& standard);
 
-    /// Asks once more about a repaired text when line ends have broken a set. The back-ends behind this one
-    /// get that text, too. Errors have their places in the host's.
-    MessageAnswer AskWithRepair(Delegate& backEnd, RepairedText& text, int options, bool identifyOnly);
+    /// Asks for a better answer about a legacy text when line ends have broken a set. Errors keep their
+    /// places in the host's text.
+    void AskAboutRepaired(std::string_view text, int options, bool identifyOnly, MessageAnswer& answer);
     /// Null when the back-end has no such class.
     Owned<CLASS_DEFINITION_T> ClassOf(const MsgId* message);
     /// Null when nothing is known about the message.

@@ -102,11 +102,11 @@ Answer<std::unique_ptr<MessageIdList>> Delegator::IdentifyMsg(std::string_view t
 
 MessageAnswer Delegator::IdentifyAndValidateMsg(std::string_view text, int options, SchemaReference& standard,
                                                 bool identifyOnly) {
-    RepairedText repaired(text);
     MessageAnswer best{Status::kNoTree};
     bool isFirst = true;
     for (Delegate* const backEnd : BackEndsFor(text, standard)) {
-        MessageAnswer answer = AskWithRepair(*backEnd, repaired, options, identifyOnly);
+        MessageAnswer answer = backEnd->IdentifyAndValidateMsg(text, options, identifyOnly);
+        if (backEnd == &Legacy()) AskAboutRepaired(text, options, identifyOnly, answer);
         const bool isBest = std::exchange(isFirst, false) || IsBetter(answer, best);
         if (!isBest || !answer.id || answer.id->zoroId.empty()) continue;
         best = std::move(answer);
@@ -115,23 +115,17 @@ MessageAnswer Delegator::IdentifyAndValidateMsg(std::string_view text, int optio
     return best;
 }
 
-MessageAnswer Delegator::AskWithRepair(Delegate& backEnd, RepairedText& text, int options,
-                                       bool identifyOnly) {
-    const std::string_view present = text.Present();
-    MessageAnswer answer = backEnd.IdentifyAndValidateMsg(present, options, identifyOnly);
-    if (answer.status != 0 && answer.id && HasError(answer.errors.get(), ErrorCode::NoFieldMarker) &&
-        !IsXmlText(present)) {
-        TextOrigin origin;
-        std::string repaired = RepairText(*answer.id, ClassOf(answer.id.get()).get(), present, &origin);
-        MessageAnswer again;
-        if (repaired != present) again = backEnd.IdentifyAndValidateMsg(repaired, options, identifyOnly);
-        if (again.id && !again.id->zoroId.empty()) {  // the repair may hide which message it is
-            answer = std::move(again);
-            text.Replace(std::move(repaired), std::move(origin));
-        }
-    }
-    text.FindPlaces(answer.errors.get());
-    return answer;
+void Delegator::AskAboutRepaired(std::string_view text, int options, bool identifyOnly,
+                                 MessageAnswer& answer) {
+    const bool isBroken = answer.status != 0 && HasError(answer.errors.get(), ErrorCode::NoFieldMarker);
+    if (!isBroken || !answer.id || IsXmlText(text)) return;
+    TextOrigin origin;
+    const std::string repaired = RepairText(*answer.id, ClassOf(answer.id.get()).get(), text, &origin);
+    if (repaired == text) return;
+    MessageAnswer again = Legacy().IdentifyAndValidateMsg(repaired, options, identifyOnly);
+    if (!again.id || again.id->zoroId.empty()) return;  // the repair may hide which message it is
+    answer = std::move(again);
+    origin.FindPlaces(text, repaired, answer.errors.get());
 }
 
 }  // namespace Dunex::Engine

@@ -16,19 +16,6 @@ bool IsClass(const Owned<CLASS_DEFINITION_T>& messageClass, ClassType type) {
     return messageClass && messageClass->class_type == type;
 }
 
-SetType TypeOf(const SET_DEFINITION_T& set) {
-    SetType type{set.type};
-    if (set.type != 'L') return type;
-    int position = 0;
-    for (const FIELD_T* field = set.fields; field; field = field->next) {
-        if (field->position == position) continue;  // another format of the same field
-        position = field->position;
-        type.freeText.push_back(field->kind == 'F');
-        if (field->group > 0) ++type.repeated;
-    }
-    return type;
-}
-
 }  // namespace
 
 MessageAnswer Delegator::ParseMsg(const MsgId* message, std::string_view text, int options, int firstSet,
@@ -37,7 +24,7 @@ MessageAnswer Delegator::ParseMsg(const MsgId* message, std::string_view text, i
         return BackEndOf(message).ParseMsg(message, content, options, firstSet, lastSet, keepUnrecognised);
     };
 
-    if (!message || IsXmlText(text)) return parse(text);
+    if (&BackEndOf(message) == &Standards() || IsXmlText(text)) return parse(text);
     const Owned<CLASS_DEFINITION_T> messageClass = ClassOf(message);
     const bool othGold = IsClass(messageClass, kOthGold);
     if (IsClass(messageClass, kVmf) || (othGold && keepUnrecognised)) return parse(text);
@@ -90,12 +77,10 @@ const SetTypes* Delegator::GetSetTypes(const MsgId& message) {
 
     const Answer<DeepDefinition> definition = backEnd.GetDeepMsgDef(message);
     if (definition.status < 0 || !definition.result.message) return nullptr;
-    const bool joinsFreeText = &backEnd == &Legacy();  // unless it is all that a set has
     SetTypes types;
     for (const SET_DEFINITION_LIST_T* set = definition.result.sets.get(); set; set = set->next) {
         if (!set->definition) continue;
-        types.emplace(set->definition->set_id,
-                      joinsFreeText ? SetType{set->definition->type} : TypeOf(*set->definition));
+        types.emplace(set->definition->set_id, SetType{set->definition->type});
     }
     if (types.empty()) return nullptr;
     return &setTypes_.emplace(key, KnownSetTypes{revision, std::move(types)}).first->second.types;

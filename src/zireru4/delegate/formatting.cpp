@@ -32,8 +32,10 @@ Answer<WrittenMessage> FormatAsText(MtfFormatter formatter, const MtfNode* tree)
 /// Errors of a text that do not keep it from being written in another form.
 bool IsMinor(const ValidationError& error) {
     constexpr ErrorCode kMinorCodes[] = {
-        ErrorCode::BlanksBehindSet,   ErrorCode::WrongColumnHeader, ErrorCode::NotLeftJustified,
-        ErrorCode::NotRightJustified, ErrorCode::FieldTooShort,
+        ErrorCode::WrongColumnHeader,
+        ErrorCode::NotLeftJustified,
+        ErrorCode::NotRightJustified,
+        ErrorCode::FieldTooShort,
     };
     return std::ranges::find(kMinorCodes, error.code) != std::end(kMinorCodes);
 }
@@ -65,6 +67,7 @@ Answer<OptionalText> Zireru4Delegate::ReformatMsg(const MsgId* message, std::str
     const MessageForm source = form == 'x' ? MessageForm::Text : MessageForm::Xml;
     ValidationErrors findings;
     const ParseResult parsed = ParseMessageAs(source, text, *format, findings, {.acceptUnrecognised = true});
+    KeepLayoutFindings(findings, LayoutFindings::None);
     if (source == MessageForm::Xml) {
         auto [status, written] = FormatAsText(MtfFormatter(*format, false, 0, false), parsed.tree.get());
         return {status, std::move(written.text)};

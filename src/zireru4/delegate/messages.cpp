@@ -44,9 +44,14 @@ Answer<std::unique_ptr<MessageIdList>> Zireru4Delegate::IdentifyMsg(std::string_
 }
 
 MessageAnswer Zireru4Delegate::IdentifyAndValidateMsg(std::string_view text, int options, bool) {
+    return Judge(text, options, LayoutFindings::Blanks);
+}
+
+MessageAnswer Zireru4Delegate::Judge(std::string_view text, int options, LayoutFindings layout) {
     const auto judge = [&](const MsgId& id, const MessageFormat& format) {
         Judgement result{id, &format, {}, {}};
         result.parsed = ParseMessage(text, format, result.findings);
+        KeepLayoutFindings(result.findings, layout);
         if (!result.parsed.tree) return result;
 
         const bool hasParseErrors = !result.findings.empty();
@@ -88,6 +93,7 @@ MessageAnswer Zireru4Delegate::ParseMsg(const MsgId* message, std::string_view t
 
     ValidationErrors findings;
     ParseResult parsed = ParseMessage(text, *format, findings, {firstSet, lastSet, keepUnrecognised});
+    KeepLayoutFindings(findings, LayoutFindings::None);
     std::erase_if(findings,
                   [](const ValidationError& error) { return error.code == ErrorCode::WrongColumnHeader; });
     MessageAnswer answer{findings.empty() ? 0 : Status::kNotRead};
@@ -113,7 +119,7 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateMsg(const MsgId* message, cons
 Answer<Delegate::Errors> Zireru4Delegate::ValidateBuffer(const MsgId* message, std::string_view text,
                                                          int options, int, int, bool, bool longNames) {
     if (!message) {
-        MessageAnswer answer = IdentifyAndValidateMsg(text, options, false);
+        MessageAnswer answer = Judge(text, options, LayoutFindings::All);
         return {answer.status, std::move(answer.errors)};
     }
 

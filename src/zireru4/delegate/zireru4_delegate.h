@@ -11,6 +11,7 @@
 
 #include "api/back_end/delegate.h"
 #include "runtime/error_handler.h"
+#include "zireru4/message/validation_error.h"
 #include "zireru4/sn/evaluation/phrases.h"
 #include "zireru4/store/schema_folder_update.h"
 #include "zireru4/store/schema_manager.h"
@@ -132,6 +133,9 @@ private:
         Zireru4::StandardManager* standard = nullptr;
         const Zireru4::Definition::MessageFormat* format = nullptr;
     };
+
+    /// As IdentifyAndValidateMsg, but with other findings about the layout.
+    MessageAnswer Judge(std::string_view text, int options, Zireru4::LayoutFindings layout);
 
     /// For operations that also answer before the first UpdateSchemas.
     void OpenStoresIfNone();

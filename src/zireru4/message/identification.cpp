@@ -119,40 +119,46 @@ ScanMode ModeOfField(const IdentifyingFields& fields, std::int32_t number) {
     return number == 1 ? ScanMode::FreeText : ScanMode::MultiLine;
 }
 
+/// A line end that cuts a text may have taken the place of a blank.
+void Add(std::string_view field, Texts& texts) {
+    std::string text = Ascii::ToUpper(field);
+    if (const std::size_t lineEnd = text.find_first_of("\r\n"); lineEnd != text.npos) {
+        text.replace(lineEnd, text.find_first_not_of("\r\n", lineEnd) - lineEnd, " ");
+        texts.insert(text);
+        text.erase(lineEnd, 1);
+    }
+    texts.insert(std::move(text));
+}
+
 /// False when the set is damaged.
-bool ReadFields(MtfTextTokenizer& tokenizer, const ValidationErrors& errors, const IdentifyingFields& fields,
+bool ReadFields(MtfTextTokenizer& tokenizer, ValidationErrors& errors, const IdentifyingFields& fields,
                 Marks& marks) {
     std::int32_t number = 0;
     while (!tokenizer.AtEnd() && !tokenizer.IsAtSetEnd()) {
         if (number == 0 || tokenizer.IsAfterField()) {
             tokenizer.SetScanMode(ModeOfField(fields, number + 1));
         }
+        KeepLayoutFindings(errors, LayoutFindings::None);
         if (!errors.empty() || !tokenizer.Step()) return false;
         if (!tokenizer.IsAtFieldValue()) continue;
 
         ++number;
-        const std::string text = Ascii::ToUpper(tokenizer.TokenText());
-        if (fields.messageName.empty() || Contains(fields.messageName, number)) marks.names.insert(text);
-        if (Contains(fields.standardName, number)) marks.standards.insert(text);
-        if (Contains(fields.version, number)) marks.versions.insert(text);
+        const std::string_view text = tokenizer.TokenText();
+        if (fields.messageName.empty() || Contains(fields.messageName, number)) Add(text, marks.names);
+        if (Contains(fields.standardName, number)) Add(text, marks.standards);
+        if (Contains(fields.version, number)) Add(text, marks.versions);
     }
     return true;
-}
-
-/// Says nothing against the sets that follow.
-bool IsHarmless(const ValidationError& error) {
-    return error.code == ErrorCode::BlanksBehindSet || error.code == ErrorCode::EmptyLine;
 }
 
 Marks ReadMarks(std::string_view text, const SchemaData& baseline) {
     Marks marks;
     ValidationErrors errors;
-    MtfTextTokenizer tokenizer(text, errors);
+    const auto fieldsOf = [&](std::string_view set) { return baseline.FindIdentifyingFields(set); };
+    MtfTextTokenizer tokenizer(text, fieldsOf, errors);
     tokenizer.Step();
     while (!tokenizer.AtEnd()) {
-        std::erase_if(errors, IsHarmless);
-        if (errors.size() > 1) errors.resize(1);  // one is enough, and each set looks at all of them
-        if (const IdentifyingFields* fields = baseline.FindIdentifyingFields(tokenizer.TokenText())) {
+        if (const IdentifyingFields* fields = fieldsOf(tokenizer.SetName())) {
             if (!ReadFields(tokenizer, errors, *fields, marks)) break;
         } else {
             tokenizer.SetScanMode(ScanMode::AnySet);

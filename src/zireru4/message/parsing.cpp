@@ -1,4 +1,5 @@
 #include "api/plain/error_codes.h"
+#include "runtime/ascii.h"
 #include "runtime/xml_reader.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/set_parser.h"
@@ -62,7 +63,7 @@ ParseResult ParseMessageAs(MessageForm form, std::string_view text, const Messag
     if (form == MessageForm::Text) return ParseText(text, format, errors, options);
     ParseResult result;
     result.form = MessageForm::Xml;
-    result.tree = XmlMtfParser(format).Parse(text);
+    result.tree = XmlMtfParser(format).Parse(Ascii::TrimLeft(Ascii::TrimBufferEnd(text)));
     return result;
 }
 

@@ -17,7 +17,7 @@ bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
     bool hasSkippedSet = false;
     bool canGoOn = tokenizer_.Step();
     while (canGoOn && !tokenizer_.AtEnd()) {
-        const SetEntry* format = FindSet(tokenizer_.TokenText());
+        const SetEntry* format = index_.FindSet(tokenizer_.SetName());
         if (!format && acceptUnrecognised) format = index_.Unrecognised();
         if (format) {
             canGoOn = ParseSet(*format);
@@ -36,16 +36,10 @@ bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
 
 // ---- Sets
 
-/// Where the lines of a set have been joined, the identifier may have ended one.
-const SetEntry* MtfSetParser::FindSet(std::string_view word) {
-    const SetEntry* const format = index_.FindSet(word);
-    return format ? format : index_.FindSet(values_.WithoutControls(word, false));
-}
-
 bool MtfSetParser::ParseSet(const SetEntry& format) {
     BeginSet(format);
     TextPoint start = tokenizer_.TokenStart();
-    if (format.shape == SetShape::FreeText) tokenizer_.SetScanMode(ScanMode::FreeText);
+    if (!IsColumnar()) tokenizer_.SetScanMode(ModeOfNextField());
     tokenizer_.SetColumnar(IsColumnar());
     tokenizer_.Step();
 
@@ -248,7 +242,8 @@ ScanMode MtfSetParser::ModeOfNextField() const {
     if (next_ >= set.fields.size()) return ScanMode::Normal;
     const FieldEntry& entry = set.fields[next_];
     const bool isLast = next_ + 1 == set.fields.size();
-    if (set.shape == SetShape::Gentext) return ScanMode::FreeText;
+    if (set.shape == SetShape::FreeText || (set.shape == SetShape::Gentext && isLast))
+        return ScanMode::FreeText;
     if (!entry.freeText) return ScanMode::Normal;
     return isLast && !entry.inGroup ? ScanMode::FreeText : ScanMode::MultiLine;
 }

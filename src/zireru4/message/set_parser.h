@@ -22,15 +22,16 @@ class MtfSetParser {
 public:
     MtfSetParser(const MessageIndex& index, std::string_view text, ParsedMessage& message,
                  ValidationErrors& errors)
-        : index_(index), tokenizer_(text, errors), message_(message), errors_(errors),
-          values_(message, errors) {}
+        : index_(index),
+          tokenizer_(
+              text, [&index](std::string_view word) { return index.FindSet(word) != nullptr; }, errors),
+          message_(message), errors_(errors), values_(message, errors) {}
 
     /// False when a part of the text became no set, so that there can be no tree. A line that opens no set of
     /// the message is such a part, unless it is accepted as an unrecognised set.
     bool ParseSets(bool acceptUnrecognised);
 
 private:
-    const SetEntry* FindSet(std::string_view word);
     bool ParseSet(const SetEntry& format);  ///< false when no other set can be read
     void BeginSet(const SetEntry& format);
     bool EndSet(TextPoint start);

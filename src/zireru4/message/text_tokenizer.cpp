@@ -29,9 +29,6 @@ constexpr bool IsPlain(char c) {
     return static_cast<unsigned char>(c) > kMarker;
 }
 
-/// Of a finding at the end of the text, where the last line end is all there is to point at.
-constexpr std::uint32_t kLineEndLength = 1;
-
 std::uint32_t Length(std::string_view text) {
     return static_cast<std::uint32_t>(text.size());
 }
@@ -40,9 +37,17 @@ std::uint32_t Length(std::string_view text) {
 
 // ---- Tokens
 
+MtfTextScanner::MtfTextScanner(std::string_view text, SetNames isSet)
+    : text_(Ascii::TrimBufferEnd(text)), isSet_(std::move(isSet)), nextFeed_(text_.find('\n')),
+      nextReturn_(text_.find('\r')) {
+    BeginLine();
+    position_ = PassBlanks(position_);
+}
+
 bool MtfTextScanner::Next() {
     if (kind_ == TokenKind::End) return false;
     start_ = position_;
+    firstLineEnd_ = text_.npos;
     tokenStart_ = TokenEnd();
     kind_ = ReadToken();
     if (kind_ == TokenKind::Text) tokenStart_.line = line_;
@@ -53,22 +58,51 @@ TextPoint MtfTextScanner::TokenEnd() const {
     return {.line = line_, .column = static_cast<std::uint32_t>(position_ - lineStart_)};
 }
 
+std::string_view MtfTextScanner::FirstLineOfToken() const {
+    return text_.substr(start_, std::min(firstLineEnd_, position_) - start_);
+}
+
 void MtfTextScanner::SkipToEndOfLine() {
     while (!AtEnd() && !IsLineEnd(text_[position_])) ++position_;
+}
+
+bool MtfTextScanner::SkipToSet() {
+    std::size_t set = start_;
+    while (set < text_.size() && (IsBlank(text_[set]) || IsMarkerAt(set))) ++set;
+    if (!IsSetAt(set)) return false;
+    position_ = set;
+    return Next();
+}
+
+bool MtfTextScanner::JoinField() {
+    const bool endsLine = kind_ == TokenKind::Text && IsBeforeLineEnd();
+    if (!endsLine && kind_ != TokenKind::LineEnd) return false;
+    const std::size_t next = NextLine(position_);
+    if (IsMarkerAt(next) || IsSetAt(next)) return false;
+    if (!endsLine) return Next();
+    JoinLine();
+    return true;
+}
+
+bool MtfTextScanner::JoinSetName() {
+    if (!IsBeforeLineEnd() || !IsSetNameCut(TokenText(), NextLine(position_))) return false;
+    JoinLine();
+    return true;
+}
+
+void MtfTextScanner::JoinLine() {
+    firstLineEnd_ = std::min(firstLineEnd_, position_);
+    BeginLine();
+    position_ += WordAt(position_).size();
 }
 
 TokenKind MtfTextScanner::ReadToken() {
     if (AtEnd()) return TokenKind::End;
     if (mode_ == ScanMode::FreeText || mode_ == ScanMode::AnySet) return ReadFreeText();
-    if (text_.substr(position_).starts_with(Standard::kSetTerminator)) {
-        position_ += Standard::kSetTerminator.size();
-        return TokenKind::SetEnd;
-    }
-    if (text_[position_] == kMarker) {
-        ++position_;
-        return TokenKind::FieldMarker;
-    }
-    return ReadText();
+    if (!IsMarkerAt(position_)) return ReadText();
+    if (IsMarkerAt(position_ + 1) || IsCutSetEndAt(position_)) return ReadSetEnd();
+    ++position_;
+    return TokenKind::FieldMarker;
 }
 
 TokenKind MtfTextScanner::ReadText() {
@@ -77,11 +111,10 @@ TokenKind MtfTextScanner::ReadText() {
         if (c == kMarker) break;
         if (IsPlain(c) || !IsLineEnd(c)) {
             ++position_;
-        } else if (mode_ == ScanMode::MultiLine && !IsMarkerBehindLineEnds()) {
+        } else if (mode_ == ScanMode::MultiLine && !IsMarkerAt(NextLine(position_))) {
             PassLineEnds();
         } else if (position_ == start_) {
-            PassLineEnds();
-            lineStart_ = position_;
+            BeginLine();
             return TokenKind::LineEnd;
         } else {
             break;
@@ -90,20 +123,25 @@ TokenKind MtfTextScanner::ReadText() {
     return TokenKind::Text;
 }
 
-/// Line by line: only at the end of one can the text end.
+/// Line by line, which keeps the number of the line.
 TokenKind MtfTextScanner::ReadFreeText() {
     while (!AtEnd()) {
         const std::size_t lineEnd = FindLineEnd();
         const std::size_t end = FindEndOfFreeText(lineEnd);
-        if (end == start_) {
-            position_ += Standard::kSetTerminator.size();
-            return TokenKind::SetEnd;
-        }
+        if (end == start_) return ReadSetEnd();
         position_ = std::min(end, lineEnd);
         if (end != text_.npos) break;
         if (!AtEnd()) PassLineEnd();
     }
     return TokenKind::Text;
+}
+
+/// Two markers, or one that ends a line and one that is alone on the next.
+TokenKind MtfTextScanner::ReadSetEnd() {
+    position_ = PassBlanks(position_ + 1);
+    if (IsBeforeLineEnd()) BeginLine();
+    ++position_;
+    return TokenKind::SetEnd;
 }
 
 std::size_t MtfTextScanner::FindLineEnd() {
@@ -112,28 +150,105 @@ std::size_t MtfTextScanner::FindLineEnd() {
     return std::min({nextFeed_, nextReturn_, text_.size()});
 }
 
-/// Where the "//" stands that ends the line and with it the text; npos when there is none.
+/// Where the "//" stands that ends the text in this line; npos when there is none.
 std::size_t MtfTextScanner::FindEndOfFreeText(std::size_t lineEnd) const {
-    std::string_view line = text_.substr(position_, lineEnd - position_);
-    while (mode_ == ScanMode::AnySet && !line.empty() && IsBlank(line.back())) line.remove_suffix(1);
-    if (!line.ends_with(Standard::kSetTerminator)) return text_.npos;
-    const std::size_t end = position_ + line.size() - Standard::kSetTerminator.size();
-    return end == 0 || text_[end - 1] != ':' ? end : text_.npos;
+    const std::string_view line = text_.substr(0, lineEnd);
+    std::size_t behind = position_;
+    for (std::size_t first; (first = line.find(kMarker, behind)) != line.npos;) {
+        behind = std::min(line.find_first_not_of(kMarker, first), lineEnd);
+        std::size_t end = behind - 1;  // of many markers the last two end the text
+        if (end > first && EndsFreeText(behind)) {
+            --end;
+        } else if (!IsCutSetEndAt(end)) {
+            continue;
+        }
+        if (end == 0 || text_[end - 1] != ':') return end;
+    }
+    return text_.npos;
 }
 
-bool MtfTextScanner::IsMarkerBehindLineEnds() const {
-    std::size_t next = position_;
-    while (next < text_.size() && IsLineEnd(text_[next])) ++next;
-    return next == text_.size() || text_[next] == kMarker;
+bool MtfTextScanner::EndsFreeText(std::size_t behindMarkers) const {
+    if (IsLineEndAt(behindMarkers) || IsSetAt(behindMarkers)) return true;
+    const std::size_t next = PassBlanks(behindMarkers);
+    if (next == behindMarkers) return false;
+    if (mode_ == ScanMode::AnySet) return IsLineEndAt(next) || IsSetAt(next);
+    return IsLineEndAt(next) && IsSetOrEndAt(NextLine(next));
+}
+
+void MtfTextScanner::BeginLine() {
+    PassLineEnds();
+    lineStart_ = position_;
 }
 
 void MtfTextScanner::PassLineEnds() {
-    while (!AtEnd() && IsLineEnd(text_[position_])) PassLineEnd();
+    for (const std::size_t next = NextLine(position_); position_ < next;) {
+        if (IsLineEnd(text_[position_])) {
+            PassLineEnd();
+        } else {
+            ++position_;
+        }
+    }
 }
 
 void MtfTextScanner::PassLineEnd() {
     if (text_[position_++] == '\r' && !AtEnd() && text_[position_] == '\n') ++position_;
     ++line_;
+}
+
+// ---- What stands at a place of the text?
+
+bool MtfTextScanner::IsLineEndAt(std::size_t place) const {
+    return place >= text_.size() || IsLineEnd(text_[place]);
+}
+
+bool MtfTextScanner::IsMarkerAt(std::size_t place) const {
+    return place < text_.size() && text_[place] == kMarker;
+}
+
+/// The identifier may be cut, or alone on its line.
+bool MtfTextScanner::IsSetAt(std::size_t place) const {
+    const std::string_view word = WordAt(place);
+    const std::size_t end = place + word.size();
+    if (word.empty() || end == text_.size()) return false;
+    if (IsMarkerAt(end)) return isSet_(word);
+    const std::size_t next = NextLine(end);
+    return IsMarkerAt(next) ? isSet_(Ascii::TrimRight(word)) : IsSetNameCut(word, next);
+}
+
+bool MtfTextScanner::IsSetNameCut(std::string_view word, std::size_t nextLine) const {
+    const std::string_view rest = WordAt(nextLine);
+    return !rest.empty() && IsMarkerAt(NextLine(nextLine + rest.size())) &&
+           isSet_(std::string(Ascii::TrimRight(word)).append(rest));
+}
+
+/// One marker ends the line, the other one is alone on the next, and a set or nothing follows.
+bool MtfTextScanner::IsCutSetEndAt(std::size_t place) const {
+    const std::size_t lineEnd = PassBlanks(place + 1);
+    if (lineEnd >= text_.size() || !IsLineEnd(text_[lineEnd])) return false;
+    const std::size_t second = NextLine(lineEnd);
+    if (!IsMarkerAt(second)) return false;
+    const std::size_t end = PassBlanks(second + 1);
+    return IsLineEndAt(end) ? IsSetOrEndAt(NextLine(end)) : IsSetAt(second + 1);
+}
+
+/// Up to the next marker or line end.
+std::string_view MtfTextScanner::WordAt(std::size_t place) const {
+    std::size_t end = place;
+    while (!IsLineEndAt(end) && text_[end] != kMarker) ++end;
+    return text_.substr(place, end - place);
+}
+
+std::size_t MtfTextScanner::PassBlanks(std::size_t place) const {
+    while (place < text_.size() && IsBlank(text_[place])) ++place;
+    return place;
+}
+
+/// From a line end to the next line in which anything stands.
+std::size_t MtfTextScanner::NextLine(std::size_t lineEnd) const {
+    std::size_t line = lineEnd;
+    for (std::size_t next = line; next < text_.size() && IsLineEnd(text_[next]); next = PassBlanks(line))
+        line = next + 1;
+    return line;
 }
 
 // ---- Steps
@@ -173,7 +288,7 @@ NodeLocation MtfTextTokenizer::Location() const {
     const bool isLineEnd = scanner_.Kind() == TokenKind::LineEnd;
     return {.line = TokenStart().line,
             .column = TokenStart().column,
-            .length = isLineEnd ? 0 : Length(TokenText())};
+            .length = isLineEnd ? 0 : Length(scanner_.FirstLineOfToken())};
 }
 
 bool MtfTextTokenizer::GoTo(State state) {
@@ -184,7 +299,19 @@ bool MtfTextTokenizer::GoTo(State state) {
 bool MtfTextTokenizer::GoToSetStart() {
     isBehindOpenSet_ = false;
     SkipLineEnd();
-    return GoTo(scanner_.Kind() == TokenKind::End ? State::Done : State::SetStart);
+    return scanner_.Kind() == TokenKind::End ? GoTo(State::Done) : BeginSet();
+}
+
+bool MtfTextTokenizer::BeginSet() {
+    setName_ = TokenText();
+    if (scanner_.IsBeforeLineEnd()) setName_ = Ascii::TrimRight(setName_);
+    if (scanner_.JoinSetName()) {
+        ReportJoinedLine();
+        cutName_ = TokenText();
+        std::erase_if(cutName_, &Ascii::IsSpace);
+        setName_ = cutName_;
+    }
+    return GoTo(State::SetStart);
 }
 
 /// True when there is one.
@@ -201,17 +328,14 @@ bool MtfTextTokenizer::PassIdentifier() {
     const bool lineHasEnded = SkipLineEnd();
     if (scanner_.Kind() == TokenKind::FieldMarker) {
         scanner_.SetMode(modeOfField);
-        scanner_.Next();
-        return GoTo(State::FieldStart);
-    }
-    if (lineHasEnded) {
-        // In the line that has ended, as long as what stands in place of the marker.
-        const bool isAtEnd = scanner_.Kind() == TokenKind::End;
-        Report(ErrorCode::EmptyField,
-               {.line = TokenStart().line - 1, .length = isAtEnd ? kLineEndLength : Length(TokenText())});
-        return GoTo(State::AfterSetEnd);
+        return GoToField();
     }
     if (scanner_.Kind() == TokenKind::SetEnd) return PassSetEnd();
+    if (lineHasEnded) {
+        // In the line that has ended, as long as what stands in place of the marker.
+        Report(ErrorCode::EmptyField, {.line = location.line, .length = Length(TokenText())});
+        return GoTo(State::AfterSetEnd);
+    }
     AddTextError(errors_, ErrorCode::SetNotTerminated, location, std::string(identifier));
     return GoTo(State::Done);
 }
@@ -228,6 +352,13 @@ bool MtfTextTokenizer::PassLineWithoutIdentifier() {
     return GoTo(State::AfterSetEnd);
 }
 
+/// From a field marker to what follows it.
+bool MtfTextTokenizer::GoToField() {
+    scanner_.Next();
+    while (!columnar_ && scanner_.JoinField()) ReportJoinedLine();
+    return GoTo(State::FieldStart);
+}
+
 bool MtfTextTokenizer::BeginField() {
     if (scanner_.Kind() == TokenKind::Text) return GoTo(State::FieldValue);
     Report(ErrorCode::EmptyField, {.line = TokenStart().line});
@@ -235,17 +366,14 @@ bool MtfTextTokenizer::BeginField() {
 }
 
 bool MtfTextTokenizer::EndField() {
-    if (!columnar_ && SkipLineEnd() && scanner_.Kind() == TokenKind::Text) {
-        Report(ErrorCode::NoFieldMarker, {.line = TokenStart().line, .column = TokenStart().column});
-    }
+    if (!columnar_) SkipLineEnd();
     return GoTo(State::AfterFieldValue);
 }
 
 bool MtfTextTokenizer::PassMarker() {
     switch (scanner_.Kind()) {
     case TokenKind::FieldMarker:
-        scanner_.Next();
-        return GoTo(State::FieldStart);
+        return GoToField();
     case TokenKind::SetEnd:
         return PassSetEnd();
     case TokenKind::LineEnd:
@@ -253,12 +381,15 @@ bool MtfTextTokenizer::PassMarker() {
     case TokenKind::End:
         Report(ErrorCode::SetNotTerminated, {.line = TokenStart().line});
         return GoTo(State::Done);
-    default:
-        return false;
+    default:  // the next set: this one has no end
+        Report(ErrorCode::NoFieldMarker, {.line = TokenStart().line});
+        scanner_.SetMode(ScanMode::Normal);
+        return GoTo(State::AfterSetEnd);
     }
 }
 
 bool MtfTextTokenizer::PassSetEnd() {
+    if (TokenText() != Standard::kSetTerminator) ReportJoinedLine();
     scanner_.SetMode(ScanMode::Normal);  // what follows is no part of a free text
     scanner_.Next();
     return GoTo(State::AfterSetEnd);
@@ -266,47 +397,62 @@ bool MtfTextTokenizer::PassSetEnd() {
 
 bool MtfTextTokenizer::BeginRow() {
     scanner_.Next();
-    if (scanner_.Kind() == TokenKind::End) {
-        Report(ErrorCode::SetNotTerminated, {.line = TokenStart().line, .length = kLineEndLength});
-        return GoTo(State::Done);
-    }
     if (scanner_.Kind() != TokenKind::Text) return PassMarker();
     Report(ErrorCode::NoFieldMarker, {.line = TokenStart().line});
     return GoTo(State::FieldStart);
 }
 
 bool MtfTextTokenizer::PassRestOfLine() {
-    // Behind a set without "//" the next line has begun already.
-    const bool isAtLineStart = TokenStart().column == 0;
     switch (scanner_.Kind()) {
+    case TokenKind::End:
+        return GoTo(State::Done);
     case TokenKind::LineEnd:
         return GoToSetStart();
-    case TokenKind::Text:
-        if (!isAtLineStart) break;
-        isBehindOpenSet_ = true;
-        return GoTo(State::SetStart);
-    case TokenKind::End:
-        if (isAtLineStart) ReportBehindSet("\n", TokenStart());
-        return GoTo(State::Done);
     default:
         break;
     }
-    return PassStrayLine();
+    // Behind a set without "//" the next line has begun already.
+    isBehindOpenSet_ = TokenStart().column == 0;
+    if (isBehindOpenSet_) return BeginSet();
+    if (!scanner_.SkipToSet()) return PassStrayLine();
+    ReportLayout(
+        ErrorCode::TextBehindSet,
+        {.line = TokenStart().line, .column = TokenStart().column + 1, .length = Length(TokenText())});
+    return BeginSet();
 }
 
 bool MtfTextTokenizer::PassStrayLine() {
     scanner_.SkipToEndOfLine();
-    if (TokenText() != Standard::kSetTerminator) ReportBehindSet(TokenText(), TokenStart());
+    std::string_view line = TokenText();
+    const bool isText = line != Standard::kSetTerminator && ReportBehindSet(line, TokenStart());
     scanner_.Next();
-    for (std::uint32_t line = TokenStart().line + 1; line < scanner_.TokenEnd().line; ++line) {
-        Report(ErrorCode::EmptyLine, {.line = line, .column = 1});
+    for (std::uint32_t empty = TokenStart().line + 1; empty < scanner_.TokenEnd().line; ++empty) {
+        ReportLayout(ErrorCode::EmptyLine, {.line = empty, .column = 1});
+    }
+    SkipLineEnd();
+    // A set that nobody knows goes on in lines that begin with a marker.
+    while (isText && !line.ends_with(Standard::kSetTerminator) && scanner_.Kind() != TokenKind::Text &&
+           scanner_.Kind() != TokenKind::End) {
+        scanner_.SkipToEndOfLine();
+        line = TokenText();
+        scanner_.Next();
+        SkipLineEnd();
     }
     return GoToSetStart();
 }
 
-void MtfTextTokenizer::ReportBehindSet(std::string_view text, TextPoint start) {
-    Report(Ascii::Trim(text).empty() ? ErrorCode::BlanksBehindSet : ErrorCode::TextBehindSet,
-           {.line = start.line, .column = start.column + 1, .length = Length(text)});
+/// True for more than blanks and markers.
+bool MtfTextTokenizer::ReportBehindSet(std::string_view text, TextPoint start) {
+    const NodeLocation location{.line = start.line, .column = start.column + 1, .length = Length(text)};
+    const bool isText =
+        std::any_of(text.begin(), text.end(), [](char c) { return c != kMarker && !Ascii::IsSpace(c); });
+    if (isText) {
+        Report(ErrorCode::TextBehindSet, location);
+    } else {
+        const bool isBlank = Ascii::Trim(text).empty();
+        ReportLayout(isBlank ? ErrorCode::BlanksBehindSet : ErrorCode::TextBehindSet, location);
+    }
+    return isText;
 }
 
 }  // namespace Zireru4

@@ -2,6 +2,8 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -15,6 +17,13 @@
 // line; a line end is a part of a value, ends the row of a table, or means nothing. So there are two classes:
 // the scanner cuts tokens and knows only how far a text goes, the tokenizer knows what may follow what. It
 // reports damaged lines and goes on with the next one, so that they cost a host no more than their own sets.
+//
+// Mail programs and old terminals cut lines anywhere, and join them. So what follows a line end or a "//"
+// decides what it means: a marker, a set of the message, or something else.
+//
+//     MSGID/HUT REP      one field, as nothing begins behind the line end
+//     ORT//BEDS/9/       a set behind the "//", which has been cut itself
+//     /
 
 namespace Zireru4 {
 
@@ -24,12 +33,15 @@ enum class TokenKind { None, End, LineEnd, FieldMarker, SetEnd, Text };
 enum class ScanMode {
     Normal,     ///< to the next marker or line end
     MultiLine,  ///< over line ends, too, unless a marker follows them
-    FreeText,   ///< to "//" at the end of a line; behind a ':' that is text, like any other marker
+    FreeText,   ///< to a "//" that a line end or a set follows; behind a ':' that is text, like other markers
     AnySet,     ///< the same, but blanks may follow the "//": of a set that may have free text or not
 };
 
-/// A place in the text of a message. A text of several lines counts as a part of the last one, but columns go
-/// on from the line in which it begins, also behind it.
+/// Whether a word is the identifier of a set.
+using SetNames = std::function<bool(std::string_view word)>;
+
+/// A place in the text of a message. Free text of several lines counts as a part of the last one, but columns
+/// go on from the line in which it begins, also behind it.
 struct TextPoint {
     std::uint32_t line = 1;    ///< from 1
     std::uint32_t column = 0;  ///< from 0
@@ -39,11 +51,13 @@ struct TextPoint {
 /// with all empty lines that follow it.
 class MtfTextScanner {
 public:
-    explicit MtfTextScanner(std::string_view text)
-        : text_(text), nextFeed_(text.find('\n')), nextReturn_(text.find('\r')) {}
+    MtfTextScanner(std::string_view text, SetNames isSet);
 
     bool Next();             ///< false behind the end
     void SkipToEndOfLine();  ///< adds the rest of the line to the token
+    bool SkipToSet();        ///< to one that only blanks and markers separate from the token, in its line
+    bool JoinField();        ///< adds the next line, unless a marker or a set begins there
+    bool JoinSetName();      ///< adds the next line when its first word completes the identifier of a set
     ScanMode SetMode(ScanMode mode) { return std::exchange(mode_, mode); }
 
     ScanMode Mode() const { return mode_; }
@@ -52,22 +66,40 @@ public:
     std::string_view TokenText() const { return text_.substr(start_, position_ - start_); }
     TextPoint TokenStart() const { return tokenStart_; }
     TextPoint TokenEnd() const;
+    std::string_view FirstLineOfToken() const;  ///< of one that was joined; else all of it
+    bool IsBeforeLineEnd() const { return !AtEnd() && IsLineEndAt(position_); }
 
 private:
     TokenKind ReadToken();
     TokenKind ReadText();
     TokenKind ReadFreeText();
+    TokenKind ReadSetEnd();
     std::size_t FindLineEnd();
     std::size_t FindEndOfFreeText(std::size_t lineEnd) const;
-    bool IsMarkerBehindLineEnds() const;
+    bool EndsFreeText(std::size_t behindMarkers) const;
+    void JoinLine();
+    void BeginLine();
     void PassLineEnds();
     void PassLineEnd();
 
+    // What stands at a place of the text?
+    bool IsLineEndAt(std::size_t place) const;  ///< or the end of the text
+    bool IsMarkerAt(std::size_t place) const;
+    bool IsSetAt(std::size_t place) const;
+    bool IsSetNameCut(std::string_view word, std::size_t nextLine) const;
+    bool IsSetOrEndAt(std::size_t place) const { return place == text_.size() || IsSetAt(place); }
+    bool IsCutSetEndAt(std::size_t place) const;
+    std::string_view WordAt(std::size_t place) const;
+    std::size_t PassBlanks(std::size_t place) const;
+    std::size_t NextLine(std::size_t lineEnd) const;  ///< that is not empty
+
     std::string_view text_;
+    SetNames isSet_;
     ScanMode mode_ = ScanMode::Normal;
     TokenKind kind_ = TokenKind::None;
-    std::size_t start_ = 0;     ///< of the token
-    std::size_t position_ = 0;  ///< behind the token
+    std::size_t start_ = 0;         ///< of the token
+    std::size_t position_ = 0;      ///< behind the token
+    std::size_t firstLineEnd_ = 0;  ///< the one over which the token was joined; npos when it was not
     TextPoint tokenStart_;
     std::uint32_t line_ = 1;     ///< the line in which `position_` lies
     std::size_t lineStart_ = 0;  ///< where columns are counted from
@@ -77,13 +109,15 @@ private:
 
 /// Reads a message set by set and field by field, and reports what is wrong with its lines and markers.
 ///
-///     MtfTextTokenizer tokenizer(text, errors);
+///     MtfTextTokenizer tokenizer(text, isSet, errors);
 ///     tokenizer.Step();  // to the word that opens the first set
 ///
-/// Whoever reads a field of free text sets the scan mode before the step that leads to it.
+/// Whoever reads a field of free text sets the scan mode before the step that leads to it. White space around
+/// the message and zeros behind it are no part of it.
 class MtfTextTokenizer {
 public:
-    MtfTextTokenizer(std::string_view text, ValidationErrors& errors) : scanner_(text), errors_(errors) {}
+    MtfTextTokenizer(std::string_view text, SetNames isSet, ValidationErrors& errors)
+        : scanner_(text, std::move(isSet)), errors_(errors) {}
 
     bool Step();           ///< false when there is no way on
     bool SkipToNextSet();  ///< from anywhere in a set; false when there is no other
@@ -106,6 +140,7 @@ public:
     bool IsBehindOpenSet() const { return isBehindOpenSet_; }
 
     std::string_view TokenText() const { return scanner_.TokenText(); }
+    std::string_view SetName() const { return setName_; }  ///< the word that opens a set, also a cut one
     TextPoint TokenStart() const { return scanner_.TokenStart(); }
     TextPoint TokenEnd() const { return scanner_.TokenEnd(); }
     NodeLocation Location() const;  ///< of the token; the column is counted from 0
@@ -124,16 +159,20 @@ private:
 
     bool GoTo(State state);
     bool GoToSetStart();
+    bool BeginSet();
     bool SkipLineEnd();
     bool PassIdentifier();
     bool PassLineWithoutIdentifier();
+    bool GoToField();
     bool BeginField();
     bool EndField();
     bool PassMarker();
     bool PassSetEnd();
     bool BeginRow();
     bool PassRestOfLine();
-    void ReportBehindSet(std::string_view text, TextPoint start);
+    bool ReportBehindSet(std::string_view text, TextPoint start);
+    void ReportJoinedLine() { ReportLayout(ErrorCode::NoFieldMarker, {.line = TokenEnd().line}); }
+    void ReportLayout(ErrorCode code, NodeLocation location) { AddLayoutError(errors_, code, location); }
     void Report(ErrorCode code, NodeLocation location) { AddLineError(errors_, code, location); }
 
     MtfTextScanner scanner_;
@@ -141,6 +180,8 @@ private:
     State state_ = State::Start;
     bool columnar_ = false;
     bool isBehindOpenSet_ = false;
+    std::string_view setName_;
+    std::string cutName_;
 };
 
 }  // namespace Zireru4

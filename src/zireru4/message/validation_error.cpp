@@ -15,10 +15,22 @@ void AddLineError(ValidationErrors& errors, ErrorCode code, NodeLocation locatio
     errors.push_back({.code = code, .location = location});
 }
 
+void AddLayoutError(ValidationErrors& errors, ErrorCode code, NodeLocation location) {
+    errors.push_back({.code = code, .location = location, .isAboutLayout = true});
+}
+
 void AddTextError(ValidationErrors& errors, ErrorCode code, NodeLocation location, std::string text) {
     const auto detail = std::make_shared<ErrorDetail>();
     detail->text = std::move(text);
     errors.push_back({.code = code, .location = location, .detail = detail});
+}
+
+void KeepLayoutFindings(ValidationErrors& errors, LayoutFindings kept) {
+    if (kept == LayoutFindings::All) return;
+    std::erase_if(errors, [&](const ValidationError& error) {
+        const bool isBlank = error.code == ErrorCode::BlanksBehindSet || error.code == ErrorCode::EmptyLine;
+        return error.isAboutLayout && !(isBlank && kept == LayoutFindings::Blanks);
+    });
 }
 
 }  // namespace Zireru4

@@ -33,6 +33,7 @@ struct ValidationError {
     std::uint32_t componentNumber = 0;
     const Dunex::Engine::MtfNode* node = nullptr;
     std::shared_ptr<const ErrorDetail> detail = {};  ///< null: nothing to add
+    bool isAboutLayout = false;                      ///< the text is cut or joined, and its reader goes on
 };
 
 /// True for a missing set or segment: the finding has the number of what is missing, and no set ordinal.
@@ -43,6 +44,11 @@ using ValidationErrors = std::deque<ValidationError>;
 
 // For findings of the text alone.
 void AddLineError(ValidationErrors& errors, ErrorCode code, NodeLocation location);
+void AddLayoutError(ValidationErrors& errors, ErrorCode code, NodeLocation location);
 void AddTextError(ValidationErrors& errors, ErrorCode code, NodeLocation location, std::string text);
+
+/// What an operation tells its host about the layout of a text.
+enum class LayoutFindings { None, Blanks, All };
+void KeepLayoutFindings(ValidationErrors& errors, LayoutFindings kept);
 
 }  // namespace Zireru4

@@ -48,7 +48,7 @@ const FormatEntry* FindOnlyFormat(const FieldEntry& entry, ScanMode mode, std::s
 ParsedField MtfValueParser::Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode,
                                   bool isInTable) {
     ParsedField parsed{.position = &entry,
-                       .value = WithoutControls(field.text, mode == ScanMode::FreeText),
+                       .value = WithoutControls(field.text, mode != ScanMode::Normal),
                        .format = 0,
                        .absent = false,
                        .accepted = false,
@@ -142,20 +142,19 @@ void MtfValueParser::CheckDescriptor(std::string_view text, NodeLocation locatio
                        .detail = detail});
 }
 
-std::string_view MtfValueParser::WithoutControls(std::string_view text, bool isFreeText) {
-    constexpr char kJoinedLines = '\x7F';  // stands where a line end has been taken out of the text
+std::string_view MtfValueParser::WithoutControls(std::string_view text, bool keepsLines) {
     constexpr std::string_view kReplacement = "\xEF\xBF\xBD";  // U+FFFD: no format allows it
-    const auto isControl = [](char c) { return c == kJoinedLines || c == '\r' || c == '\0'; };
-    if (std::none_of(text.begin(), text.end(), isControl)) return text;
+    const auto isChanged = [&](char c) { return c == '\r' || c == '\0' || (c == '\n' && !keepsLines); };
+    if (std::none_of(text.begin(), text.end(), isChanged)) return text;
 
     std::string result;
     for (std::size_t i = 0; i < text.size(); ++i) {
         switch (const char c = text[i]) {
-        case kJoinedLines:
-            if (isFreeText) result += '\n';
-            break;
         case '\r':
-            if (!text.substr(i + 1).starts_with('\n')) result += '\n';
+            if (keepsLines && !text.substr(i + 1).starts_with('\n')) result += '\n';
+            break;
+        case '\n':
+            if (keepsLines) result += c;
             break;
         case '\0':
             result += kReplacement;

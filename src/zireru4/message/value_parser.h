@@ -32,8 +32,9 @@ public:
     /// The next field of the message. `mode` is that in which its text was read.
     ParsedField Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode, bool isInTable);
 
-    /// A value cannot hold all characters of a text. Free text has line feeds for all kinds of line ends.
-    std::string_view WithoutControls(std::string_view text, bool isFreeText);
+    /// A value cannot hold all characters of a text. Free text keeps its lines, with line feeds for all kinds
+    /// of line ends; other values have only been cut there.
+    std::string_view WithoutControls(std::string_view text, bool keepsLines);
 
 private:
     bool TakeShortWay(ScanMode mode, bool isInTable, ParsedField& field) const;

@@ -158,8 +158,7 @@ TEST(Identification, RepairsATextWhoseLinesDoNotStartWithFieldMarkers) {
     engine.delegator.IdentifyAndValidateMsg("EXER/A\nB//", 0, standard, false);
     EXPECT_EQ(engine.legacy->texts, (Texts{"EXER/A\nB//", "EXER/A\x7F"
                                                           "B//"}));
-    EXPECT_EQ(engine.standards->texts, (Texts{"EXER/A\x7F"
-                                              "B//"}));
+    EXPECT_EQ(engine.standards->texts, (Texts{"EXER/A\nB//"}));
 
     engine.legacy->identifiesRepaired = engine.standards->identifies = false;
     EXPECT_TRUE(engine.delegator.IdentifyAndValidateMsg("EXER/A\nB//", 0, standard, false).id);

@@ -63,17 +63,12 @@ TEST(Parsing, TriesTheRepairedTextFirst) {
     }
 }
 
-TEST(Parsing, KeepsTheLinesOfFreeTextInAnyFieldOfAStandard) {
+TEST(Parsing, LeavesTextsOfStandardsAsTheyAre) {
     const MsgId message{"urn:a:b:C:1", "C 1", "ABC"};
     FakeEngine engine;
-    engine.legacy->fields = engine.standards->fields = "EFE";
-    engine.delegator.ParseMsg(&message, "EXER/A\nB/C\n\nD/E\nF//", 0, 0, 0, false);
-    EXPECT_EQ(engine.standards->texts.front(), "EXER/A\x7F"
-                                               "B/C\n\nD/E\x7F"
-                                               "F//");
-    Parse(engine, "EXER/A/B\nC/D//");
-    EXPECT_EQ(engine.legacy->texts.front(), "EXER/A/B\x7F"
-                                            "C/D//");
+    engine.standards->makesTree = false;
+    engine.delegator.ParseMsg(&message, "\nEXER/A\nB//CTC/C// \n", 0, 0, 0, false);
+    EXPECT_EQ(engine.standards->texts, std::vector<std::string>{"\nEXER/A\nB//CTC/C// \n"});
 }
 
 TEST(Parsing, ReadsBytesBehindANulOnlyInTheBackEnd) {

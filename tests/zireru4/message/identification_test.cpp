@@ -95,8 +95,11 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         {"ZNR/17//\n\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"\r\nAMPN//\r\nNARR/A\r\nB//\r\nMSGID\r\n/TRIP/ROAD-1\r\n/A//\r\n", "found: ROAD-1 A/TRIP"},
         {"MSGID/TRIP/ROAD-1/A", "found: ROAD-1 A/TRIP road-1 b/TRIP"},
+        // Lines may be cut and joined, also where the name has a blank.
+        {"ZNR/17//AMPN/X/// MSG\nID/TR\nIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
+        {"HEAD/WAGON\nLIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},
         // Reading ends where the set is damaged.
-        {"MSGID/TRIP\nROAD-1/A//\nMSGID/CARGO/ROAD-1/A//\n", "found: ROAD-1 A/TRIP road-1 b/TRIP"},
+        {"MSGID/TRIP//\n/A//\nMSGID/CARGO/ROAD-1/A//\n", "found: ROAD-1 A/TRIP road-1 b/TRIP"},
         {"", ""},
         {"\n\n", ""},
     };
@@ -134,7 +137,10 @@ TEST_F(IdentificationTest, MessagesOfALaterImportAreFoundAndThoseOutOfDateAreNot
 class PlainMatch {
 public:
     PlainMatch(std::string_view text, const SchemaData& baseline, const MessageData& message)
-        : baseline_(baseline), name_(Ascii::ToUpper(message.name)), tokenizer_(text, errors_) {
+        : baseline_(baseline), name_(Ascii::ToUpper(message.name)),
+          tokenizer_(
+              text, [&](std::string_view set) { return baseline.FindIdentifyingFields(set) != nullptr; },
+              errors_) {
         isMatch_ = Read();
     }
     bool IsMatch() const { return isMatch_; }
@@ -144,19 +150,18 @@ private:
     bool Read() {
         tokenizer_.Step();
         while (!tokenizer_.AtEnd()) {
-            std::erase_if(errors_, [](const ValidationError& error) {
-                return error.code == ErrorCode::BlanksBehindSet || error.code == ErrorCode::EmptyLine;
-            });
-            if (const auto* fields = baseline_.FindIdentifyingFields(tokenizer_.TokenText())) {
+            if (const auto* fields = baseline_.FindIdentifyingFields(tokenizer_.SetName())) {
                 for (std::int32_t number = 0; !tokenizer_.AtEnd() && !tokenizer_.IsAtSetEnd();) {
                     if (tokenizer_.IsAtFieldStart() && Has(fields->freeText, number + 1)) {
                         tokenizer_.SetScanMode(ScanMode::FreeText);
                     }
+                    KeepLayoutFindings(errors_, LayoutFindings::None);
                     if (!errors_.empty()) return name;
                     tokenizer_.Step();
                     if (!tokenizer_.IsAtFieldValue()) continue;
                     if (Has(fields->freeText, ++number)) tokenizer_.SetScanMode(ScanMode::Normal);
-                    const std::string text = Ascii::ToUpper(tokenizer_.TokenText());
+                    std::string text = Ascii::ToUpper(tokenizer_.TokenText());
+                    std::erase(text, '\n');
                     name |=
                         (fields->messageName.empty() || Has(fields->messageName, number)) && text == name_;
                     standard |=

@@ -135,7 +135,7 @@ TEST(Reading, SetsWithoutFieldsLeaveTheNextSetAlone) {
                     {"MSGID\nAMPN\nNARR\n//\nWALKERS\nGENTEXT\nRMKS/A//\n",
                      "S1(E1.1? E1.2? E1.3?) S996(E996.1?) S997(E997.1?) S5(R5.1(E5.1? E5.2? E5.3?)) "
                      "S6(E6.1? E6.2?) S8(E8.1=A)",
-                     "12@1:0+4 12@2:0+4 12@3:0+2 12@5:0+7 12@6:0+4"},
+                     "12@1:0+4 12@2:0+4 12@5:0+7 12@6:0+4"},
                     {"WALKERS//\nBEDS//\n", "S5(R5.1(E5.1? E5.2? E5.3?)) S2!(E2.1? R2.2(E2.2? E2.3?))", ""}});
 }
 
@@ -186,26 +186,67 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
          {"BEDS/9/MON/\n//\n", "S2(E2.1=9 R2.2(E2.2=MON E2.3=))", "12@1:0"},
          {"WALKERS\n/NAME/AGE/NOTE/\n/IDA/4/A/\n/\n/JON/5/B//\n",
           "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B))", "12@2:0 12@3:0 12@4:0"},
+         // The next set begins though there is no "//".
+         {"MSGID/LETTER/HUT/017/\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)",
+          "12@1:0 8@2:0"},
+         // A table without the first marker of its headers costs no more than itself.
+         {"WALKERS\nNAME/AGE/NOTE\n/IDA/4/A\n/JON/5/B//\nRMKS/A//\n",
+          "S5(R5.1(E5.1? E5.2? E5.3?)) S8(E8.1=A)", "12@1:0+4 3@2:1+13"},
          // These leave no tree.
-         {"MSGID/LETTER/HUT/017/\nRMKS/A//\n", "", "12@1:0 8@2:0"},
-         {"NAMES/ IDA\nBERG//\n", "", "25@1:6+4 8@2:0"},
          {"MSGID/LETTER/HUT/017/ABC//\nRMKS/A//\n", "", "11@1:21+3"},
-         {head + "\nTRAIL/NORTH\nICE/3//\n", "", "8@3:0"},
          {head + "\nHUTS/A//\nTOP SECRET\n/ALPHA/B//\nRMKS/A//\n", "", "4@2:0+4=HUTS 4@3:0+10=TOP SECRET"},
          {head + "\n/017//\nRMKS/A//\n", "", "4@2:0+1=/ 34@2:0+1 3@2:2+5"},
          // Cut off.
          {head + "\nTRAIL/NORTH", headTree + " S3(E3.1=NORTH E3.2? E3.3?)", "5@2:0"},
-         {head + "\nTRAIL/NORTH\n", headTree + " S3(E3.1=NORTH E3.2? E3.3?)", "5@3:0"},
          {head + "\nTRAIL/", headTree + " S3(E3.1? E3.2? E3.3?)", "12@2:0 5@2:0"},
          {head + "\nTRAIL/A/B/1/", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "12@2:0 5@2:0"},
          {head + "\nTRAIL/A/B/1/X", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "5@2:0"},
-         {head + "\nTRAIL\n", headTree + " S3(E3.1? E3.2? E3.3?)", "12@2:0+1 6@3:1+1"},
          {head + "\nTRAIL", headTree, "5@2:0+5=TRAIL"},
          {head + "\nRMKS/A/", headTree + " S8(E8.1=A/)", "5@2:0"},
          {head + "\nWALKERS\n/NAME/AGE/NOTE\n/IDA", headTree + " S5(R5.1(E5.1=IDA E5.2= E5.3?))", "5@4:0"},
          {"MSG", "", "5@1:0+3=MSG"},
          {"\n", "", ""},
          {"", "", ""}});
+}
+
+TEST(Reading, LinesMayBeCutAndJoinedAnywhere) {
+    const Letter letter;
+    const std::string
+        lines = "MSGID/LETTER/HUT REPORT/017//\nBEDS/9/MON/1/TUE/2//\n"
+                "TRAIL/NORTH/ICE: ON THE\nBRIDGE/3//\nGENTEXT/NEWS/SEE HTTP://A\n/B 8//C//\nRMKS/X//",
+        joined = boost::replace_all_copy(lines, "//\n", "//");
+    const auto read = [&](const std::string& text) {
+        ValidationErrors errors;
+        std::string tree = TreeText(ParseMessage(text, letter.format, errors).tree.get());
+        std::erase_if(tree, &Ascii::IsSpace);
+        KeepLayoutFindings(errors, LayoutFindings::None);
+        return tree + ErrorsText(errors);
+    };
+    const std::string tree = read(lines);
+    ASSERT_EQ(tree, "S1(E1.1=LETTERE1.2=HUTREPORTE1.3=017)"
+                    "S2(E2.1=9R2.2(E2.2=MONE2.3=1)R2.2(E2.2=TUEE2.3=2))"
+                    "S3(E3.1=NORTHE3.2=ICE:ONTHEBRIDGEE3.3=3)S6(E6.1=NEWSE6.2=SEEHTTP://A/B8//C)S8(E8.1=X)");
+    for (const std::string& text : {lines, joined}) {
+        for (std::size_t place = 0; place <= text.size(); ++place) {
+            if (text.substr(0, place).ends_with("8//")) continue;  // there, a line end does end the text
+            for (const char* const lineEnd : {"\n", " \r\n\r\n"}) {
+                const std::string cut = std::string(text).insert(place, lineEnd);
+                EXPECT_EQ(read(cut), tree) << cut;
+            }
+        }
+    }
+}
+
+TEST(Reading, FindingsAboutTheLayoutNameTheLinesThatGoOn) {
+    const Letter letter;
+    ExpectReadings(
+        letter.format,
+        {{"\n MSG\nID/LET\nTER/\nHUT/01\n\n7/\n/\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)",
+          "8@3:0 8@4:0 8@5:0 8@7:0 8@8:0"},
+         {"BEDS/9/MON/1///  AMPN/A//RMKS/A/// NO SET//\n",
+          "S2(E2.1=9 R2.2(E2.2=MON E2.3=1)) S996(E996.1=A) S8(E8.1=A/// NO SET)", "3@1:18+4 3@1:26+4"},
+         // A wrong value stands where it begins, and what follows in its own line.
+         {"NAMES/A/ IDA \nBERG //\nMSGID/LET\nTER/HUT/017/ABC//", "", "8@2:0 26@1:8+5 8@4:0 11@4:12+3"}});
 }
 
 TEST(Reading, AValueBelongsToTheFormatThatItsDescriptorNames) {
@@ -260,13 +301,7 @@ TEST(Reading, BlanksThatFillAColumnDoNotHideTheFormat) {
 TEST(Reading, ValuesKeepNoCharacterThatATreeCannotHold) {
     const Letter letter;
     using namespace std::string_literals;
-    ExpectReadings(letter.format, {{"TRAIL/A\x7F"
-                                    "B/C\x7F"
-                                    "D/1//\nRMKS/A\x7F"
-                                    "B//\n",
-                                    "S3(E3.1=AB E3.2=CD E3.3=1) S8(E8.1=A\nB)", ""},
-                                   {"TRAIL\x7F/A/C/1//\n", "S3(E3.1=A E3.2=C E3.3=1)", ""},
-                                   {"NAMES/A\0B/C//\n"s,
+    ExpectReadings(letter.format, {{"NAMES/A\0B/C//\n\0\0"s,
                                     "S4(E4.1=A\xEF\xBF\xBD"
                                     "B E4.2=C)",
                                     ""}});
