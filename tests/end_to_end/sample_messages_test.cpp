@@ -50,9 +50,10 @@ TEST_F(SampleMessages, AreKnownRightAndComeBackFromXml) {
         SCOPED_TRACE(entry.path().filename());
         ++count;
         std::string text = ReadFileContents(entry.path());
+        const std::string xml = ReadFileContents(fs::path(entry.path()).replace_extension(".xml"));
         const std::string saved = "\xEF\xBB\xBF" + text;  // by an editor
-        for (std::string each :
-             {text, saved, ReadFileContents(fs::path(entry.path()).replace_extension(".xml"))}) {
+        const std::string zeros(2, '\0');                 // behind the message in its buffer
+        for (std::string each : {text, saved + zeros, xml, xml + zeros}) {
             SchemaReference standard;
             const MessageIdListHandle candidates = IdentifyMsg(AsRaw(each), &standard);
             ASSERT_TRUE(candidates);
@@ -65,8 +66,8 @@ TEST_F(SampleMessages, AreKnownRightAndComeBackFromXml) {
 
         SchemaReference standard;
         const MessageTrips trips(IdentifyMsg(AsRaw(text), &standard)->id);
-        const std::string xml = trips.Write(trips.Read(text).tree, 'x');
-        std::string back = trips.Write(trips.Read(xml).tree, 't') + "\n";
+        const std::string written = trips.Write(trips.Read(text).tree, 'x');
+        std::string back = trips.Write(trips.Read(written).tree, 't') + "\n";
         const auto withoutLineEnds = [](std::string lines) {  // a set may go on in a second line
             std::erase(lines, '\n');
             return lines;
@@ -79,15 +80,46 @@ TEST_F(SampleMessages, AreKnownRightAndComeBackFromXml) {
 const std::string kFrost = "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/EAGLE HUT/B 9/-//\n"
                            "WEATHER/0730/-11/SNOW/-//\nCLOSED/SEASON/15JUN//\n";
 
-TEST_F(SampleMessages, HaveErrorsWhereTheyStandInTheTextOfTheHost) {
-    // A set goes on in a line without a field marker.
-    const std::string text = "\nMSGID/HUT REPORT/RARUVUZO/1.0//\n\nHUT/EAGLE\nTOP/B 9/-//\n"
-                             "WEATHER/0730/-11/HAIL/-//\nCLOSED/SEASON/-//\n";
-    const auto answer = IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, nullptr, nullptr, false);
-    ASSERT_TRUE(answer.get<1>());
-    EXPECT_EQ(answer.get<1>()->code, 62);
-    EXPECT_EQ(answer.get<1>()->line, 6);
-    EXPECT_EQ(answer.get<1>()->column, 18);
+/// Each as code@line:column.
+std::string PlacesOf(const ErrorListHandle& errors) {
+    std::ostringstream text;
+    for (const auto* error = errors.get(); error; error = error->next)
+        text << ' ' << error->code << '@' << error->line << ':' << error->column;
+    return text.str();
+}
+
+TEST_F(SampleMessages, AreReadByAllCallsWhenTheirLinesWereCutAndJoined) {
+    const std::string right = ReadFileContents(kStandard / "messages/bed-request.txt");
+    const std::string broken = "\nMSGID/BED REQ\nUEST/RARUVUZO/1.0// \n"
+                               "HUT/LARCH HUT/C 12/\nR07//PARTY/IDA BERG/3/16SEP/\n17SEP/\n/\n\0";
+    const MsgId message{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "BED REQUEST"};
+    const auto identified = [&](const std::string& text) {
+        return IdentifyAndValidateMsg(AsRaw(text), kReportAllErrors, nullptr, nullptr, false);
+    };
+    const auto validated = [&](const std::string& text) {
+        RAW_T unused{};
+        return PlacesOf(ValidateBuffer(&message, kReportAllErrors, 0, 0, AsRaw(text), false, unused));
+    };
+    const MessageTrips trips(message);
+    const MessageReading reading = trips.Read(broken);
+    EXPECT_EQ(trips.Write(reading.tree, 't') + "\n", right);
+    EXPECT_EQ(trips.Write(identified(broken).get<2>(), 't') + "\n", right);
+    const auto asXml = [&](const std::string& text) {
+        const TextHandle xml = ReformatMsg(&message, AsRaw(text), 'x').get<0>();
+        return std::string(xml->buffer, xml->length);
+    };
+    EXPECT_EQ(asXml(broken), asXml(right));
+
+    // Each call tells its share of what is wrong with the lines.
+    EXPECT_EQ(validated(broken), " 8@3:0 6@3:20 8@5:0 3@5:6 8@6:0 8@7:0");
+    EXPECT_EQ(PlacesOf(identified(broken).get<1>()), " 6@3:20");
+    EXPECT_EQ(PlacesOf(reading.errors), "");
+
+    // A wrong value stands where the host has it.
+    const std::string wrong = "\nMSGID/BED REQUEST/RARUVUZO/1.0//\nHUT/LARCH\n HUT/C 12/R07//\n"
+                              "PARTY/IDA BERG/\n3/16SEP/17OPT//\n";
+    EXPECT_EQ(validated(wrong), " 8@4:0 8@6:0 38@6:9");
+    EXPECT_EQ(PlacesOf(identified(wrong).get<1>()), " 38@6:9");
 }
 
 TEST_F(SampleMessages, SayInEnglishWhichRulesAreBroken) {

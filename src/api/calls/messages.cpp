@@ -12,7 +12,7 @@ namespace Dunex::Engine {
 namespace {
 
 std::string_view MessageOf(const RAW_T& text) {
-    return WithoutMark(TextOf(text));
+    return MessageIn(TextOf(text));
 }
 
 }  // namespace
@@ -21,7 +21,7 @@ std::string_view MessageOf(const RAW_T& text) {
 
 bool ExtractZireru4SchemaInfo(const std::string& text, SchemaReference* standard) {
     SchemaReference spare;
-    return Delegator::Call()->IdentifyText(WithoutMark(text), PlaceOr(standard, spare));
+    return Delegator::Call()->IdentifyText(MessageIn(text), PlaceOr(standard, spare));
 }
 
 MessageIdListHandle IdentifyMsg(const RAW_T& text, SchemaReference* standard) {

@@ -4,6 +4,7 @@
 
 #include <dunex/plain_types.h>
 
+#include "runtime/ascii.h"
 #include "runtime/text_codec.h"
 #include "runtime/xml_reader.h"
 
@@ -20,9 +21,13 @@ inline bool IsXmlText(std::string_view text) {
     return text.starts_with(R"(<?xml version="1.0")");
 }
 
-/// A message without the byte-order mark that editors put in front of a text. XML is left as it is.
-inline std::string_view WithoutMark(std::string_view message) {
-    return MayBeXml(message) ? message : WithoutByteOrderMark(message);
+/// The message in a host's buffer, without the byte-order mark that editors put in front of a text. XML keeps
+/// it, but not the zeros behind it: its readers refuse them.
+inline std::string_view MessageIn(std::string_view buffer) {
+    if (!MayBeXml(buffer)) return WithoutByteOrderMark(buffer);
+    const std::string_view document = Ascii::TrimBufferEnd(buffer);
+    const bool isUtf16 = document.find('\0') != document.npos;
+    return isUtf16 ? buffer : document;
 }
 
 }  // namespace Dunex::Engine

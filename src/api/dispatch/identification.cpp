@@ -52,7 +52,11 @@ bool IdentifyMsgidSet(std::string_view text, SchemaReference& standard) {
 
     boost::match_results<std::string_view::const_iterator> match;
     if (!boost::regex_search(text.begin(), text.end(), match, msgidSet)) return false;
-    const auto field = [&](int number) { return std::string(Ascii::Trim(match[number].str())); };
+    const auto field = [&](int number) {
+        std::string content = match[number].str();
+        std::erase_if(content, [](char c) { return c == '\r' || c == '\n'; });  // they have cut it
+        return std::string(Ascii::Trim(content));
+    };
     if (!boost::regex_match(field(2), standards)) return false;
 
     Describe(standard, field(1), field(2), field(3));

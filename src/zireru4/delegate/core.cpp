@@ -44,6 +44,12 @@ const Standard* Zireru4Delegate::StandardOf(const MsgId& id) {
     return standard ? &standard->Root() : nullptr;
 }
 
+const Definition::SetFormat* Zireru4Delegate::FindSet(const MessagePlace& message, const std::string& setId) {
+    if (!message.format) return nullptr;
+    const Definition::SetFormat* const own = message.format->FindSetFormatById(setId);
+    return own ? own : message.standard->Root().FindSetFormatById(setId, Report::Yes);
+}
+
 Zireru4Delegate::MessagePlace Zireru4Delegate::FindMessage(const MsgId& id, Report report) {
     const std::pair key(id.zoroId, id.mtfId);
     if (const auto known = messages_.find(key); known != messages_.end()) return known->second;

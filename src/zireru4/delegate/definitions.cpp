@@ -59,9 +59,9 @@ Answer<Owned<CLASS_DEFINITION_T>> Zireru4Delegate::GetClsDef(const std::string&,
 }
 
 Answer<Owned<SET_DEFINITION_T>> Zireru4Delegate::GetSetDef(const SetId& set) {
-    const Standard* standard = StandardOf(set);
-    const auto* format = standard ? standard->FindSetFormatById(set.setId, Report::Yes) : nullptr;
-    if (format) return {0, CreateSetDefinition(*format, nullptr, standard->title)};
+    const MessagePlace message = FindMessage(set, Report::No);
+    if (const auto* format = FindSet(message, set.setId))
+        return {0, CreateSetDefinition(*format, nullptr, message.standard->Root().title)};
     errors_.Error(Here(), "Set not found in GetSetDef, Identifier: " + set.setId);
     return {};
 }

@@ -71,7 +71,7 @@ Answer<std::string> Zireru4Delegate::GetHelpPath(const MsgId* message, const Set
     if (place.standard) {
         const Standard& standard = place.standard->Root();
         if (set) {
-            const auto* format = standard.FindSetFormatById(set->setId, Report::Yes);
+            const auto* format = FindSet(place, set->setId);
             if (!format) throw std::runtime_error("Unable to find set format in standard id: " + set->setId);
             page += format->xsdName;
         } else if (message) {

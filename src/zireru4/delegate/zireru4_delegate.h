@@ -171,6 +171,10 @@ private:
                         const std::function<void()>& afterwards = {});
 
     MessagePlace FindMessage(const MsgId& id, Zireru4::Definition::Report report);
+    /// Several sets of a standard may have one identifier: that of the message goes before others. Null, with
+    /// a line in the log, when the standard has none.
+    static const Zireru4::Definition::SetFormat* FindSet(const MessagePlace& message,
+                                                         const std::string& setId);
     Path FindDefinitionFolder(const MsgId& id) const;
     Path HelpFolderOfUnknown(const MsgId& id) const;
     Zireru4::StandardManager* OpenStandard(const Path& file);

@@ -30,7 +30,7 @@ const PlaceCandidates& CandidateFinder::Find(StateSets::Id states, const PlaceQu
 
 bool CandidateFinder::IsOutOfOrder(StateSets::Id states, const PlaceEntry& place, bool isFirst) {
     if (index_.SetStates().Step(states, *place.component) != 0) return false;
-    const auto [known, isNew] = comeLater_.try_emplace({states, {place.set, nullptr, false, isFirst}});
+    const auto [known, isNew] = comeLater_.try_emplace({states, {place.set, nullptr, isFirst}});
     if (isNew) known->second = !CollectLater(states, *place.set, isFirst, false).empty();
     return !known->second;
 }
@@ -61,7 +61,6 @@ PlaceCandidates CandidateFinder::Collect(StateSets::Id states, const PlaceQuesti
 CandidateFinder::Places CandidateFinder::CollectNext(StateSets::Id states, const PlaceQuestion& question,
                                                      bool ignoreValues) const {
     Places result;
-    bool hasPlaceWithoutValue = false;
     for (const State* state : index_.SetStates().StatesOf(states)) {
         for (const Transition& transition : state->transitions) {
             if (index_.SetStates().IsPassable(transition)) continue;
@@ -78,8 +77,7 @@ CandidateFinder::Places CandidateFinder::CollectNext(StateSets::Id states, const
                 }
                 continue;
             }
-            if (!question.isBehindGentext || !hasPlaceWithoutValue) result.push_back({place, 0});
-            hasPlaceWithoutValue = true;
+            result.push_back({place, 0});
         }
     }
     return result;

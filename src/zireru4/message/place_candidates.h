@@ -12,7 +12,6 @@ namespace Zireru4 {
 struct PlaceQuestion {
     const SetEntry* set;
     const PlaceEntry* sameValue;  ///< a place where rules want the very value of its first field; or null
-    bool isBehindGentext;         ///< the set before it has the shape of GENTEXT
     bool isFirst;                 ///< of the message, and so bound to the window
 
     bool operator==(const PlaceQuestion&) const = default;

@@ -78,11 +78,7 @@ bool MtfSetStructure::PassKnownSet(const ParsedSet& set, bool isFirst) {
 
 PlaceQuestion MtfSetStructure::QuestionOf(std::size_t index) const {
     const ParsedSet& set = message_.sets[index];
-    PlaceQuestion question{.set = set.format,
-                           .sameValue = nullptr,
-                           .isBehindGentext =
-                               index > 0 && message_.sets[index - 1].format->shape == SetShape::Gentext,
-                           .isFirst = index == 0};
+    PlaceQuestion question{.set = set.format, .sameValue = nullptr, .isFirst = index == 0};
     if (set.format->shape != SetShape::Gentext) return question;
 
     const std::string_view value = set.fieldCount > 0 ? message_.fields[set.firstField].value : "";

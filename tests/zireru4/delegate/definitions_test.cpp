@@ -50,6 +50,22 @@ TEST(DefinitionQueries, ThatFindNothingSayWhatTheyLookedFor) {
     }
 }
 
+TEST(DefinitionQueries, ASetIsThatOfTheMessageWhenAnotherOneHasItsIdentifier) {
+    StandardCopy copy;
+    copy.Replace("sets.xsd", "<SetFormatIdentifier>DELIVERY<", "<SetFormatIdentifier>WEATHER<");
+    AcceptedStandard standard(copy);
+    const struct {
+        const char* message;
+        int positions;
+        const char* page;
+    } cases[] = {{"HUT REPORT", 4, "/setsWeatherType.html"}, {"SUPPLY ORDER", 3, "/setsDeliveryType.html"}};
+    for (const auto& [message, positions, page] : cases) {
+        const SetId set{AcceptedStandard::Message(message), "WEATHER"};
+        EXPECT_EQ(standard.BackEnd().GetSetDef(set).result->position_count, positions);
+        EXPECT_THAT(standard.BackEnd().GetHelpPath(&set, &set, nullptr).result, HasSubstr(page));
+    }
+}
+
 TEST(DefinitionQueries, AMessageComesAloneOrWithItsSets) {
     AcceptedStandard standard;
     const MsgId id = AcceptedStandard::Message("SUPPLY ORDER");

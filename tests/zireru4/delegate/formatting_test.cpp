@@ -60,9 +60,11 @@ TEST_F(Formatting, WhatCouldBeInsertedStandsInXmlAlone) {
 }
 
 TEST_F(Formatting, ATextWithSeriousErrorsIsNotWrittenAsXml) {
-    const Written warned = Reformat(kRequest + "  \n", 'x');
+    const MsgId order = AcceptedStandard::Message("SUPPLY ORDER");
+    const auto warned =
+        standard_.BackEnd().ReformatMsg(&order, "MATERIAL\n/WHAT/AMOUNT/UNIT/PRICE\n/OIL/2/L/1//", 'x');
     EXPECT_EQ(warned.status, Status::kOnlyWarnings);
-    EXPECT_THAT(warned.text, HasSubstr("FOX HUT"));
+    EXPECT_THAT(*warned.result, HasSubstr("OIL"));
     const Written refused = Reformat(kRequest + "\n\nPARTY/TOM/1/16SEP//  X\n", 'x');
     EXPECT_EQ(refused.status, Status::kCannotReformat);
     EXPECT_EQ(refused.text, "");

@@ -79,7 +79,8 @@ TEST_F(KnownMessage, IsReadWithTheErrorsOfItsText) {
     } cases[] = {
         {party + "/WHO/AGE/MEAL\n/IDA/41/ANY\n/JON/40/ANY//\n", 0, ""},  // a wrong header is no error here
         {"WEATHER/0730/-1/HAIL/0.1//\n", 0, ""},                         // nor is a wrong value
-        {"WEATHER/0730/-1/HAIL/0.1//  \n", Status::kNotRead, "6 "},
+        {"WEATHER/0730/-1/HAIL/0.1//  \n\nAMPN/A//", 0, ""},             // nor are blanks
+        {"WEATHER/0730/-1/HAIL/0.1//  X\n", Status::kNotRead, "3 "},
     };
     for (const auto& each : cases) {
         const MessageAnswer answer = Parse(report_, kHead + each.text);

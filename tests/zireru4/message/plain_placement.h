@@ -170,8 +170,6 @@ private:
     std::vector<Choice> CollectNext(std::size_t i, bool relaxed) const {
         const ParsedSet& set = sets_[i];
         const std::string_view value = set.fieldCount > 0 ? fields_[set.firstField].value : "";
-        const bool onlyOne = i > 0 && sets_[i - 1].format->shape == SetShape::Gentext;
-        bool hasOne = false;
         std::vector<Choice> result;
         for (const State* state : current_) {
             for (const Transition& transition : state->transitions) {
@@ -183,8 +181,7 @@ private:
                     if (place->setPosition->GetAssignedValue(1) == value) result.push_back({place, 0});
                     continue;
                 }
-                if (!onlyOne || !hasOne) result.push_back({place, 0});
-                hasOne = true;
+                result.push_back({place, 0});
             }
         }
         return result;

@@ -220,6 +220,16 @@ TEST(SetPlacement, LeavesRequiredSetsAtTheirPlaces) {
     EXPECT_EQ(Place(index, {"FROM", "NOTE"}, {.first = 2, .last = 3}), "3 4") << "a segment alone";
 }
 
+TEST(SetPlacement, LooksPastOptionalPlacesAlsoBehindFreeText) {
+    DefinitionBuilder build;
+    FieldFormat* const word = build.DefineField("WordType", build.fields.Pattern("[A-Z]+", 1, 9));
+    build.DefineSet("GENTEXT", "GeneralText", {{"Subject", {word}}, {"Text", {build.freeText}}});
+    const MessageIndex index(*build.Message("M", {build.Set("GENTEXT"), build.Set("NOTE"), build.Set("END"),
+                                                  build.Set("NOTE", {.required = true}),
+                                                  build.Set("GENTEXT", {.required = true})}));
+    EXPECT_EQ(Place(index, {"GENTEXT", "NOTE", "GENTEXT"}), "1 4 5");
+}
+
 TEST(SetPlacement, StopsAtASetThatNoMessageHas) {
     DefinitionBuilder build;
     build.DefineSet("TEXT", "Text", {{"Text", {build.freeText}}})->freeText = true;
