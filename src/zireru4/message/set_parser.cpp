@@ -16,13 +16,15 @@ using Definition::Standard;
 bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
     bool hasSkippedSet = false;
     bool canGoOn = tokenizer_.Step();
-    while (canGoOn && !tokenizer_.AtEnd()) {
+    while (canGoOn && tokenizer_.IsAtSetStart()) {
         const SetEntry* format = index_.FindSet(tokenizer_.SetName());
         if (!format && acceptUnrecognised) format = index_.Unrecognised();
         if (format) {
             canGoOn = ParseSet(*format);
         } else if (tokenizer_.IsBehindOpenSet()) {
             canGoOn = tokenizer_.PassStrayLine();
+        } else if (tokenizer_.AtEnd()) {
+            canGoOn = tokenizer_.Step();  // the text has been cut off, perhaps within this word
         } else {
             AddTextError(errors_, ErrorCode::UnknownSet, tokenizer_.Location(),
                          std::string(tokenizer_.TokenText()));
@@ -30,7 +32,6 @@ bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
             canGoOn = tokenizer_.SkipToNextSet();
         }
     }
-    if (canGoOn) tokenizer_.Step();  // reports a last word that no line end follows
     return tokenizer_.AtEnd() && !hasSkippedSet;
 }
 

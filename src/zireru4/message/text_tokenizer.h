@@ -129,6 +129,7 @@ public:
     void SetColumnar(bool columnar) { columnar_ = columnar; }
 
     bool AtEnd() const { return scanner_.AtEnd(); }
+    bool IsAtSetStart() const { return state_ == State::SetStart; }
     bool IsAtSetEnd() const { return state_ == State::AfterSetEnd; }
     /// A field may follow: also true at the word that opens a set.
     bool IsAtFieldStart() const { return state_ == State::SetStart || state_ == State::FieldStart; }

@@ -201,7 +201,7 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
          {head + "\nTRAIL/", headTree + " S3(E3.1? E3.2? E3.3?)", "12@2:0 5@2:0"},
          {head + "\nTRAIL/A/B/1/", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "12@2:0 5@2:0"},
          {head + "\nTRAIL/A/B/1/X", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "5@2:0"},
-         {head + "\nTRAIL", headTree, "5@2:0+5=TRAIL"},
+         {head + "\nTRAIL", headTree + " S3(E3.1? E3.2? E3.3?)", "5@2:0+5=TRAIL"},
          {head + "\nRMKS/A/", headTree + " S8(E8.1=A/)", "5@2:0"},
          {head + "\nWALKERS\n/NAME/AGE/NOTE\n/IDA", headTree + " S5(R5.1(E5.1=IDA E5.2= E5.3?))", "5@4:0"},
          {"MSG", "", "5@1:0+3=MSG"},
@@ -314,7 +314,9 @@ TEST(Reading, LinesThatNoSetFitsCanBeKept) {
         {{"MSGID/LETTER//\nTOP SECRET: ALPHA\nHUTS/A/B:C\nD//\nX//\nRMKS/A//\n",
           "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=SECRET: ALPHA) S995(E995.1=A/B:C\nD) S995(E995.1?) "
           "S8(E8.1=A)",
-          "12@2:0+4"}},
+          "12@2:0+4"},
+         {"MSGID/LETTER//\nTOP SECRET", "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=SECRET)",
+          "5@2:0+10=TOP SECRET"}},
         true);
     ValidationErrors errors;
     const ParseResult result = ParseMessage("MSGID/A//\n TOP SECRET\nHUTS/A//\n//\n", letter.format, errors,
