@@ -39,14 +39,14 @@ void RuleByReading(benchmark::State& state) {
                        "WATER/5//FUEL/OIL/5//WASTE/3//";
     const TestMessage tree(index, text);
     std::erase_if(text, [](char c) { return c == '{' || c == '}'; });
-    const SN_MESSAGE_T view = Build_Sn_Message(index, rules, tree.Tree());
+    const SnMessage view = SnMessageOfTree(index, tree.Tree());
     const int rounds = 100;
     Compare(
         state, rounds,
         [&] {
             std::vector<Finding> found;
-            WorkLimit work;
-            return sn_validate(index, rules, view, work, found).status;
+            RuleCheck(index, rules).JudgeSnRules(view, found);
+            return found.size();
         },
         [&] { return CountTokens(text); });
     state.counters["ratio"] = state.counters["ratio"] / static_cast<double>(rules.sn.rules.size());
@@ -59,8 +59,7 @@ public:
     LongMessage(int count, const char* snRule, const char* acnRule)
         : definition_("MSGID/O/O UNIT+/O/(O/O) {POS/O/O NAR+/O/O}+ CODE+/O/O"),
           message_(definition_, Text(count)) {
-        rules_.rows = BuildDefArray(definition_.index);
-        rules_.sn = snvalparse(std::string(snRule) + '\n', "LONG");
+        rules_.sn = ParseSnRules(std::string(snRule) + '\n', "LONG");
         rules_.acn = BuildACNRuleTree(acnRule, "LONG");
         rules_.factsOf = [](const Shared::FieldAlternative&) { return FieldFacts{'S', '-'}; };
         if (rules_.sn.rules.size() + rules_.acn.rules.size() != 1) std::abort();
@@ -68,13 +67,13 @@ public:
 
     std::size_t Judge() const {
         std::vector<Finding> found;
-        WorkLimit work;
+        RuleCheck check(definition_.index, rules_);
         if (rules_.acn.rules.empty()) {
-            const SN_MESSAGE_T view = Build_Sn_Message(definition_.index, rules_, message_.Tree());
-            if (sn_validate(definition_.index, rules_, view, work, found).status != 0) std::abort();
-        } else if (ACNValidate(definition_.index, rules_, message_.Tree(), {}, work, found).status != 0) {
+            check.JudgeSnRules(SnMessageOfTree(definition_.index, message_.Tree()), found);
+        } else if (check.JudgeConditions(message_.Tree(), {}, found) != 0) {
             std::abort();
         }
+        if (check.HasGivenUp()) std::abort();
         return found.size();
     }
 

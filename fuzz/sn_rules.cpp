@@ -31,14 +31,12 @@ std::string MessageFrom(std::string_view bytes) {
 }
 
 /// The status, and how many places break the rule.
-std::string Judge(const SN_RULE_T& rule, const TestDefinition& definition, const std::string& text) {
-    static const std::vector<SN_SET_DEF_T> rows = BuildDefArray(definition.index);
+std::string Judge(const SnRule& rule, const TestDefinition& definition, const std::string& text) {
     const TestMessage tree(definition, text);
     std::vector<Finding> found;
     WorkLimit work;
     try {
-        const int status = sn_evaluate_rule(
-            definition.index, rule, SnMessageOfTree(definition.index, rows, tree.Tree()), work, found);
+        const int status = EvaluateSnRule(rule, SnMessageOfTree(definition.index, tree.Tree()), work, found);
         return std::to_string(status) + ' ' + std::to_string(found.size());
     } catch (const TakesTooLong&) {
         return "too long";
@@ -58,14 +56,14 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const std::string_view input(reinterpret_cast<const char*>(data), size);
     const std::string_view text = input.substr(0, input.find('\0'));
     const std::string message = MessageFrom(input.substr(std::min(text.size() + 1, input.size())));
-    for (const SN_RULE_T& rule : snvalparse(text, "M").rules) {
-        const std::string written = sn_write_rule(rule);
+    for (const SnRule& rule : ParseSnRules(text, "M").rules) {
+        const std::string written = WriteSnRule(rule);
         const SnParseResult again = ParseWrittenRule(written);
         const bool hasZero =
             written.find('0') != std::string::npos || text.find('0') != std::string_view::npos;
         Require(hasZero || (again.rules.size() == 1 && again.rules[0] == rule),
                 "Written rules differ: " + written);
-        Mtf_Describe_SN_Rule(written, {texts});
+        DescribeSnRule(written, {texts});
 
         const std::string verdict = Judge(rule, definition, message);
         const bool namesRemarks = written.find('8') != std::string::npos;

@@ -4,7 +4,7 @@
 namespace Dunex::Engine {
 
 std::string LegacyDelegate::DescribeRule(const std::string& rule, const Shared::RuleWording& wording) {
-    return Legacy::Mtf_Describe_SN_Rule(rule, wording);
+    return Legacy::DescribeSnRule(rule, wording);
 }
 
 }  // namespace Dunex::Engine

@@ -7,8 +7,8 @@
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/message/check/empty_parts.h"
-#include "legacy/message/check/rules.h"
 #include "legacy/message/check/set_content.h"
+#include "legacy/rules/conditions/conditions.h"
 
 namespace Legacy {
 
@@ -233,9 +233,12 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
     const bool withSnRules =
         (options & Dunex::Engine::kCheckRules) && (options & Dunex::Engine::kCheckStructure);
     const MessageRules& rules = message.catalogue.Get<MessageRules>(message.stored);
-    const Verdict verdict =
-        RuleCheck(index, rules).CheckTree(tree, {isPart, first, last}, withSnRules, found);
-    if (verdict.status < 0) return verdict.status;
+    RuleCheck ruleCheck(index, rules);
+    if (rules.hasSn && withSnRules && !isPart) ruleCheck.JudgeSnRules(SnMessageOfTree(index, tree), found);
+    if (rules.hasAcn) {
+        if (const int status = ruleCheck.JudgeConditions(tree, {isPart, first, last}, found); status < 0)
+            return status;
+    }
 
     const int mostLines = index.classDefinition.max_lines;
     if (!isPart && mostLines > 0 && HasMoreLines(message.grammar, tree, mostLines)) {

@@ -3,12 +3,12 @@
 
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/files/catalogue.h"
-#include "legacy/message/check/rules.h"
 #include "legacy/message/processing.h"
 #include "legacy/message/text/set_lines.h"
 #include "legacy/message/text/set_parser.h"
 #include "legacy/message/text/set_placement.h"
 #include "legacy/message/text/tree_builder.h"
+#include "legacy/rules/conditions/conditions.h"
 
 // The road of a text:
 //
@@ -43,31 +43,26 @@ void ReportLines(const ParsedMessage& message, std::vector<Finding>& found) {
 }
 
 /// The message as SN rules see it, with its present places.
-SN_MESSAGE_T SnMessageOfText(const MessageGrammar& grammar, const std::vector<SN_SET_DEF_T>& rows,
-                             const ParsedMessage& message) {
-    SN_MESSAGE_T view(rows);
-    view.lines.reserve(message.sets.size());
+SnMessage SnMessageOfText(const MessageGrammar& grammar, const ParsedMessage& message) {
+    SnMessage view(grammar.Index());
     for (const SetLine& set : message.sets) {
-        SN_SET_LINE_T& line = view.lines.emplace_back();
-        line.sfi = set.set->sfi;
-        if (set.set->specialNumber == kUnrecognisedSet) line.text = set.identifier;
-        const Shared::IndexedSet* row = grammar.Index().FindSet(set.place.row);
-        line.setNumber = row ? row->setNumber : 0;
-        line.line = set.firstLine;
+        SnSet& seen = view.AddSet(grammar.Index().FindSet(set.place.row));
+        seen.sfi = set.set->sfi;
+        seen.name = set.set->specialNumber == kUnrecognisedSet ? set.identifier : std::string_view();
+        seen.line = set.firstLine;
         for (const Segment* segment = set.place.segment; segment; segment = segment->parent) {
-            if (segment->firstSet == set.ordinal) line.segmentEnd = segment->lastSet;
+            if (segment->firstSet == set.ordinal)
+                view.AddSegment(segment->start, segment->firstSet, segment->lastSet);
         }
-        line.fields.reserve(set.fields.size());
+        seen.fields.reserve(set.fields.size());
         for (const ParsedField& field : set.fields) {
-            SN_FIELD_T& seen = line.fields.emplace_back();
-            if (field.entry > 0) seen.definition = &set.set->grammar->Entry(field.entry);
-            seen.descriptor = field.descriptor;
-            seen.value = field.value;
-            seen.faulty = field.isFaulty;
-            seen.line = field.line;
+            seen.fields.push_back(
+                {.definition = field.entry > 0 ? &set.set->grammar->Entry(field.entry) : nullptr,
+                 .value = field.value,
+                 .isFaulty = field.isFaulty,
+                 .line = field.line});
         }
     }
-    view.NotePlaces();
     return view;
 }
 
@@ -114,31 +109,28 @@ private:
     /// Looks for the placement that breaks the fewest rules.
     int CheckRules(SetPlacement& placement) {
         const MessageRules& rules = catalogue_.Get<MessageRules>(stored_);
-        RuleCheck check(grammar_.Index(), rules);
-        if (!check.HasRules()) return 0;
+        if (!rules.hasSn && !rules.hasAcn) return 0;
 
+        RuleCheck check(grammar_.Index(), rules);
         std::vector<Finding> fewest;
         std::vector<FoundRow> best;
         for (int tries = 1;; ++tries) {
             std::vector<Finding> broken;
-            bool gaveUp = false;
             // What SN rules see of the message is gone before there is a tree: long texts need much memory.
-            if (rules.hasSn) {
-                gaveUp = check.CheckText(SnMessageOfText(grammar_, rules.rows, message_), broken).gaveUp;
-            }
+            if (rules.hasSn) check.JudgeSnRules(SnMessageOfText(grammar_, message_), broken);
             Dunex::Engine::OwnedTree tree;
             if (rules.hasAcn) {
                 tree = BuildTree(grammar_, message_, false);
-                const Verdict verdict = check.CheckTree(tree.get(), {}, false, broken);
-                if (verdict.status < 0) return verdict.status;
-                gaveUp |= verdict.gaveUp;
+                if (const int status = check.JudgeConditions(tree.get(), {}, broken); status < 0)
+                    return status;
             }
             if (tries == 1 || broken.size() < fewest.size()) {
                 fewest = std::move(broken);
                 best = placement.Rows();
                 judgedTree_ = std::move(tree);
             }
-            if (fewest.empty() || gaveUp || tries == kMostPlacements || !placement.PlaceAnew()) break;
+            if (fewest.empty() || check.HasGivenUp() || tries == kMostPlacements || !placement.PlaceAnew())
+                break;
         }
         placement.Accept(best);
         std::ranges::move(fewest, std::back_inserter(found_));

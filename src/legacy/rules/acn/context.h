@@ -22,8 +22,8 @@ struct MFSAbbrevEntry {
 class ACNContext {
 public:
     ACNContext(const Shared::DefinitionIndex& index, const Dunex::Engine::MtfNode* tree, FieldFactsOf facts,
-               WorkLimit& work)
-        : message(index, tree), factsOf(std::move(facts)), work(work) {}
+               WorkLimit& limit)
+        : message(index, tree), factsOf(std::move(facts)), work(limit) {}
 
     /// No letter stands for anything yet.
     void BeginRule(const ACNRange& rows);

@@ -55,21 +55,19 @@ int Judge(const ACNRule& rule, ACNContext& context, const ACNRange& range, std::
 
 }  // namespace
 
-Verdict ACNValidate(const Shared::DefinitionIndex& index, const MessageRules& rules, const MtfNode* tree,
-                    const ACNRange& range, WorkLimit& work, std::vector<Finding>& found) {
-    Verdict verdict{.status = rules.acn.status};
-    ACNContext context(index, tree, rules.factsOf, work);
-    for (const ACNRule& rule : rules.acn.rules) {
+int RuleCheck::JudgeConditions(const MtfNode* tree, const ACNRange& range, std::vector<Finding>& found) {
+    int status = rules_.acn.status;
+    ACNContext context(index_, tree, rules_.factsOf, work_);
+    for (const ACNRule& rule : rules_.acn.rules) {
         ++context.ruleNumber;
         try {
-            verdict.status = ACNMergeStatus(verdict.status, Judge(rule, context, range, found));
+            status = ACNMergeStatus(status, Judge(rule, context, range, found));
         } catch (const TakesTooLong&) {
-            LogLeftOut(index, context.ruleNumber);
-            verdict.gaveUp = true;
+            LeaveOut(context.ruleNumber);
         }
-        if (verdict.status < 0) break;
+        if (status < 0) break;
     }
-    return verdict;
+    return status;
 }
 
 }  // namespace Legacy

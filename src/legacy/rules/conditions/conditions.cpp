@@ -1,7 +1,7 @@
 #include "legacy/rules/conditions/conditions.h"
 
-#include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/catalogue.h"
+#include "legacy/rules/sn/evaluation.h"
 #include "runtime/ascii.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
@@ -34,9 +34,8 @@ MessageRules::MessageRules(const Catalogue& catalogue, const Model::Message& mes
         return messageClass ? (messageClass->*rules).View() : std::string_view();
     };
     const std::string snRules = JoinRules(ofClass(&Model::Class::rules), message.rules, '\n');
-    if (!Ascii::Trim(snRules).empty()) sn = snvalparse(snRules, message.id);
+    if (!Ascii::Trim(snRules).empty()) sn = ParseSnRules(snRules, message.id);
     hasSn = !sn.rules.empty();
-    if (hasSn) rows = BuildDefArray(catalogue.Get<LegacyMessageView>(message).Index());
 
     const std::string conditions =
         JoinRules(ofClass(&Model::Class::acnConditions), message.acnConditions, ';');
@@ -45,9 +44,26 @@ MessageRules::MessageRules(const Catalogue& catalogue, const Model::Message& mes
     factsOf = [&root](const Shared::FieldAlternative& field) { return FactsOf(root, field); };
 }
 
-void LogLeftOut(const Shared::DefinitionIndex& index, int rule) {
+void RuleCheck::JudgeSnRules(const SnMessage& message, std::vector<Finding>& found) {
+    if (index_.binary) return;
+    int number = 0;
+    for (const SnRule& rule : rules_.sn.rules) {
+        ++number;
+        try {
+            work_.BeginRule();
+            if (EvaluateSnRule(rule, message, work_, found) == 0) continue;
+            Log_WriteAt(Here(), "Failed to validate condition number %d in message %s", number,
+                        std::string(index_.messageId).c_str());
+        } catch (const TakesTooLong&) {
+            LeaveOut(number);
+        }
+    }
+}
+
+void RuleCheck::LeaveOut(int rule) {
+    hasGivenUp_ = true;
     Log_WriteAt(Here(), "Judging %s takes too long: rule %d is left out",
-                std::string(index.messageId).c_str(), rule);
+                std::string(index_.messageId).c_str(), rule);
 }
 
 }  // namespace Legacy

@@ -28,28 +28,35 @@ struct MessageRules {
 
     bool hasSn = false, hasAcn = false;  ///< there are rules of that language
     SnParseResult sn;
-    std::vector<SN_SET_DEF_T> rows;  ///< of the message, as SN rules see them
     AcnParseResult acn;
     FieldFactsOf factsOf;  ///< out of the catalogue
 };
 
-/// What the rules of one language say of a message.
-struct Verdict {
-    int status = 0;       ///< negative when they could not be judged
-    bool gaveUp = false;  ///< a rule was left out, since judging takes too long
+/// Judges one message by its rules. Both languages share what judging may cost, also when the sets of a text
+/// are placed anew.
+class RuleCheck {
+public:
+    /// Both last as long as the check.
+    RuleCheck(const Shared::DefinitionIndex& index, const MessageRules& rules)
+        : index_(index), rules_(rules) {}
+
+    /// Appends a finding for each place where the message breaks an SN rule. One that cannot be judged is
+    /// logged; it is no reason to fail.
+    void JudgeSnRules(const SnMessage& message, std::vector<Finding>& found);
+    /// The same for ACN conditions. Negative when they could not be judged.
+    int JudgeConditions(const Dunex::Engine::MtfNode* tree, const ACNRange& range,
+                        std::vector<Finding>& found);
+
+    /// A rule was left out, since judging takes too long.
+    bool HasGivenUp() const { return hasGivenUp_; }
+
+private:
+    void LeaveOut(int rule);
+
+    const Shared::DefinitionIndex& index_;
+    const MessageRules& rules_;
+    WorkLimit work_;
+    bool hasGivenUp_ = false;
 };
-
-/// What SN rules see of a tree. Lasts as long as tree and rules.
-SN_MESSAGE_T Build_Sn_Message(const Shared::DefinitionIndex& index, const MessageRules& rules,
-                              const Dunex::Engine::MtfNode* tree);
-
-/// Appends a finding for each place where the message breaks a rule.
-Verdict sn_validate(const Shared::DefinitionIndex& index, const MessageRules& rules,
-                    const SN_MESSAGE_T& message, WorkLimit& work, std::vector<Finding>& found);
-Verdict ACNValidate(const Shared::DefinitionIndex& index, const MessageRules& rules,
-                    const Dunex::Engine::MtfNode* tree, const ACNRange& range, WorkLimit& work,
-                    std::vector<Finding>& found);
-
-void LogLeftOut(const Shared::DefinitionIndex& index, int rule);
 
 }  // namespace Legacy

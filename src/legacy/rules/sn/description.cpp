@@ -36,7 +36,7 @@ public:
         }
     }
 
-    std::string Describe(const SN_RULE_T& rule) {
+    std::string Describe(const SnRule& rule) {
         const std::string statement = DescribeStatement(rule.statement);
         if (!rule.condition) return statement;
         // The parentheses of the outermost group are not worded.
@@ -48,7 +48,7 @@ public:
     }
 
 private:
-    std::string DescribeStatement(const SN_STATEMENT_T& statement) {
+    std::string DescribeStatement(const SnStatement& statement) {
         const std::string operand = DescribeLeft(statement.operand, statement.comparison);
         switch (statement.demand) {
         case SnDemand::Prohibited:
@@ -61,17 +61,17 @@ private:
         }
     }
 
-    std::string DescribeMembers(const std::vector<SN_CONDITION_T>& members) {
+    std::string DescribeMembers(const std::vector<SnCondition>& members) {
         std::string text;
         SnConnector connector = SnConnector::None;
-        for (const SN_CONDITION_T& member : members) {
+        for (const SnCondition& member : members) {
             Join(text, connector, DescribeCondition(member));
             connector = member.connector;
         }
         return text;
     }
 
-    std::string DescribeCondition(const SN_CONDITION_T& condition) {
+    std::string DescribeCondition(const SnCondition& condition) {
         if (condition.IsGroup()) return Fill(TextRow::Parentheses, DescribeMembers(condition.members));
         const std::string operand = DescribeLeft(condition.operand, condition.comparison);
         switch (condition.test) {
@@ -85,17 +85,17 @@ private:
         }
     }
 
-    std::string DescribeLeft(const SN_OPERAND_T& operand, SnComparison comparison) {
+    std::string DescribeLeft(const SnOperand& operand, SnComparison comparison) {
         isLeft_ = true;
         const std::string text = DescribeOperand(operand);
         isLeft_ = false;
         return ComparesCounts(comparison) ? Fill(TextRow::CountOf, text) : text;
     }
 
-    std::string DescribeValues(const SN_OPERAND_LIST_T& values) {
+    std::string DescribeValues(const SnOperands& values) {
         std::string text;
         SnConnector connector = SnConnector::None;
-        for (const SN_LISTED_OPERAND_T& value : values) {
+        for (const SnListedOperand& value : values) {
             std::string next = DescribeOperand(value.operand);
             if (IsCounted(value.operand)) next = Fill(TextRow::CountOf, next);
             Join(text, connector, next);
@@ -105,7 +105,7 @@ private:
     }
 
     /// What has no value is compared by how often it occurs, unless the rule means one occurrence.
-    static bool IsCounted(const SN_OPERAND_T& value) {
+    static bool IsCounted(const SnOperand& value) {
         if (value.kind != SnOperandKind::Item || value.field) return false;
         const SnSubscript innermost = value.fieldGroup                      ? value.groupSubscript
                                       : value.segments.empty() || value.set ? value.setSubscript
@@ -113,7 +113,7 @@ private:
         return innermost.kind != SnSubscriptKind::This;
     }
 
-    std::string DescribeOperand(const SN_OPERAND_T& operand) {
+    std::string DescribeOperand(const SnOperand& operand) {
         switch (operand.kind) {
         case SnOperandKind::Number:
             return std::to_string(operand.value);
@@ -135,13 +135,13 @@ private:
     }
 
     /// From the inside out: the field, its group, the set, the segments around it.
-    std::string DescribeItem(const SN_OPERAND_T& item) {
+    std::string DescribeItem(const SnOperand& item) {
         std::string text;
         if (item.field) text = Subscribe(Fill(TextRow::Field, item.field), item.fieldSubscript);
         if (item.fieldGroup) PutInto(text, Subscribe(Fill(TextRow::FieldGroup), item.groupSubscript));
         if (item.set) PutInto(text, Subscribe(Fill(TextRow::Set, NameOf(item.set)), item.setSubscript));
         std::string path;
-        for (const SN_SEGMENT_REF_T& segment : item.segments) {
+        for (const SnSegmentStep& segment : item.segments) {
             const TextRow row = segment.alternative ? TextRow::SegmentAlternative : TextRow::Segment;
             std::string step = Subscribe(Fill(row, segment.set, NameOf(segment.set)), segment.subscript);
             if (!path.empty()) PutInto(step, path);
@@ -219,7 +219,7 @@ private:
 
 }  // namespace
 
-std::string Mtf_Describe_SN_Rule(const std::string& rule, const Shared::RuleWording& wording) {
+std::string DescribeSnRule(const std::string& rule, const Shared::RuleWording& wording) {
     const SnParseResult read = ParseWrittenRule(rule);
     if (read.rules.empty()) return {};
     try {

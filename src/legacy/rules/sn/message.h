@@ -10,77 +10,55 @@
 
 #include "shared/message_view/definition_index.h"
 
-/// What SN rules see of a message and of its definition.
-///
-/// Rules count sets from 1, without the bounds of segments, and call a segment by its first set. A *place* is
-/// the number of a set in the message, or of a field in its set, from 1.
 namespace Legacy {
 
-/// A row of the message definition.
-struct SN_SET_DEF_T {
-    int setNumber = 0;         ///< 0 for the bounds of a segment
-    int enclosingSegment = 0;  ///< the innermost one, by its first set; 0 at the top
-    bool segmentStart = false;
-    bool initial = false;  ///< opens a segment, or a choice in it
-    bool repeatable = false;
-    char type = 0;                            ///< 'C' columnar
-    int firstRepeated = 0, lastRepeated = 0;  ///< positions of the fields that repeat; 0 for none
-};
-
-/// The rows of a message definition, in order.
-std::vector<SN_SET_DEF_T> BuildDefArray(const Shared::DefinitionIndex& index);
-
-struct SN_FIELD_T {
+struct SnField {
     const Shared::FieldAlternative* definition = nullptr;  ///< null: rules do not see the field
-    std::string_view descriptor = {}, value = {};
-    bool faulty = false;  ///< has an error already: no comparison looks at the value
+    std::string_view value = {};
+    bool isFaulty = false;  ///< has an error already: no comparison looks at the value
     int line = 0;
 };
 
-struct SN_SET_LINE_T {
+struct SnSet {
     std::string_view sfi = {};
-    std::string_view text = {};  ///< another name for the set; of an unrecognised one what is written
-    int setNumber = 0;
-    int segmentEnd = 0;  ///< on a set that opens segments: place of the last set of the outermost one
+    std::string_view name = {};  ///< another name for the set; of an unrecognised one what is written
+    int number = 0;              ///< as rules count sets
     int line = 0;
-    std::vector<SN_FIELD_T> fields = {};
+    std::vector<SnField> fields = {};
 };
 
-/// The sets of a message. Fill in `lines`, then call NotePlaces; do so again after set numbers have changed.
-class SN_MESSAGE_T {
+/// Where a set or segment stands: places of its first and last set in the message, from 1.
+struct SnPlace {
+    int firstSet = 0, lastSet = 0;
+};
+
+/// A message as SN rules see it. Readers add its sets and segments in message order.
+class SnMessage {
 public:
-    explicit SN_MESSAGE_T(const std::vector<SN_SET_DEF_T>& definition);
+    explicit SnMessage(const Shared::DefinitionIndex& index)
+        : index_(&index), places_(static_cast<std::size_t>(index.RowCount()) + 1) {}
 
-    // Lines point into `texts`.
-    SN_MESSAGE_T(SN_MESSAGE_T&&) = default;
-    SN_MESSAGE_T& operator=(SN_MESSAGE_T&&) = default;
+    /// `row` is null for a set that no rule knows. The reference lasts until the next set is added.
+    SnSet& AddSet(const Shared::IndexedSet* row);
+    /// `start` is the row of its "(START)".
+    void AddSegment(int start, int firstSet, int lastSet);
 
-    void NotePlaces();
+    const Shared::DefinitionIndex& Index() const { return *index_; }
+    int SetCount() const { return static_cast<int>(sets_.size()); }
+    const SnSet& Set(int place) const { return sets_[static_cast<std::size_t>(place - 1)]; }
 
-    int SetCount() const { return static_cast<int>(lines.size()); }
-    const SN_SET_LINE_T& Set(int place) const { return lines[static_cast<std::size_t>(place - 1)]; }
-    const SN_FIELD_T& Field(int place, int field) const {
-        return Set(place).fields[static_cast<std::size_t>(field - 1)];
-    }
+    /// Where a row of the definition stands, in message order; a segment has the row of its "(START)".
+    std::span<const SnPlace> Places(int row) const { return places_[static_cast<std::size_t>(row)]; }
 
-    /// The places of all sets with a number, in order.
-    std::span<const int> PlacesOf(int setNumber) const;
-    /// The row with a set number, and those behind it; empty when there is none, as for special sets.
-    std::span<const SN_SET_DEF_T> RowsFrom(int setNumber) const;
-    /// All rows, in order.
-    std::span<const SN_SET_DEF_T> Rows() const { return *definition_; }
-
-    std::vector<SN_SET_LINE_T> lines;
     std::deque<std::string> texts;  ///< values that had to be put together
 
 private:
-    const std::vector<SN_SET_DEF_T>* definition_;
-    std::vector<std::size_t> rowOf_;  ///< row of each set number
-    std::vector<int> places_;         ///< ordered by set number
+    const Shared::DefinitionIndex* index_;
+    std::vector<SnSet> sets_;
+    std::vector<std::vector<SnPlace>> places_;  ///< by row
 };
 
-/// The message that a tree holds.
-SN_MESSAGE_T SnMessageOfTree(const Shared::DefinitionIndex& index,
-                             const std::vector<SN_SET_DEF_T>& definition, const Dunex::Engine::MtfNode* tree);
+/// The message that a tree holds. Lasts as long as the tree.
+SnMessage SnMessageOfTree(const Shared::DefinitionIndex& index, const Dunex::Engine::MtfNode* tree);
 
 }  // namespace Legacy

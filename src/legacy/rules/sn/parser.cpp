@@ -70,9 +70,9 @@ private:
         }
     }
 
-    SN_RULE_T ParseRule() {
-        SN_RULE_T rule;
-        SN_STATEMENT_T& statement = rule.statement;
+    SnRule ParseRule() {
+        SnRule rule;
+        SnStatement& statement = rule.statement;
         statement.operand = ParseItem('(', ')');
         if (Accept(SnTokenKind::MandatoryOrProhibited)) {
             statement.demand = SnDemand::MandatoryOrProhibited;
@@ -90,9 +90,9 @@ private:
         return rule;
     }
 
-    SN_CONDITION_T ParseCondition(int depth) {
+    SnCondition ParseCondition(int depth) {
         if (depth > kDeepestGroup) throw TooDeep();
-        SN_CONDITION_T condition;
+        SnCondition condition;
         Expect('(');
         if (Is('(')) {
             do {
@@ -113,16 +113,16 @@ private:
         return condition;
     }
 
-    SN_OPERAND_LIST_T ParseValues() {
-        SN_OPERAND_LIST_T values;
+    SnOperands ParseValues() {
+        SnOperands values;
         do {
             values.push_back({ParseValue()});
         } while (AcceptConnector(values.back().connector));
         return values;
     }
 
-    SN_OPERAND_T ParseValue() {
-        SN_OPERAND_T operand;
+    SnOperand ParseValue() {
+        SnOperand operand;
         const SnToken first = token_;
         if (Accept(SnTokenKind::Integer)) {
             operand.kind = SnOperandKind::Number;
@@ -151,8 +151,8 @@ private:
 
     /// "(3S)(4)FG,T F2" is a segment, a set in it, the field group and a field. Only values can begin with a
     /// field.
-    SN_OPERAND_T ParseItem(char open, char close) {
-        SN_OPERAND_T item;
+    SnOperand ParseItem(char open, char close) {
+        SnOperand item;
         const bool isField = Is(SnTokenKind::Field) || Is(SnTokenKind::FieldGroup);
         if (!(isField && open == '[') && !ParseSet(item, open, close)) return item;
         if (Accept(SnTokenKind::FieldGroup)) {
@@ -167,7 +167,7 @@ private:
     }
 
     /// Reads segments and a set in them; false when there are only segments.
-    bool ParseSet(SN_OPERAND_T& item, char open, char close) {
+    bool ParseSet(SnOperand& item, char open, char close) {
         do {
             Expect(open);
             const int number = Expect(SnTokenKind::Integer).value;
@@ -226,7 +226,7 @@ private:
 
 }  // namespace
 
-SnParseResult snvalparse(std::string_view text, std::string_view messageId) {
+SnParseResult ParseSnRules(std::string_view text, std::string_view messageId) {
     return Parser(text, messageId, false).Parse();
 }
 

@@ -57,12 +57,12 @@ inline bool ComparesCounts(SnComparison comparison) {
 enum class SnConnector { And, Or, None };
 
 /// A step of the path to a set: "(3S)".
-struct SN_SEGMENT_REF_T {
+struct SnSegmentStep {
     int set = 0;               ///< the first set of the segment
     bool alternative = false;  ///< "I" in place of "S": only occurrences that begin with this very set
     SnSubscript subscript = {};
 
-    friend bool operator==(const SN_SEGMENT_REF_T&, const SN_SEGMENT_REF_T&) = default;
+    friend bool operator==(const SnSegmentStep&, const SnSegmentStep&) = default;
 };
 
 enum class SnOperandKind {
@@ -74,7 +74,7 @@ enum class SnOperandKind {
     Item,       ///< a segment, set, field group or field of the message
 };
 
-struct SN_OPERAND_T {
+struct SnOperand {
     SnOperandKind kind = SnOperandKind::Item;
 
     std::string text = {};          ///< of literals, as written with quotes and stars
@@ -83,7 +83,7 @@ struct SN_OPERAND_T {
     int offset = 0;                 ///< to the remaining room
 
     // The path to an item, from the outside in. 0 and false: there is no such step.
-    std::vector<SN_SEGMENT_REF_T> segments = {};
+    std::vector<SnSegmentStep> segments = {};
     int set = 0;
     SnSubscript setSubscript = {};
     bool fieldGroup = false;
@@ -91,16 +91,16 @@ struct SN_OPERAND_T {
     int field = 0;
     SnSubscript fieldSubscript = {};
 
-    friend bool operator==(const SN_OPERAND_T&, const SN_OPERAND_T&) = default;
+    friend bool operator==(const SnOperand&, const SnOperand&) = default;
 };
 
-struct SN_LISTED_OPERAND_T {
-    SN_OPERAND_T operand = {};
+struct SnListedOperand {
+    SnOperand operand = {};
     SnConnector connector = SnConnector::None;
 
-    friend bool operator==(const SN_LISTED_OPERAND_T&, const SN_LISTED_OPERAND_T&) = default;
+    friend bool operator==(const SnListedOperand&, const SnListedOperand&) = default;
 };
-using SN_OPERAND_LIST_T = std::vector<SN_LISTED_OPERAND_T>;
+using SnOperands = std::vector<SnListedOperand>;
 
 enum class SnDemand {
     MandatoryOrProhibited,  ///< "QP": mandatory if the condition holds, otherwise prohibited
@@ -109,37 +109,37 @@ enum class SnDemand {
     Comparison,
 };
 
-struct SN_STATEMENT_T {
-    SN_OPERAND_T operand = {};
+struct SnStatement {
+    SnOperand operand = {};
     SnDemand demand = SnDemand::Mandatory;
     SnComparison comparison = SnComparison::None;
     /// What the operand is compared with. There is always one: an item without any step if nothing is
     /// compared.
-    SN_OPERAND_LIST_T operands = {{}};
+    SnOperands operands = {{}};
 
-    friend bool operator==(const SN_STATEMENT_T&, const SN_STATEMENT_T&) = default;
+    friend bool operator==(const SnStatement&, const SnStatement&) = default;
 };
 
 enum class SnTest { Absent, Occurs, Comparison };
 
 /// A condition in its parentheses, or a group of them.
-struct SN_CONDITION_T {
-    SN_OPERAND_T operand = {};
+struct SnCondition {
+    SnOperand operand = {};
     SnTest test = SnTest::Comparison;
     SnComparison comparison = SnComparison::None;
-    SN_OPERAND_LIST_T operands = {};            ///< of a comparison
+    SnOperands operands = {};                   ///< of a comparison
     SnConnector connector = SnConnector::None;  ///< to the next condition of the same group
-    std::vector<SN_CONDITION_T> members = {};   ///< of a group; it has nothing else but a connector
+    std::vector<SnCondition> members = {};      ///< of a group; it has nothing else but a connector
 
     bool IsGroup() const { return !members.empty(); }
-    friend bool operator==(const SN_CONDITION_T&, const SN_CONDITION_T&) = default;
+    friend bool operator==(const SnCondition&, const SnCondition&) = default;
 };
 
-struct SN_RULE_T {
-    SN_STATEMENT_T statement = {};
-    std::optional<SN_CONDITION_T> condition = {};
+struct SnRule {
+    SnStatement statement = {};
+    std::optional<SnCondition> condition = {};
 
-    friend bool operator==(const SN_RULE_T&, const SN_RULE_T&) = default;
+    friend bool operator==(const SnRule&, const SnRule&) = default;
 };
 
 }  // namespace Legacy

@@ -9,7 +9,7 @@ namespace {
 
 class Writer {
 public:
-    void Write(const SN_RULE_T& rule) {
+    void Write(const SnRule& rule) {
         WriteOperand(rule.statement.operand, '(', ')');
         WriteComparison(rule.statement.comparison);
         switch (rule.statement.demand) {
@@ -32,9 +32,9 @@ public:
     std::string Text() && { return std::move(text_); }
 
 private:
-    void WriteCondition(const SN_CONDITION_T& condition) {
+    void WriteCondition(const SnCondition& condition) {
         text_ += '(';
-        for (const SN_CONDITION_T& member : condition.members) {
+        for (const SnCondition& member : condition.members) {
             WriteCondition(member);
             WriteConnector(member.connector);
         }
@@ -48,14 +48,14 @@ private:
         text_ += ") ";
     }
 
-    void WriteValues(const SN_OPERAND_LIST_T& values) {
-        for (const SN_LISTED_OPERAND_T& value : values) {
+    void WriteValues(const SnOperands& values) {
+        for (const SnListedOperand& value : values) {
             WriteOperand(value.operand, '[', ']');
             WriteConnector(value.connector);
         }
     }
 
-    void WriteOperand(const SN_OPERAND_T& operand, char open, char close) {
+    void WriteOperand(const SnOperand& operand, char open, char close) {
         switch (operand.kind) {
         case SnOperandKind::Number:
             text_ += std::to_string(operand.value);
@@ -78,8 +78,8 @@ private:
         text_ += ' ';
     }
 
-    void WriteItem(const SN_OPERAND_T& item, char open, char close) {
-        for (const SN_SEGMENT_REF_T& segment : item.segments) {
+    void WriteItem(const SnOperand& item, char open, char close) {
+        for (const SnSegmentStep& segment : item.segments) {
             text_ += open + std::to_string(segment.set) + (segment.alternative ? 'I' : 'S') + close;
             WriteSubscript(segment.subscript);
         }
@@ -120,7 +120,7 @@ private:
 
 }  // namespace
 
-std::string sn_write_rule(const SN_RULE_T& rule) {
+std::string WriteSnRule(const SnRule& rule) {
     Writer writer;
     writer.Write(rule);
     return std::move(writer).Text();

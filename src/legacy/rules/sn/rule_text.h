@@ -8,6 +8,6 @@ namespace Legacy {
 
 /// The rule as error records quote it: "(1) Q (([2] @ ) & ([3]F1 = "X" ) ) ", with a blank behind each piece.
 /// ParseWrittenRule reads it again.
-std::string sn_write_rule(const SN_RULE_T& rule);
+std::string WriteSnRule(const SnRule& rule);
 
 }  // namespace Legacy

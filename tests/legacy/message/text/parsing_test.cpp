@@ -250,4 +250,33 @@ TEST_F(Parsing, PassesOverRulesThatCannotBeJudged) {
     EXPECT_EQ(Describe(found), "35 line 0 ");
 }
 
+TEST_F(Parsing, BreaksTheSameRulesAsItsTree) {
+    Mission::File file = SampleCatalogue();
+    for (Mission::Message& message : file.messages) {
+        // A field with a descriptor, a table with blanks, a segment in a segment
+        if (message.id == "ARRIVAL")
+            message.rules =
+                "(4)F4 ?< R-39\n(4)F4 ?< R-40\n(9)F2 ?< R-60\n(9)F2 > 1980\n(8)M ([7]F2@)\n(6S)P\n";
+    }
+    const OpenedCatalogue catalogue(file);
+    const OpenMessage message = Open("ARRIVAL", "HARBOR", catalogue);
+    const auto places = [](const std::vector<Finding>& found) {
+        std::string text;
+        for (const Finding& finding : found) {
+            text += finding.segment ? "s" + std::to_string(finding.segment) + ' '
+                                    : std::to_string(finding.set_ordinal) + '.' +
+                                          std::to_string(finding.field_number) + ' ';
+        }
+        return text;
+    };
+    std::vector<Finding> ofText, ofTree;
+    ValidateText(message, Sample("arrival.txt"), {.rules = true}, ofText);
+    OwnedTree tree;
+    ParseText(message, Sample("arrival.txt"), {}, ofTree, tree);
+    ofTree.clear();
+    ValidateTree(message, tree.get(), kCheckStructure | kCheckRules | kReportAllErrors, 0, 0, 0, ofTree);
+    EXPECT_EQ(places(ofText), "4.4 13.2 13.5 13.8 13.2 s7 s8 s6 s10 ");
+    EXPECT_EQ(places(ofTree), places(ofText));
+}
+
 }  // namespace

@@ -18,9 +18,9 @@ namespace {
 std::string Judge(const MessageRules& rules, const TestMessage& message,
                   const Shared::DefinitionIndex& index) {
     std::vector<Finding> found;
-    WorkLimit work;
-    const Verdict verdict = ACNValidate(index, rules, message.Tree(), {}, work, found);
-    std::string text = std::to_string(verdict.status) + (verdict.gaveUp ? "!" : "");
+    RuleCheck check(index, rules);
+    std::string text = std::to_string(check.JudgeConditions(message.Tree(), {}, found));
+    if (check.HasGivenUp()) text += '!';
     for (const Finding& finding : found) {
         EXPECT_EQ(finding.code, ErrorCode::BrokenAcnRule);
         text += " | " + finding.segment_name + std::to_string(finding.segment) + ' ' + finding.set_name +
@@ -30,7 +30,7 @@ std::string Judge(const MessageRules& rules, const TestMessage& message,
     return text;
 }
 
-TEST(AcnValidate, ReportsEachBrokenConditionWhereTheMessageBreaksIt) {
+TEST(AcnConditions, ReportsEachBrokenConditionWhereTheMessageBreaksIt) {
     const TestDefinition definition("MSGID/M {UNIT/M CREW+/O/O}+ RMKS/O");
     const TestMessage message(definition, "MSGID/A//{UNIT/1//CREW/A//}{UNIT/2//CREW/B//CREW/C/X//}");
     MessageRules rules;
@@ -65,7 +65,7 @@ TEST(AcnValidate, ReportsEachBrokenConditionWhereTheMessageBreaksIt) {
     EXPECT_EQ(Judge(rules, withUnknownField, definition.index), "-1");
 }
 
-TEST(AcnValidate, JudgesByTheConditionsOfClassAndMessage) {
+TEST(AcnConditions, JudgesByTheConditionsOfClassAndMessage) {
     Mission::File file = SampleCatalogue();
     for (Mission::Class& messageClass : file.classes) {
         if (messageClass.name == "FORMS") messageClass.acnConditions = "#US8 ANSWER.#SF1 F1 is absent ";

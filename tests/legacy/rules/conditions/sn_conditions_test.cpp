@@ -21,8 +21,7 @@ std::vector<std::string> Judge(const OpenedCatalogue& catalogue, const char* id,
     const auto& rules = catalogue->Get<MessageRules>(message);
     const TestMessage tree(index, text);
     std::vector<Finding> found;
-    WorkLimit work;
-    sn_validate(index, rules, Build_Sn_Message(index, rules, tree.Tree()), work, found);
+    RuleCheck(index, rules).JudgeSnRules(SnMessageOfTree(index, tree.Tree()), found);
     std::vector<std::string> texts;
     for (const Finding& finding : found) {
         texts.push_back(finding.set_name + std::to_string(finding.set_ordinal) + '/' +
@@ -31,7 +30,7 @@ std::vector<std::string> Judge(const OpenedCatalogue& catalogue, const char* id,
     return texts;
 }
 
-TEST(SnValidate, JudgesByTheRulesOfClassAndMessage) {
+TEST(SnRules, JudgesByTheRulesOfClassAndMessage) {
     const LogFile log;
     const OpenedCatalogue catalogue(SampleCatalogue());
     const char* right = "MSGID/ARRIVAL/SEA CAT/001//SHIP/SEA CAT/OYAB2/SKAGEN//TIME/ARRIVAL/1200/A//"
@@ -50,7 +49,7 @@ TEST(SnValidate, JudgesByTheRulesOfClassAndMessage) {
     EXPECT_THAT(log.Messages(), ElementsAre());
 }
 
-TEST(SnValidate, PassesOverARuleThatIsWrong) {
+TEST(SnRules, PassesOverARuleThatIsWrong) {
     const LogFile log;
     Mission::File file = SampleCatalogue();
     for (Mission::Message& message : file.messages) {

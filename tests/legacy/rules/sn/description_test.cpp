@@ -36,7 +36,7 @@ struct SampleNames {
 
 class SnDescription : public testing::Test {
 protected:
-    std::string Describe(const std::string& rule) { return Mtf_Describe_SN_Rule(rule, wording_); }
+    std::string Describe(const std::string& rule) { return DescribeSnRule(rule, wording_); }
 
     LogFile log_;
     SampleNames names_;

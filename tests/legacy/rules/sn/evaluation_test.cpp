@@ -22,15 +22,13 @@ std::string Judge(const std::string& rule, const std::string& text, int classTyp
     TestDefinition definition(sets);
     definition.index.classDefinition.class_type = classType;
     definition.index.classDefinition.max_line_length = 20;
-    const std::vector<SN_SET_DEF_T> rows = BuildDefArray(definition.index);
     const TestMessage tree(definition, text);
-    const SN_MESSAGE_T message = SnMessageOfTree(definition.index, rows, tree.Tree());
-    const SnParseResult read = snvalparse(rule + '\n', "TEST");
+    const SnMessage message = SnMessageOfTree(definition.index, tree.Tree());
+    const SnParseResult read = ParseSnRules(rule + '\n', "TEST");
     if (read.rules.size() != 1) return "no rule";
     std::vector<Finding> found;
     WorkLimit work;
-    if (const int status = sn_evaluate_rule(definition.index, read.rules[0], message, work, found))
-        return std::to_string(status);
+    if (const int status = EvaluateSnRule(read.rules[0], message, work, found)) return std::to_string(status);
     std::string places;
     for (const Finding& finding : found) {
         if (!places.empty()) places += ' ';
@@ -220,13 +218,61 @@ TEST_F(SnEvaluation, FindsItsWayOutOfSegmentsThatOpenWithSegments) {
     for (const auto& c : cases) EXPECT_EQ(Judge(c.rule, message, 1, sets), c.broken) << c.rule;
 }
 
-/// FOXT is missing: its segment and the one around it begin with CHARL.
-TEST_F(SnEvaluation, JudgesSegmentsThatLackTheirFirstSet) {
-    const char* sets = "MSGID/O {{FOXT/O} {CHARL/O}}+ JULI/O";
-    const char* message = "MSGID/B//{{CHARL/A//}}JULI/A//";
-    EXPECT_EQ(Judge("(4)F1 = [3]F1,A", message, 1, sets), "");
-    EXPECT_EQ(Judge("(4)F1 = [3]F1", message, 1, sets), "");
-    EXPECT_EQ(Judge("(4)P (([3]F1,A @) & ([3]F1,A @))", message, 1, sets), "");
+TEST_F(SnEvaluation, JudgesEachSegmentByWhatStandsInIt) {
+    const char *lacksFirst = "MSGID/O {{FOXT/O} {CHARL/O} KILO/O}+ JULI/O",
+               *outerAndInner = "MSGID/O {JULI/O BRAVO+/O {INDIA/O}+}+", *repeated = "MSGID/O {INDIA/O/(O)}+",
+               *nested = "MSGID/O {JULI/O {INDIA/O/O}+}+";
+    const struct {
+        const char *sets, *rule, *message, *broken;
+    } cases[] = {
+        // FOXT is missing: its segment is, too, and the one around begins with CHARL.
+        {lacksFirst, "(5)F1 = [3]F1,A", "MSGID/B//{{CHARL/A//}}JULI/A//", ""},
+        {lacksFirst, "(5)P (([3]F1,A @) & ([3]F1,A @))", "MSGID/B//{{CHARL/A//}}JULI/A//", "3"},
+        {lacksFirst, "(4)M", "{{CHARL/A//}}{{FOXT/A//}KILO/A//}", "s1"},
+        {lacksFirst, "(3)F1 = [1]F1", "MSGID/B//{{CHARL/A//}}", "2.1"},
+        {lacksFirst, "(5)P ([3]@)", "{{CHARL/A//}}JULI/A//", "2"},
+        {outerAndInner, "(4) @= [3]", "{JULI/1//BRAVO/1//BRAVO/2//{INDIA/1//}{INDIA/2//}}", "s4 s5"},
+        {outerAndInner, "(4) @! [3]", "{JULI/1//BRAVO/1//BRAVO/2//{INDIA/1//}{INDIA/2//}}", ""},
+        {outerAndInner, "(4) @! [3]", "{JULI/1//BRAVO/1//{INDIA/1//}{INDIA/2//}}", "s3 s4"},
+        // The first one in its segment has none before it.
+        {repeated, "(2)F2 @= [2],PF1", "{INDIA/9//}{INDIA/1/A//}", ""},
+        // Whatever stands between the two of them.
+        {nested, "(1)F1 = [3],AF1", "MSGID/B//{JULI/1//{INDIA/A//}{INDIA/B//}}", ""},
+        {nested, "(1)F1 = [3],AF1", "MSGID/C//{JULI/1//{INDIA/A//}{INDIA/B//}}", "1"},
+        {nested, "(2S)(3)F1 = \"A\" / \"B\"", "{JULI/1//{INDIA/A//}{INDIA/B//}{INDIA/C//}}", "4"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Judge(c.rule, c.message, 1, c.sets), c.broken) << c.rule;
+}
+
+TEST_F(SnEvaluation, ComparesWithTheNoDataMarkerAsWithAnyText) {
+    Check({
+        {"(5)P ([6]F1 != \"-\")", "DATE/1//CODE/A//", "1"},
+        {"(5)P ([6]F1 != \"-\")", "DATE/1//CODE/-//", ""},
+        {"(6)F1 = \"-\"", "CODE/A//CODE/-//", "1.1"},
+        {"(6)F1 = \"A\" / \"-\"", "CODE/A//CODE/B//CODE/-//", "2"},
+    });
+}
+
+TEST_F(SnEvaluation, AsksWhetherACountEqualsAValue) {
+    Check({
+        {"(5)QP ([2]F2 @= [2]F1)", "UNIT/2/A/B/C/D//DATE/1//", ""},
+        {"(5)QP ([2]F2 @= [2]F1)", "UNIT/1/A/B/C/D//DATE/1//", "2"},
+    });
+}
+
+TEST_F(SnEvaluation, TakesTheSameLetterForTheSameOccurrence) {
+    const char* rule = "(8)P (([5]F1 = [6],AF1) & ([6],AF2 = \"B\"))";
+    Check({
+        {rule, "DATE/1//CODE/1/B//CODE/2/C//RMKS/X//", "4"},
+        {rule, "DATE/1//CODE/1/C//CODE/2/B//RMKS/X//", ""},
+    });
+}
+
+TEST_F(SnEvaluation, ReportsOnlyWhatIsAtFault) {
+    Check({
+        {"(6),AF1 P", "CODE/A//CODE//", "1.1"},
+        {"(6),0F1 = \"A\"", "CODE/A//CODE/B//", "1"},
+    });
 }
 
 /// None of these keeps the host waiting.

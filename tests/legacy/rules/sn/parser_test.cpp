@@ -15,7 +15,7 @@ protected:
 
 std::string Written(const SnParseResult& result) {
     std::string text;
-    for (const SN_RULE_T& rule : result.rules) text += sn_write_rule(rule) + '\n';
+    for (const SnRule& rule : result.rules) text += WriteSnRule(rule) + '\n';
     return text;
 }
 
@@ -38,7 +38,7 @@ TEST_F(SnParser, ReadsAllForms) {
         {"(1)F1 = \"A\nB\" ", "(1)F1 = \"A\nB\" "},
     };
     for (const auto& c : cases) {
-        const SnParseResult read = snvalparse(std::string(c.rule) + '\n', "M");
+        const SnParseResult read = ParseSnRules(std::string(c.rule) + '\n', "M");
         EXPECT_EQ(Written(read), std::string(c.written) + '\n');
         EXPECT_EQ(read.counter, 1) << c.rule;
         EXPECT_EQ(read.result, 0) << c.rule;
@@ -66,7 +66,7 @@ TEST_F(SnParser, CountsEachStepOverAnError) {
         {"(5)M ([4]@) & ([3]@)\n", "(5) Q ([4] @ ) \n", 9, 0},
     };
     for (const auto& c : cases) {
-        const SnParseResult read = snvalparse(c.text, "M");
+        const SnParseResult read = ParseSnRules(c.text, "M");
         EXPECT_EQ(Written(read), c.written) << c.text;
         EXPECT_EQ(read.counter, c.counter) << c.text;
         EXPECT_EQ(read.result, c.result) << c.text;
@@ -74,28 +74,28 @@ TEST_F(SnParser, CountsEachStepOverAnError) {
 }
 
 TEST_F(SnParser, NamesTheFaultyRule) {
-    snvalparse("(1)P\n\n(2)Z\n", "AIRTASK");
+    ParseSnRules("(1)P\n\n(2)Z\n", "AIRTASK");
     ASSERT_EQ(log_.Messages().size(), 2u);
     EXPECT_NE(log_.Messages()[0].find("rule no 2 for message AIRTASK contained syntax error"),
               std::string::npos);
-    snvalparse("(1)Z", "");
+    ParseSnRules("(1)Z", "");
     EXPECT_NE(log_.Messages()[2].find("rule no 1 for message <unavailable> contained"), std::string::npos);
 }
 
 TEST_F(SnParser, SurvivesHostileTexts) {
     const std::string many(100'000, '(');
-    EXPECT_EQ(snvalparse("(1)P\n(2)M " + many + "\n(3)P\n", "M").result, 2);
-    EXPECT_EQ(snvalparse("(1)P\n(2)M " + many + "\n(3)P\n", "M").rules.size(), 1u);
+    EXPECT_EQ(ParseSnRules("(1)P\n(2)M " + many + "\n(3)P\n", "M").result, 2);
+    EXPECT_EQ(ParseSnRules("(1)P\n(2)M " + many + "\n(3)P\n", "M").rules.size(), 1u);
     for (const char* piece : {"\"", "*", "%", "*\"", ",", "(1)Z "}) {
         std::string text;
         for (int i = 0; i < 100'000; ++i) text += piece;
-        EXPECT_EQ(snvalparse("(1)P\n" + text, "M").rules.size(), 1u) << piece;
+        EXPECT_EQ(ParseSnRules("(1)P\n" + text, "M").rules.size(), 1u) << piece;
     }
     std::string deep = "[1]@";
     for (int i = 0; i < 999; ++i) deep = '(' + deep + ')';
-    const SnParseResult read = snvalparse("(1)P (" + deep + ")\n", "M");
+    const SnParseResult read = ParseSnRules("(1)P (" + deep + ")\n", "M");
     ASSERT_EQ(read.rules.size(), 1u);
-    EXPECT_EQ(ParseWrittenRule(sn_write_rule(read.rules[0])).rules, read.rules);
+    EXPECT_EQ(ParseWrittenRule(WriteSnRule(read.rules[0])).rules, read.rules);
 }
 
 }  // namespace

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "legacy/rules/sn/elements.h"
+
+namespace Legacy {
+
+/// What is said of the elements of an item.
+struct SnAnswer {
+    SnItem item = {};
+    SnItem innermost = {};  ///< the last item that the answer is about; it may stand inside of the elements
+    SnElements elements = {};
+    /// The step of a condition with a letter. `isOfRight`: it stands on the right alone, and what is inside
+    /// of the elements belongs to the right operand.
+    SnStep letter = {};
+    bool isOfRight = false;
+};
+
+/// What an answer tells of the elements of an item inside of it.
+SnAnswer AnswerAt(const SnItem& item, SnAnswer answer);
+
+/// Brings an answer to the elements of another item: in the closest item around both, all that is said there
+/// becomes one state, which everything inside takes.
+std::vector<SnState> StatesAt(const SnElements& elements, const SnAnswer& answer, const SnSearch& search);
+
+/// How the states of elements that stand side by side become one. Those that are undecided do not count.
+enum class SnQuantor { All, Some };
+SnState Combine(const SnElements& list, SnQuantor quantor);
+/// ",P" on the left: each element takes what was found for the one before it.
+void TakeFromPrevious(SnElements& list);
+
+/// Joins the answers to several conditions, "&" before "/". They meet in the closest item around both.
+class JoinedAnswers {
+public:
+    /// `judged` is the item of the statement.
+    JoinedAnswers(const SnItem& judged, const SnSearch& search) : judged_(judged), search_(search) {}
+
+    /// `connector` leads to the next one.
+    void Add(SnAnswer answer, SnConnector connector);
+    SnAnswer Take() { return std::move(all_); }
+
+private:
+    SnAnswer Join(SnAnswer one, SnAnswer other, SnConnector connector) const;
+    SnAnswer JoinByLetter(SnAnswer one, SnAnswer other, SnConnector connector) const;
+    SnItem BringTogether(SnAnswer& one, SnAnswer& other) const;
+    SnAnswer Bring(const SnAnswer& answer, const SnItem& item) const;
+
+    const SnItem judged_;
+    const SnSearch& search_;
+    SnAnswer all_, run_;  ///< up to the last "/", and behind it
+};
+
+}  // namespace Legacy
