@@ -88,7 +88,10 @@ SnPath PathTo(const SnOperand& operand, int ownSet, const Shared::DefinitionInde
     SnPath path;
     for (const SnSegmentStep& segment : operand.segments) Append(path, StepTo(segment, index), index);
     const bool isInSet = operand.field || operand.fieldGroup;
-    if (!operand.set && !isInSet) return path;
+    if (!operand.set && !isInSet) {
+        if (path.empty()) throw SnFailure{-2};  // "[0]"
+        return path;
+    }
     if (!operand.set && !ownSet) {
         Refuse(
             "a field or a field group with no set number appears in one of the operands, but no set number "

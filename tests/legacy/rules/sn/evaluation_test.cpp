@@ -184,6 +184,8 @@ TEST_F(SnEvaluation, RefusesRulesThatMakeNoSense) {
         {"(3S)M (F1 @)", "-1", "no set number is specified"},
         {"(996)M", "-3", ""},
         {"(99)M", "-3", ""},
+        {"(0)M", "-2", ""},
+        {"(1)M ([0]@)", "-2", ""},
     };
     for (const auto& c : cases) {
         const std::size_t before = log_.Messages().size();
