@@ -51,41 +51,36 @@ bool EndWithThis(SnPath& right, bool counts) {
     return true;
 }
 
-/// How often something occurs is compared as the number that it is.
-SnComparison OfNumbers(SnComparison comparison) {
-    const int distance = static_cast<int>(SnComparison::CountEqual) - static_cast<int>(SnComparison::Equal);
-    return ComparesCounts(comparison) ? static_cast<SnComparison>(static_cast<int>(comparison) - distance)
-                                      : comparison;
-}
-
 /// Two operands that are compared. The right one has no path when it is a constant.
 class Comparer {
 public:
     Comparer(SnPath left, SnPath right, SnComparison comparison, const SnSearch& search)
         : left_(std::move(left)), right_(std::move(right)), counts_(ComparesCounts(comparison)),
-          comparison_(OfNumbers(comparison)), search_(search), index_(search.index) {
+          comparison_(comparison), search_(search), index_(search.index) {
         if (const SnStep* letter = FindLetter(left_)) letter_ = *letter;
     }
 
-    SnAnswer WithConstant(const SnOperand& constant, const SnItem& meeting) const {
-        if (counts_ && constant.kind != SnOperandKind::Number) return {};
-        const SnValue value(constant);
+    /// With one value in each place.
+    template <class ValueIn> SnAnswer WithValue(const SnItem& meeting, const ValueIn& valueIn) const {
         return JudgePlaces(meeting, [&](SnElement& place) {
-            return JudgeLeft(place, LeftIn(place), [&](const SnValue& found, const SnElement& element) {
-                return comparison_ == SnComparison::Shorter
-                           ? FitsOnLine(element, constant.offset, search_.message)
-                           : With(found, value);
+            const SnValue right = valueIn(place);
+            return JudgeLeft(place, LeftIn(place), [&](const SnValue& left, const SnElement& element) {
+                return With(left, element, right);
             });
         });
     }
 
-    /// With how often the right item occurs in the same place.
-    SnAnswer WithCount(const SnItem& meeting) const {
-        return JudgePlaces(meeting, [&](SnElement& place) {
-            const SnValue count(CountIn(place));
-            return JudgeLeft(place, LeftIn(place),
-                             [&](const SnValue& value, const SnElement&) { return With(value, count); });
-        });
+    /// How often the right item occurs in a place.
+    int CountIn(const SnElement& place) const {
+        const SnSteps steps = StepsInside(right_, place.item);
+        SnElements found = search_.Inside(place, steps);
+        // Messages pass or fail by that: what has no place counts as one.
+        const auto named = std::ranges::find(steps, true, &SnStep::isNamed);
+        if (counts_ && (named == steps.end() || ElementsOf(named->item, found).empty())) return 1;
+        const SnItem& item = right_.back().item;
+        return static_cast<int>(std::ranges::count_if(ElementsOf(item, found), [&](const SnElement* element) {
+            return search_.Presence(*element, item) == SnPresence::Present;
+        }));
     }
 
     /// With the values of fields, or with the numbers of occurrences when the path ends with ",T".
@@ -160,10 +155,12 @@ private:
         return count;
     }
 
-    SnState With(const SnValue& left, const SnValue& right) const {
+    SnState With(const SnValue& left, const SnElement& element, const SnValue& right) const {
         search_.work.Count();
-        if (comparison_ > SnComparison::Less) return SnState::Undecided;
-        return CompareValues(left, comparison_, right, index_.classDefinition.no_data_marker);
+        if (comparison_ != SnComparison::Shorter)
+            return CompareValues(left, comparison_, right, index_.classDefinition.no_data_marker);
+        if (right.kind == SnOperandKind::Item) return SnState::Undecided;
+        return FitsOnLine(element, right.offset, search_.message);
     }
 
     /// Compares what stands in two elements: the partners that letters or ",P" give, or each with each.
@@ -198,7 +195,7 @@ private:
         const SnField* field = search_.FieldOf(other);
         if (field && (field->isFaulty || field == search_.FieldOf(element))) return SnState::Undecided;
         const bool isNumber = IsField() && left_.back().subscript.kind == SnSubscriptKind::This;
-        return With(isNumber ? SnValue(element.occurrence) : value,
+        return With(isNumber ? SnValue(element.occurrence) : value, element,
                     right_.back().subscript.kind == SnSubscriptKind::This ? SnValue(other.occurrence)
                                                                           : SnValue(field->value, {}));
     }
@@ -216,18 +213,6 @@ private:
             });
         }
         return answer;
-    }
-
-    int CountIn(const SnElement& place) const {
-        const SnSteps steps = StepsInside(right_, place.item);
-        SnElements found = search_.Inside(place, steps);
-        // Messages pass or fail by that: what has no place counts as one.
-        const auto named = std::ranges::find(steps, true, &SnStep::isNamed);
-        if (counts_ && (named == steps.end() || ElementsOf(named->item, found).empty())) return 1;
-        const SnItem& item = right_.back().item;
-        return static_cast<int>(std::ranges::count_if(ElementsOf(item, found), [&](const SnElement* element) {
-            return search_.Presence(*element, item) == SnPresence::Present;
-        }));
     }
 
     /// Each letter on the right must stand on the left, too.
@@ -288,7 +273,7 @@ private:
     SnPath left_, right_;
     SnStep letter_ = {};  ///< of the left operand
     const bool counts_;
-    const SnComparison comparison_;  ///< of numbers, when it is one of counts
+    const SnComparison comparison_;
     const SnSearch& search_;
     const Shared::DefinitionIndex& index_;
 };
@@ -300,8 +285,10 @@ SnAnswer Compare(const SnPath& left, SnComparison comparison, const SnOperand& r
     const bool counts = ComparesCounts(comparison);
     if (counts) RefuseSubscripts(left);
     if (right.kind != SnOperandKind::Item) {
+        if (counts && right.kind != SnOperandKind::Number) return {};
         return Comparer(left, {}, comparison, search)
-            .WithConstant(right, ConditionItem(left, comparison, search.index));
+            .WithValue(ConditionItem(left, comparison, search.index),
+                       [&](const SnElement&) { return SnValue(right); });
     }
 
     SnPath path = PathTo(right, ownSet, search.index);
@@ -314,7 +301,9 @@ SnAnswer Compare(const SnPath& left, SnComparison comparison, const SnOperand& r
     if (search.All(leftItem).empty() || search.All(rightItem).empty()) return {};
     const SnItem meeting = AroundBoth(leftItem, rightItem, search.index);
     Comparer comparer(left, std::move(path), comparison, search);
-    return isCount ? comparer.WithCount(meeting) : comparer.WithElements(meeting, isCondition);
+    if (!isCount) return comparer.WithElements(meeting, isCondition);
+    return comparer.WithValue(meeting,
+                              [&](const SnElement& place) { return SnValue(comparer.CountIn(place)); });
 }
 
 }  // namespace Legacy

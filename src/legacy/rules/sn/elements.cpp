@@ -39,6 +39,7 @@ SnElements SnSearch::Inside(const SnElement& around, SnSteps steps) const {
 SnElements SnSearch::In(const SnElement& around, const SnItem& item) const {
     if (item.level == SnLevel::Field) return FieldsIn(around, item);
     if (item.level == SnLevel::FieldGroup) return GroupsIn(around, item);
+    work.Count();
     const std::span<const SnPlace> places = message.Places(item.row);
     SnElements found;
     for (auto place = std::ranges::lower_bound(places, around.firstSet, {}, &SnPlace::firstSet);

@@ -29,41 +29,33 @@ const Shared::IndexedSet& RowOf(int setNumber, const Shared::DefinitionIndex& in
     throw SnFailure{-3};
 }
 
-int FirstRowIn(int segment, const Shared::DefinitionIndex& index) {
-    int row = segment;
-    while (row < index.RowCount() && index.FindSet(row)->segmentStart) ++row;
-    return row;
-}
-
 /// Rules call a segment by its first set, or by another one that may open it. Of several that begin with the
 /// same set they mean the outermost.
 SnStep StepTo(const SnSegmentStep& written, const Shared::DefinitionIndex& index) {
+    const auto isStart = [&](int row) { return row >= 1 && index.FindSet(row)->segmentStart; };
     const Shared::IndexedSet& set = RowOf(written.set, index);
+    const bool isFirst = isStart(set.position - 1);
+    if (!set.parentSegment || (!isFirst && !set.initial)) throw SnFailure{-3};
     int segment = set.parentSegment;
-    const int first = segment ? FirstRowIn(segment, index) : 0;
-    if (!segment || (set.position != first && !set.initial)) throw SnFailure{-3};
-    for (int around = index.FindSet(segment)->parentSegment; around && FirstRowIn(around, index) == first;
-         around = index.FindSet(segment)->parentSegment)
-        segment = around;
-    const bool isAnyOccurrence = set.position == first && !written.alternative;
-    return {{SnLevel::Segment, segment},
-            written.subscript,
-            true,
-            isAnyOccurrence ? 0 : written.set,
-            written.alternative};
+    while (isStart(segment - 1)) --segment;
+    return {.item = {SnLevel::Segment, segment},
+            .subscript = written.subscript,
+            .isNamed = true,
+            .firstSet = isFirst && !written.alternative ? 0 : written.set,
+            .isAlternative = written.alternative};
 }
 
 /// Appends a step, and before it those that the rule leaves out. What does not stand where the rule says is
 /// nowhere.
 void Append(SnPath& path, const SnStep& step, const Shared::DefinitionIndex& index) {
-    if (!path.empty() && path.back().item == step.item) throw SnFailure{-1};  // a segment in itself
     const SnItem last = path.empty() ? SnItem() : path.back().item;
+    if (step.item == last) throw SnFailure{-1};  // a segment in itself
     const auto place = static_cast<std::ptrdiff_t>(path.size());
-    if (Encloses(last, step.item, index)) {
-        for (SnItem item = Around(step.item, index); item != last; item = Around(item, index))
-            path.insert(path.begin() + place, SnStep{item});
-    }
     path.push_back(step);
+    if (!Encloses(last, step.item, index)) return;
+    for (SnItem item = Around(step.item, index); item != last; item = Around(item, index))
+        path.push_back({.item = item});
+    std::reverse(path.begin() + place, path.end());
 }
 
 /// How often a field that repeats occurs is a matter of its set.
@@ -123,9 +115,17 @@ SnItem Around(const SnItem& item, const Shared::DefinitionIndex& index) {
     return segment ? SnItem{SnLevel::Segment, segment} : SnItem();
 }
 
-bool Encloses(const SnItem& outer, SnItem inner, const Shared::DefinitionIndex& index) {
-    while (inner != outer && inner.level != SnLevel::Message) inner = Around(inner, index);
-    return inner == outer;
+bool Encloses(const SnItem& outer, const SnItem& inner, const Shared::DefinitionIndex& index) {
+    switch (outer.level) {
+    case SnLevel::Message:
+        return true;
+    case SnLevel::Segment:
+        return outer.row <= inner.row && inner.row <= index.FindSet(outer.row)->segmentLink;
+    case SnLevel::Set:
+        return outer.row == inner.row;
+    default:
+        return outer == inner || outer == Around(inner, index);
+    }
 }
 
 SnItem AroundBoth(const SnItem& one, const SnItem& other, const Shared::DefinitionIndex& index) {

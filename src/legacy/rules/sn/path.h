@@ -52,7 +52,7 @@ SnItem Around(const SnItem& item, const Shared::DefinitionIndex& index);
 /// The closest item in which two others stand, or one of them if the other stands in it. It is no field.
 SnItem AroundBoth(const SnItem& one, const SnItem& other, const Shared::DefinitionIndex& index);
 /// Whether an item is another one or stands around it.
-bool Encloses(const SnItem& outer, SnItem inner, const Shared::DefinitionIndex& index);
+bool Encloses(const SnItem& outer, const SnItem& inner, const Shared::DefinitionIndex& index);
 
 /// Each occurrence of which item does a statement judge? What the last step stands in. The first subscript
 /// changes that: ",T" and ",P" mean their own item, all others what that stands in.

@@ -17,10 +17,13 @@ bool IsNoData(std::string_view value, char marker) {
 bool CompareNumbers(int left, SnComparison comparison, int right) {
     switch (comparison) {
     case SnComparison::Unequal:
+    case SnComparison::CountUnequal:
         return left != right;
     case SnComparison::Greater:
+    case SnComparison::CountGreater:
         return left > right;
     case SnComparison::Less:
+    case SnComparison::CountLess:
         return left < right;
     default:
         return left == right;
@@ -60,7 +63,7 @@ bool HasId(std::string_view fieldId, const SnValue& ids) {
 
 SnValue::SnValue(const SnOperand& operand)
     : kind(operand.kind), number(operand.kind == SnOperandKind::FieldId ? operand.firstId : operand.value),
-      secondId(operand.secondId), text(operand.text) {}
+      secondId(operand.secondId), offset(operand.offset), text(operand.text) {}
 
 int SnValue::Number() const {
     return kind == SnOperandKind::Number ? number : ToInt32(text);

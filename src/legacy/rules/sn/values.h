@@ -18,6 +18,7 @@ struct SnValue {
 
     SnOperandKind kind = SnOperandKind::Item;  ///< `Item`: the text of a field
     int number = 0, secondId = 0;              ///< a field id is two numbers
+    int offset = 0;                            ///< to the room that is left on the line
     std::string_view text = {}, fieldId = {};
 };
 
