@@ -16,6 +16,7 @@
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
+#include "shared/templates/template_codec.h"
 
 namespace fs = boost::filesystem;
 
@@ -117,10 +118,11 @@ private:
 /// The text of a template file with the template; empty when it cannot be written.
 std::string TemplateText(const MtfTemplateList& entry, const MtfTemplate& content) {
     const MtfTemplateFile file(entry.name, entry.description, content);
-    auto text = Delegator::Call()->FormatTemplate(&file);
-    if (text.status == 0) return std::move(text.result);
-    Log_Write("Template '%s' of %s is not exported: its content cannot be written (%d)", entry.name.c_str(),
-              entry.id.mtfId.c_str(), text.status);
+    const MsgId& message = content.GetMessage();
+    auto text = Shared::StoredTemplateText(file, Delegator::Call()->BackEndOf(message).ViewOf(message));
+    if (text) return std::move(*text);
+    Log_Write("Template '%s' of %s is not exported: its content cannot be written", entry.name.c_str(),
+              entry.id.mtfId.c_str());
     return {};
 }
 

@@ -7,9 +7,9 @@ namespace Shared {
 const IndexedSet* DefinitionIndex::FindSet(int number) const {
     if (number >= 1 && number <= RowCount())
         return &sets[static_cast<std::size_t>(number + kSpecialSets - 1)];
-    const int special = number - kUnrecognisedSet;
-    if (special < 0 || special >= std::min(kSpecialSets, static_cast<int>(sets.size()))) return nullptr;
-    return &sets[static_cast<std::size_t>(special)];
+    const int count = std::min(kSpecialSets, static_cast<int>(sets.size()));
+    if (number < kUnrecognisedSet || number >= kUnrecognisedSet + count) return nullptr;
+    return &sets[static_cast<std::size_t>(number - kUnrecognisedSet)];
 }
 
 const IndexedSet* DefinitionIndex::FindSet(std::string_view sfi,

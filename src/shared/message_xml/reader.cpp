@@ -1,15 +1,14 @@
 #include "shared/message_xml/reader.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <string>
 #include <vector>
 
 #include "api/tree/growing_tree.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
-#include "runtime/xml_reader.h"
 #include "shared/message_xml/composite_parts.h"
+#include "shared/message_xml/element_reader.h"
 
 // One function for each kind of element. Each begins at the start of its element and leaves the reader behind
 // the end. An element without a place in the message ends the reading with an exception.
@@ -23,13 +22,7 @@ using Level = GrowingTree::Level;
 
 namespace {
 
-constexpr int kMalformed = 27;
 constexpr int kDoesNotFit = -20019;
-
-/// The status with which reading ends.
-struct ReadingFailed {
-    int status;
-};
 
 constexpr char kNoSet[] = "Failed to parse XML. Cannot find segment or set corresponding to the tag '%.*s'";
 constexpr char kNoField[] =
@@ -38,107 +31,9 @@ constexpr char kNoGroup[] = "xml_parse failed, cannot find the field group <%.*s
 constexpr char kFieldInField[] = "xml_parse failed, field inclosed in another field <%.*s>";
 constexpr char kTooManyComponents[] = "xml_parse failed, too many components <%.*s>";
 
-/// An element, or the comment that stands for an empty one without data: <!--xsi:nil(name)-->.
-struct Element {
-    std::string name = {};
-    int number = 0;  ///< with which it says which of several it is; 0 for none
-    bool isNil = false;
-    std::string text = {};     ///< in front of the first element in it
-    bool hasElements = false;  ///< then it is open
-
-    bool IsNumber(int other) const { return number == 0 || number == other; }
-};
-
 bool IsBlank(std::string_view text) {
     return text.find_first_not_of(" \t\r\n") == text.npos;
 }
-
-/// The document as a row of elements and texts.
-class ElementReader : private XmlReader {
-public:
-    explicit ElementReader(std::string_view document) : XmlReader(document, XmlNodes::Everything) {}
-
-    Element ReadRoot() {
-        do Next();
-        while (!IsStartElement());
-        return *NextElement();
-    }
-
-    /// The next element inside the one that is open; nothing at its end, which is left. Texts between
-    /// elements are added to `text`, if the caller wants them.
-    std::optional<Element> NextElement(std::string* text = nullptr) {
-        Element element;
-        if (!FindElement(text)) {
-            Next();
-            return std::nullopt;
-        }
-        if (IsComment()) {
-            element.name = NameInComment();
-            element.isNil = true;
-            Next();
-            return element;
-        }
-        element.name = NameView();
-        if (GetAttributeCount() > 0) {
-            element.isNil = HasAttribute("xsi:nil");  // whatever it says
-            element.number = static_cast<int>(std::strtol(GetAttribute("zoltno").c_str(), nullptr, 10));
-        }
-        const bool isEmpty = IsEmptyElement();
-        Next();
-        if (isEmpty) return element;
-        element.hasElements = FindElement(&element.text);
-        if (!element.hasElements) Next();
-        return element;
-    }
-
-    /// Adds all that is written inside an element.
-    void AppendText(const Element& element, std::string& text) {
-        text += element.text;
-        if (!element.hasElements) return;
-        while (const std::optional<Element> inner = NextElement(&text)) AppendText(*inner, text);
-    }
-
-private:
-    static constexpr std::size_t kLongestReason = 1000;
-
-    [[noreturn]] static void IsMalformed(std::string_view reason) {
-        reason = reason.substr(0, std::min(reason.find('\n'), kLongestReason));
-        Log_WriteAt(Here(), "Failed to parse XML: %.*s", static_cast<int>(reason.size()), reason.data());
-        throw ReadingFailed{kMalformed};
-    }
-
-    void Next() {
-        if (!isAtEnd_ && Read()) return;
-        if (isAtEnd_ || !IsOpen()) IsMalformed(complaint_);
-        isAtEnd_ = true;
-    }
-
-    void OnError(const char* message) override { complaint_ = message; }
-
-    bool IsEnd() const { return isAtEnd_ || IsEndElement(); }
-
-    /// False at the end of the open element.
-    bool FindElement(std::string* text) {
-        for (;; Next()) {
-            if (IsStartElement()) return true;
-            if (IsEnd()) return false;
-            if (IsEntity()) IsMalformed("entities are not expanded");
-            if (IsComment() && !NameInComment().empty()) return true;
-            if (text && !IsComment() && !IsProcessingInstruction()) text->append(ValueView());
-        }
-    }
-
-    /// Empty in an ordinary comment.
-    std::string_view NameInComment() const {
-        constexpr std::string_view kNil = "xsi:nil(";
-        const std::string_view comment = ValueView();
-        if (!comment.starts_with(kNil) || !comment.ends_with(")")) return {};
-        return comment.substr(kNil.size(), comment.size() - kNil.size() - 1);
-    }
-
-    std::string complaint_ = "no root element";
-    bool isAtEnd_ = false;
-};
 
 class MessageReader {
 public:
@@ -507,10 +402,10 @@ private:
             value = field.noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)
                                                : field.noDataMarker;
         }
-        if (field.kind == 'C' && options_.buildComponents) {
+        if (field.kind == 'C' && options_.buildComponents && (split_ || value.empty())) {
             return AddComposite(fields, number,
-                                split_ && !value.empty() ? PartsOf(value, field, split_)
-                                                         : std::vector<std::string_view>());
+                                value.empty() ? std::vector<std::string_view>()
+                                              : PartsOf(value, field, split_));
         }
         const MtfNodeKind kind =
             field.kind == 'C' ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;

@@ -61,10 +61,11 @@ private:
     /// Of an element.
     struct Name {
         std::string_view text;
-        int number = 0;  ///< what it says beside the name; 0 for nothing
+        int number = 0;
+        bool isShared = false;  ///< then it says its number, too
     };
 
-    static Name NameOf(const XmlName& name, int number) { return {name.text, name.isShared ? number : 0}; }
+    static Name NameOf(const XmlName& name, int number) { return {name.text, number, name.isShared}; }
 
     struct Field {
         const IndexedSet* set;
@@ -125,7 +126,7 @@ private:
         ++count_;
         set_ = set;
         Name name = NameOf(names_.Of(*set), node.GetProd());
-        if (set->position == 0 && !names_.RowsOf(name.text).empty()) name.number = node.GetProd();
+        if (set->position == 0 && !names_.RowsOf(name.text).empty()) name.isShared = true;
         StartTag(name);
         for (const MtfNode* next = node.next; next && IsAmplification(*next); next = next->next)
             WriteAmplification(*next);
@@ -171,10 +172,10 @@ private:
             const FieldAlternative* const definition = DefinitionOf(*field);
             isWritten = !GetMtfNodeValue(field).empty() || (definition && definition->occurrence == 'M');
         }
-        if (!isWritten) return 0;
+        if (!isWritten || !group.GetFirstChild()) return 0;
         const std::size_t before = xml_.size();
         const bool wasEndTag = lastWasEndTag_;
-        StartTag({kFieldGroupName});
+        StartTag({kFieldGroupName, -group.GetApos()});
         const std::size_t begin = xml_.size();
         int status = WriteLevel(group.GetFirstChild(), nullptr);
         if (status == 0 && xml_.size() == begin && repeats) {  // without data it keeps its place
@@ -276,10 +277,10 @@ private:
         if (!isNoData && !allFields_) return;
         if (WriteEmptyAlternative(field, isNoData)) return;
         const Name position = PositionOf(field);
-        if (isNoData && field.definition->occurrence != 'M' && position.number == 0)
-            xml_.append("<!--xsi:nil(").append(position.text).append(")-->");
-        else
-            EmptyElement(position, AttributesOf(field, isNoData), true);
+        if (!isNoData || field.definition->occurrence == 'M' || position.isShared)
+            return EmptyElement(position, AttributesOf(field, isNoData), true);
+        xml_.append("<!--xsi:nil(").append(position.text).append(")-->");
+        NoteNumber(position);
     }
 
     void WriteEmptyComposite(const Field& field, bool isWritten, bool isNil) {
@@ -389,10 +390,15 @@ private:
             }
             xml_ += '"';
         }
-        if (name.number) xml_.append(" zoltno=\"").append(std::to_string(name.number)).append("\"");
+        NoteNumber(name);
+        if (name.isShared) xml_.append(" zoltno=\"").append(std::to_string(name.number)).append("\"");
         for (const std::string_view attribute : attributes) xml_.append(" ").append(attribute);
         xml_ += isStart ? ">" : "/>";
         if (isStart) lastWasEndTag_ = false;
+    }
+
+    void NoteNumber(const Name& name) {
+        if (options_.elements) options_.elements->append(std::to_string(name.number)).append(" ");
     }
 
     void EndTag(const Name& name) {

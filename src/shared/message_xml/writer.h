@@ -18,6 +18,8 @@ struct XmlWriteOptions {
     // Of templates alone.
     bool keepAlternatives = false;   ///< an empty field still says which alternative it is
     bool compositesAsValue = false;  ///< composite values are not cut
+    /// Gets a number for each element: that of the set or segment, of the field, of a group below 0, or 0.
+    std::string* elements = nullptr;
 };
 
 /// Appends the elements of a tree, without declaration and root element. `ghosts` are what could be inserted,

@@ -1,5 +1,6 @@
 #include "shared/templates/template_codec.h"
 
+#include <algorithm>
 #include <concepts>
 #include <cstdlib>
 #include <type_traits>
@@ -20,9 +21,11 @@
 #include "runtime/xml_reader.h"
 #include "shared/message_xml/reader.h"
 #include "shared/message_xml/writer.h"
+#include "shared/templates/edition.h"
 #include "shared/templates/elements.h"
 #include "shared/templates/old_template.h"
 #include "shared/templates/template_settings.h"
+#include "shared/templates/translation.h"
 
 namespace Shared {
 
@@ -39,6 +42,10 @@ constexpr std::string_view kListStart =
 constexpr std::string_view kListEnd = "</mtf_template_file_list>";
 constexpr std::string_view kEntryStart = "<mtf_template_file>";
 constexpr std::string_view kEntryEnd = "</mtf_template_file>";
+// What stands behind the template of a stored file, where other readers pass over text: the number of each
+// element of its message, and the edition that it was written for. Older engines know only the rows.
+constexpr std::string_view kElements = "elements";
+constexpr std::string_view kSets = "sets";
 constexpr std::string_view kRows = "rows";
 constexpr std::string_view kContentsStart = "<msg_contents>";
 constexpr std::string_view kContentsEnd = "</msg_contents>";
@@ -240,7 +247,9 @@ MsgId ReadMessageId(XmlReader& reader) {
     return id;
 }
 
-void ReadTemplate(XmlReader& reader, MtfTemplate& content) {
+using Settings = Owned<MTF_TEMPLATE_SETTINGS_T>;
+
+void ReadTemplate(XmlReader& reader, MtfTemplate& content, Settings& settings) {
     ForEachElement(reader, [&] {
         if (reader.NameView() == "msgid") {
             content.SetMessage(ReadMessageId(reader));
@@ -249,33 +258,38 @@ void ReadTemplate(XmlReader& reader, MtfTemplate& content) {
         } else if (reader.NameView() == "custom_file") {
             content.SetCustomFile(ReadText(reader));
         } else if (reader.NameView() == "settings") {
-            ListBuilder<MTF_TEMPLATE_SETTINGS_T> settings;
+            ListBuilder<MTF_TEMPLATE_SETTINGS_T> sets;
             ForEachElement(reader, [&] {
-                if (reader.NameView() == "element") ReadMembers(reader, settings.Append());
+                if (reader.NameView() == "element") ReadMembers(reader, sets.Append());
             });
-            AddInOrder(content, settings.Take());
+            settings.reset(sets.Take());
         }
     });
 }
 
-/// An element of a template file. The message inside it is a document of its own.
+/// A message without its tags as a document.
+std::string DocumentOf(std::string_view contents) {
+    std::string document = "<msg_contents xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">";
+    return document.append(contents).append(kContentsEnd);
+}
+
+/// An element of a template file. The message inside it is a document of its own; empty when there is none.
 struct EntryText {
-    std::string entry;
-    std::string_view contents;  ///< with its tags; empty when there are none
+    std::string entry, document;
 };
 
 std::optional<EntryText> CutContents(std::string_view text) {
-    const std::size_t begin = text.find(kContentsStart);
+    const std::size_t begin = text.find(kContentsStart), inside = begin + kContentsStart.size();
     if (begin == std::string_view::npos) return EntryText{std::string(text), {}};
-    std::size_t end = text.find(kContentsEnd, begin);
+    const std::size_t end = text.find(kContentsEnd, begin);
     if (end == std::string_view::npos) return std::nullopt;
-    end += kContentsEnd.size();
-    return EntryText{std::string(text.substr(0, begin)).append(text.substr(end)),
-                     text.substr(begin, end - begin)};
+    return EntryText{std::string(text.substr(0, begin)).append(text.substr(end + kContentsEnd.size())),
+                     DocumentOf(text.substr(inside, end - inside))};
 }
 
-/// An entry without its message. Null, with a line in the log, when the text is no template.
-std::unique_ptr<MtfTemplateFile> ReadEntry(const std::string& text) {
+/// An entry without its message, and the settings that it will have. Null, with a line in the log, when the
+/// text is no template.
+std::unique_ptr<MtfTemplateFile> ReadEntry(const std::string& text, Settings& settings) {
     std::string name, description;
     MtfTemplate content;
     XmlReader reader(text, XmlNodes::Everything);
@@ -286,7 +300,7 @@ std::unique_ptr<MtfTemplateFile> ReadEntry(const std::string& text) {
             else if (reader.NameView() == "description")
                 description = ReadText(reader);
             else if (reader.NameView() == "mtf_template")
-                ReadTemplate(reader, content);
+                ReadTemplate(reader, content, settings);
         });
         while (reader.Read()) {
         }
@@ -296,12 +310,10 @@ std::unique_ptr<MtfTemplateFile> ReadEntry(const std::string& text) {
     return nullptr;
 }
 
-bool ReadContents(std::string_view contents, const MessageView& view, bool leaveOutUnknown,
+bool ReadContents(const std::string& document, const MessageView& view, bool leaveOutUnknown,
                   MtfTemplate& content) {
     int status = -1;
     if (view.index && view.names) {
-        std::string document = "<msg_contents xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">";
-        document += contents.substr(kContentsStart.size());
         OwnedTree tree;
         const XmlReadOptions options{
             .buildComponents = bool(view.split), .isDraft = true, .leaveOutUnknown = leaveOutUnknown};
@@ -326,13 +338,33 @@ std::string_view NextEntry(std::string_view& text) {
     return entry;
 }
 
-/// The rows of the message that a stored template names; empty when it has no settings.
-std::string ReadRows(std::string_view text) {
-    const std::size_t end = text.rfind(kEntryEnd);
-    const std::size_t begin = end == text.npos ? end : text.find("<rows>", end);
-    if (begin == text.npos) return {};
-    XmlReader reader(text.substr(begin, text.find(kListEnd, begin) - begin), XmlNodes::Everything);
+/// The text of an element behind an entry.
+std::string ReadList(std::string_view text, std::string_view name) {
+    const std::string start = "<" + std::string(name) + ">", end = "</" + std::string(name) + ">";
+    const std::size_t begin = text.find(start), last = text.find(end);
+    if (begin == text.npos || last == text.npos || last < begin) return {};
+    XmlReader reader(text.substr(begin, last + end.size() - begin), XmlNodes::Everything);
     return reader.Read() ? ReadText(reader) : std::string();
+}
+
+/// Brings a template into the present edition of its message, when it was stored for another one. `lists` is
+/// what stands behind it.
+bool BringHere(std::string_view lists, const MessageView& view, Settings& settings, std::string& document) {
+    std::string former = ReadList(lists, kSets);
+    if (former.empty()) {  // of an older engine, which names things by the numbers and names of its edition
+        former = ReadList(lists, kRows);
+        if (former.empty()) return false;
+        std::ranges::replace(former, ' ', '\n');
+        former.insert(0, kSpecialSets, '\n');
+    }
+    const std::string present = DescribeEdition(view);
+    if (former == present) return false;
+    const EditionChange change(former, present);
+    change.Renumber(settings);
+    if (document.empty()) return false;
+    const auto translated = Translate(document, ReadList(lists, kElements), change, view);
+    if (translated) document = DocumentOf(*translated);
+    return translated.has_value();
 }
 
 std::unique_ptr<MtfTemplateFile> ReadEntries(std::string_view text, const FindView& find,
@@ -344,30 +376,37 @@ std::unique_ptr<MtfTemplateFile> ReadEntries(std::string_view text, const FindVi
     Dunex::Engine::EntryListBuilder<MtfTemplateFile> entries;
     text = text.substr(0, text.find(kListEnd));
     for (std::string_view next = NextEntry(text); !next.empty(); next = NextEntry(text)) {
-        const std::optional<EntryText> cut = CutContents(next);
+        std::optional<EntryText> cut = CutContents(next);
         if (!cut) {
             Log_WriteAt(Here(), "Zoro_ParseTemplate failed, the message in a template has no end");
             continue;
         }
-        std::unique_ptr<MtfTemplateFile> entry = ReadEntry(cut->entry);
+        Settings settings;
+        std::unique_ptr<MtfTemplateFile> entry = ReadEntry(cut->entry, settings);
         if (!entry) continue;
         MtfTemplate& content = entry->content;
-        const bool isRead = cut->contents.empty() ||
-                            ReadContents(cut->contents, find(content.GetMessage()), leaveOutUnknown, content);
-        if (isRead) entries.Append(std::move(entry));
+        const MessageView view = find(content.GetMessage());
+        std::string& document = cut->document;
+        const bool isFormer = view.index && view.names &&
+                              BringHere(text.substr(0, text.find(kEntryStart)), view, settings, document);
+        AddInOrder(content, settings.release());
+        if (document.empty() || ReadContents(document, view, leaveOutUnknown || isFormer, content))
+            entries.Append(std::move(entry));
     }
     return entries.Take();
 }
 
 }  // namespace
 
-std::optional<std::string> FormatTemplateEntry(const MtfTemplateFile& entry, const MessageView& view) {
+std::optional<std::string> FormatTemplateEntry(const MtfTemplateFile& entry, const MessageView& view,
+                                               std::string* elements) {
     const MtfTemplate& content = entry.content;
     const OwnedTree tree(content.GetTree());
     if (!view.index || (tree && !view.names)) return std::nullopt;
 
     std::string contents;
-    const XmlWriteOptions options{.allFields = true, .keepAlternatives = true, .compositesAsValue = true};
+    const XmlWriteOptions options{
+        .allFields = true, .keepAlternatives = true, .compositesAsValue = true, .elements = elements};
     if (tree && WriteXmlBody(view, tree.get(), nullptr, options, contents) != 0) return std::nullopt;
 
     std::string id;
@@ -407,20 +446,21 @@ std::unique_ptr<MtfTemplateFile> ParseTemplates(std::string_view text, const Fin
 }
 
 std::optional<std::string> StoredTemplateText(const MtfTemplateFile& entry, const MessageView& view) {
-    std::optional<std::string> elements = FormatTemplateEntry(entry, view);
-    if (!elements) return std::nullopt;
-    if (entry.content.GetSettings()) WriteElement(kRows, Escape(RowsOf(*view.index)), *elements);
-    return TemplateFileText(*elements);
+    std::string elements;
+    std::optional<std::string> text = FormatTemplateEntry(entry, view, &elements);
+    if (!text) return std::nullopt;
+    if (!elements.empty() || entry.content.GetSettings()) {
+        WriteElement(kElements, elements, *text);
+        WriteElement(kSets, Escape(DescribeEdition(view)), *text);
+        WriteElement(kRows, Escape(RowsOf(*view.index)), *text);  // last, as older engines look for them
+    }
+    return TemplateFileText(*text);
 }
 
 std::unique_ptr<MtfTemplate> ReadStoredTemplate(std::string_view text, const MessageView& view) {
     const auto entries = ReadEntries(
         text, [&](const MsgId&) { return view; }, true);
-    if (!entries) return nullptr;
-    const std::string rows = ReadRows(text);
-    const bool isKnown = view.index && !rows.empty();
-    return std::make_unique<MtfTemplate>(isKnown ? WithSettingsMoved(entries->content, rows, *view.index)
-                                                 : entries->content);
+    return entries ? std::make_unique<MtfTemplate>(entries->content) : nullptr;
 }
 
 std::optional<TemplateHead> ReadTemplateHead(std::string_view text) {
@@ -428,7 +468,8 @@ std::optional<TemplateHead> ReadTemplateHead(std::string_view text) {
     std::unique_ptr<MtfTemplateFile> entry;
     if (IsXml(text)) {
         const std::optional<EntryText> cut = CutContents(NextEntry(text));
-        if (cut && !cut->entry.empty()) entry = ReadEntry(cut->entry);
+        Settings settings;
+        if (cut && !cut->entry.empty()) entry = ReadEntry(cut->entry, settings);
     } else if (!text.empty()) {
         entry = ReadOldTemplates(text);
     }

@@ -17,9 +17,9 @@ namespace Shared {
 using FindView = std::function<MessageView(const Dunex::Engine::MsgId&)>;
 
 /// One <mtf_template_file> element with a line feed behind it. None: the message is unknown or its tree does
-/// not fit.
+/// not fit. `elements` gets the numbers of the message's elements, see XmlWriteOptions.
 std::optional<std::string> FormatTemplateEntry(const Dunex::Engine::MtfTemplateFile& entry,
-                                               const MessageView& view);
+                                               const MessageView& view, std::string* elements = nullptr);
 
 /// Gives the template in a file another name and description; nothing when there is no such file.
 void RenameTemplate(const boost::filesystem::path& file, std::string_view name, std::string_view description);
@@ -30,8 +30,8 @@ std::string TemplateFileText(std::string_view elements);
 /// The templates in a text, in its order, old binary ones too. A broken one costs only itself and a log line.
 std::unique_ptr<Dunex::Engine::MtfTemplateFile> ParseTemplates(std::string_view text, const FindView& find);
 
-/// The file in which a template is stored; nothing where FormatTemplateEntry has none. Behind a template with
-/// settings it names the rows of the message.
+/// The file in which a template is stored; nothing where FormatTemplateEntry has none. It also says for which
+/// edition of the message the template was written, so that it can be read in others.
 std::optional<std::string> StoredTemplateText(const Dunex::Engine::MtfTemplateFile& entry,
                                               const MessageView& view);
 

@@ -165,11 +165,50 @@ TEST_F(TemplateCodec, LetsSettingsFollowTheirSetsIntoAnotherEdition) {
     const auto rows = next.index.sets.begin() + kSpecialSets;
     std::rotate(rows, rows + 1, next.index.sets.end());  // LOCN CLOSE MSGID
     next.index.sets.insert(next.index.sets.end() - 2, next.index.sets.back());
-    const auto moved = ReadStoredTemplate(text, next.View());
+    const XmlNames names(next.index);
+    const auto moved = ReadStoredTemplate(text, {&next.index, &names, {}});
     std::string numbers;
     for (const auto* set = moved->GetSettings(); set; set = set->next)
         numbers += std::to_string(set->flags) + ">" + std::to_string(set->set_prod_no) + " ";
-    EXPECT_EQ(numbers, "0>0 2>1 3>3 998>998 ");
+    EXPECT_EQ(numbers, "0>0 2>1 1>2 3>3 998>998 ");
+}
+
+TEST_F(TemplateCodec, BringsValuesToTheirFieldsInAnotherEdition) {
+    SmallDefinition former, next;
+    for (SmallDefinition* const edition : {&former, &next}) {
+        edition->heading.alternatives[0].fieldId = "MESSAGE";
+        edition->heading.alternatives[1].fieldId = "DAY";
+        edition->heading.alternatives[2].fieldId = "MONTH";
+    }
+    // CLOSE (MSGID LOCN), where MSGID begins with the day, and all have other names.
+    std::vector<FieldAlternative>& fields = next.heading.alternatives;
+    std::ranges::rotate(fields, fields.begin() + 1);
+    fields[0].position = fields[1].position = 1;
+    fields[2].position = 2;
+    for (FieldAlternative& field : fields) field.label = "name";
+    std::vector<IndexedSet>& sets = next.index.sets;
+    std::ranges::rotate(sets.begin() + kSpecialSets, sets.end() - 1, sets.end());
+    sets.insert(sets.begin() + kSpecialSets + 1, {.sfi = "(START)", .segmentStart = true, .segmentLink = 5});
+    sets.push_back({.sfi = "(END)", .segmentEnd = true});
+    for (int row = 1; row <= next.index.RowCount(); ++row) {
+        IndexedSet& set = sets[static_cast<std::size_t>(row + kSpecialSets - 1)];
+        set.position = row;
+        set.parentSegment = row == 3 || row == 4 ? 2 : 0;
+        set.name = "SET";
+    }
+    const XmlNames names(next.index);
+
+    MtfTemplate content;
+    content.SetTree(Draft().get());
+    const std::string text = StoredTemplateText({"", "", content}, former.View()).value();
+    const MessageView view{&next.index, &names, former.View().split};
+    const auto stored = ReadStoredTemplate(text, view);
+    const auto fromPackage = ParseTemplates(text, [&](const MsgId&) { return view; });
+    for (const MtfTemplate* const moved : {stored.get(), &fromPackage->content}) {
+        EXPECT_EQ(TreeTextWithoutMarks(OwnedTree(moved->GetTree()).get()),
+                  "S1(E1.1= A & <B>\r\n]]> \xC3\x84 ) G2(S3(E3.2=- E3.3)) G2(S3(E3.2=12 E3.3)) "
+                  "G2(S3(E3.2 E3.3=-) S4(C4.1(P4.1.1=NO P4.1.2=OSLO)))");
+    }
 }
 
 TEST_F(TemplateCodec, ReadsTheOldBinaryForm) {

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "api/plain/ownership.h"
+#include "shared/message_view/message_view.h"
+
+namespace Shared {
+
+/// The identifiers of a message's rows. A segment has that of its first set, too.
+std::string RowsOf(const DefinitionIndex& message);
+
+/// What a stored template remembers of its message, for the day on which an import brings another edition: a
+/// line for each set, special ones first, with its identifier and name, and position, identifier and name of
+/// each field.
+std::string DescribeEdition(const MessageView& message);
+
+/// Where the sets and fields of a former edition stand now. Numbers are those of trees; 0 is for what is
+/// gone. What the former edition did not have stays as it is.
+class EditionChange {
+public:
+    /// By their descriptions.
+    EditionChange(const std::string& former, const std::string& now);
+
+    bool IsSegment(int formerSet) const { return Find(formerSet).isSegment; }
+    int SetOf(int formerSet) const;
+    int FieldOf(int formerSet, int formerField) const;
+
+    /// Gives settings the numbers that their sets and fields have now, without those of things that are gone.
+    void Renumber(Owned<MTF_TEMPLATE_SETTINGS_T>& settings) const;
+
+private:
+    struct Set {
+        int number = 0;
+        bool isSegment = false;
+        std::map<int, int> fields = {}, positions = {};
+    };
+    const Set& Find(int former) const;
+
+    std::map<int, Set> sets_;
+};
+
+}  // namespace Shared
