@@ -9,7 +9,9 @@
 #include "runtime/files.h"
 #include "runtime/recording_error_handler.h"
 #include "runtime/temporary_directory.h"
+#include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
+#include "zireru4/store/store_files.h"
 
 namespace fs = boost::filesystem;
 using namespace Zireru4;
@@ -20,11 +22,12 @@ namespace {
 class PreparedStandard {
 public:
     PreparedStandard() {
-        std::unique_ptr<SchemaManager> store;
-        ImportSchemas(nullptr, errors_, store, DUNEX_SOURCE_DIR "/examples/standard/schema",
-                      folder_.GetPath(), false);
-        store->Commit();
-        file_ = store->Path();
+        const fs::path schemas = DUNEX_SOURCE_DIR "/examples/standard/schema";
+        const auto identity = ReadStandardInfo(schemas, errors_);
+        BaselineImport import(BaselineFolderFor(identity, folder_.GetPath()));
+        ImportSchemas(nullptr, errors_, import, identity, schemas);
+        import.Accept();
+        file_ = AcceptedStore(import.BaselineFolder());
         content_ = ReadFileContents(file_);
     }
 
@@ -40,9 +43,9 @@ public:
         std::istringstream texts(lines);
         std::string text;
         for (Text* const stored :
-             {&message.standardFolder, &record.fileName, &message.name, &message.identifier, &message.xmlName,
-              &baseline.organization, &baseline.standard, &baseline.version, &baseline.zoroId,
-              &baseline.title, &baseline.targetNamespace}) {
+             {&baseline.imports.front().folder, &record.fileName, &message.name, &message.identifier,
+              &message.xmlName, &baseline.organization, &baseline.standard, &baseline.version,
+              &baseline.zoroId, &baseline.title, &baseline.targetNamespace}) {
             if (std::getline(texts, text) && !text.empty()) *stored = text;
         }
         return file_.string();

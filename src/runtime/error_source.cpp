@@ -21,6 +21,6 @@ void ThrowSystemError(const SourceLocation& place, const std::string& message, i
     case EPERM:
         throw ZOLT::PermissionException(place, source, message);
     default:
-        throw ZOLT::Exception(place, source, message);
+        throw ZOLT::IOException(place, source, message);
     }
 }

@@ -12,5 +12,5 @@ struct ErrorSource {
     static ErrorSource FromErrno();  ///< the current error number
 };
 
-/// Throws for a failed system call: the not-found kind, the permission kind, or a plain ZOLT::Exception.
+/// Throws for a failed system call: the not-found kind, the permission kind, or ZOLT::IOException.
 [[noreturn]] void ThrowSystemError(const SourceLocation& place, const std::string& message, int errorNumber);

@@ -25,7 +25,7 @@ struct CloseFile {
 using OpenFile = std::unique_ptr<std::FILE, CloseFile>;
 
 /// For a failed function of the C library: "fopen() failed <name>. Permission denied".
-ZOLT::Exception FileError(const SourceLocation& place, const std::string& function, const fs::path& file) {
+ZOLT::IOException FileError(const SourceLocation& place, const std::string& function, const fs::path& file) {
     return {place, function + " failed <" + file.string() + ">. " + ErrorSource::FromErrno().text};
 }
 
@@ -125,7 +125,7 @@ void ReplaceFile(const fs::path& finished, const fs::path& target) {
 std::string ReadFileContents(const fs::path& file) try {
     return ReadAll(file);
 } catch (const ZOLT::Exception& error) {
-    throw ZOLT::Exception(Here(), "Unable to read from file '" + file.string() + "'.", error);
+    throw ZOLT::IOException(Here(), "Unable to read from file '" + file.string() + "'.", error);
 }
 
 bool IsPlainFileName(std::string_view name) {

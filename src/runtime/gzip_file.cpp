@@ -60,7 +60,7 @@ void GzipFile(const fs::path& source, const fs::path& target) {
             written = written && gzfwrite(piece.data(), 1, piece.size(), file.get()) == piece.size();
         });
         if (gzclose(file.release()) != Z_OK || !written)
-            throw ZOLT::Exception(Here(), "Cannot write '" + target.string() + "'");
+            throw ZOLT::IOException(Here(), "Cannot write '" + target.string() + "'");
     });
 }
 
@@ -69,7 +69,7 @@ void GunzipFile(const fs::path& source, const fs::path& target) {
     WriteSafely(target, [&](const fs::path& beside) {
         std::ofstream file(beside.string(), std::ios::binary);
         for (std::string_view piece = reader.Next(); !piece.empty(); piece = reader.Next()) file << piece;
-        if (!file.flush()) throw ZOLT::Exception(Here(), "Cannot write '" + target.string() + "'");
+        if (!file.flush()) throw ZOLT::IOException(Here(), "Cannot write '" + target.string() + "'");
     });
 }
 

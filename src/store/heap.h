@@ -2,8 +2,10 @@
 
 #include <cstddef>
 #include <functional>
+#include <new>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include <boost/container/map.hpp>
 #include <boost/container/string.hpp>
@@ -27,6 +29,11 @@ using Heap = HeapBuffer::segment_manager;
 /// grows.
 void* Allocate(Heap* heap, std::size_t bytes);
 void Free(Heap* heap, void* memory);
+
+/// Makes an object in a heap: Make<SetFormat>(heap), Make<SegmentStructure>(heap, alternative).
+template <class T, class... Args> T* Make(Heap* heap, Args&&... args) {
+    return new (Allocate(heap, sizeof(T))) T(heap, std::forward<Args>(args)...);
+}
 
 /// Ends an object that lies in a heap by itself, as those that Make makes.
 template <class T> void Destroy(Heap* heap, T* object) {

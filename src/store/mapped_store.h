@@ -66,10 +66,9 @@ public:
     /// Seals the store and puts its file, complete and on the disk, in the place of `target`.
     void Publish(const boost::filesystem::path& target);
 
-    /// Makes an object in the store: store.Make<SetFormat>(), store.Make<SegmentStructure>(alternative).
+    /// Makes an object in the store.
     template <class T, class... Args> T* Make(Args&&... args) {
-        Heap* heap = Buffer().get_segment_manager();
-        return new (Allocate(heap, sizeof(T))) T(heap, std::forward<Args>(args)...);
+        return Store::Make<T>(Buffer().get_segment_manager(), std::forward<Args>(args)...);
     }
 
     /// What was derived from the objects: of no use once they have changed. Closing and Seal do it, too.

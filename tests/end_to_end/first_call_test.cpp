@@ -28,6 +28,8 @@ template <class Work> std::string FailureOf(Work work) {
     }
 }
 
+constexpr char kSchemas[] = DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd";
+
 TEST_F(HostFolder, HostsMeetTheEnginesOwnExceptionsAboutFiles) {
     RunHost([] {
         const MsgId message{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
@@ -35,13 +37,14 @@ TEST_F(HostFolder, HostsMeetTheEnginesOwnExceptionsAboutFiles) {
             EXPECT_EQ(FailureOf([&] { GenerateHelp(folder, message, HelpPages(), "en"); }),
                       "Help generation failed: No standard lies in '" + std::string(folder) + "'");
         }
-        ImportMissionFile(nullptr, DUNEX_SOURCE_DIR "/examples/standard/schema/messages.xsd", true);
+        ImportMissionFile(nullptr, kSchemas, true);
     });
     const boost::filesystem::path lock = folder_ / "settings/.locks/huts_1.0_RARUVUZO.lock";
     boost::filesystem::remove(lock);
     boost::filesystem::create_directory(lock);
     RunHost([&] {
-        EXPECT_EQ(FailureOf([] { UpdateSchemasIfNeeded(nullptr); }),
+        UpdateSchemasIfNeeded(nullptr);  // who only reads needs no lock
+        EXPECT_EQ(FailureOf([] { ImportMissionFile(nullptr, kSchemas, true); }),
                   "Cannot lock '" + lock.string() + "': Is a directory");
     });
 }

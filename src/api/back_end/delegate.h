@@ -17,6 +17,18 @@
 
 namespace Dunex::Engine {
 
+/// Files that are imported together. All that is added is read and built first; it counts with Finish.
+/// Without that nothing has changed.
+class Import {
+public:
+    virtual ~Import() = default;
+
+    /// 0, or why the file is left out.
+    virtual int Add(const boost::filesystem::path& file) = 0;
+    /// Answers what the import has brought, at least.
+    virtual CatalogueList Finish() = 0;
+};
+
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wunused-parameter"  // the names say what is asked
 
@@ -122,9 +134,12 @@ public:
     virtual Answer<CatalogueList> GetAllZoroList() { return {0}; }
     virtual int SaveAllZoroList(const CatalogueList& catalogues) { return Status::kNothingFound; }
     virtual int DeleteZoro(const std::string& catalogueId) { return Status::kNothingFound; }
-    /// What the import has brought, at least.
-    virtual Answer<CatalogueList> ImportFile(MtfProgress* progress, const Path& file, bool commit) {
-        return {Status::kNotImportable};
+    /// Without `accept` what the files bring is only offered: SaveAllZoroList accepts it.
+    virtual std::unique_ptr<Import> BeginImport(MtfProgress* progress, bool accept) { return {}; }
+    Answer<CatalogueList> ImportFile(MtfProgress* progress, const Path& file, bool accept) {
+        const std::unique_ptr<Import> import = BeginImport(progress, accept);
+        const int status = import ? import->Add(file) : Status::kNotImportable;
+        return {status, status == 0 ? import->Finish() : CatalogueList()};
     }
     virtual Answer<std::string> GetSchemaIdentity(const Path& file) { return {}; }
     /// Answers the messages that are left out because files are missing. Appends to `exportedCatalogues`, and

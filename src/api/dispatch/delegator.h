@@ -94,8 +94,8 @@ public:
     Delegate::Texts ExportToFolder(const Path& folder, const Delegate::Texts& items,
                                    Delegate::Texts& exportedCatalogues, MtfProgress* progress, bool& proceed);
 
-    /// Imports a file, or all importable files of a folder; else kNotImportable or kStoppedByHost.
-    Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool commit);
+    /// Imports a file, or all importable files of a folder together; else kNotImportable or kStoppedByHost.
+    Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool accept);
 
     // ---- Templates
 
@@ -139,9 +139,9 @@ private:
                            std::string_view text, TextOrigin* origin = nullptr);
     MsgId MsgIdFromMsgidSet(std::string_view text);
 
-    int ImportDirectory(MtfProgress* progress, const Path& folder, bool commit, CatalogueList& imported);
+    class FileImport;
+    int ImportDirectory(MtfProgress* progress, const Path& folder, FileImport& import);
     void FindImportableFiles(const Path& folder, std::vector<Path>& files);
-    int ImportSingleFile(MtfProgress* progress, const Path& file, bool commit, CatalogueList& imported);
 
     BackEnds backEnds_;
     std::array<Delegate*, 2> inOrder_;  ///< both, as they are asked: legacy, then standards

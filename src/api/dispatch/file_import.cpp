@@ -1,10 +1,15 @@
 #include <algorithm>
+#include <functional>
+#include <map>
+#include <memory>
+#include <sstream>
 
 #include <boost/filesystem/operations.hpp>
 
 #include "api/dispatch/delegator.h"
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
+#include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
 
@@ -38,6 +43,23 @@ bool IsSchemaSet(const Path& file) {
     });
 }
 
+/// A package says in which order its schema sets were imported: the last one that has a message judges it.
+std::vector<std::string> ListInImportOrder(const Path& folder) {
+    std::vector<std::string> names = ListFolder(folder);
+    const Path order = folder / "import_order.txt";
+    if (!boost::filesystem::is_regular_file(order)) return names;
+    std::map<std::string, int> places;
+    std::istringstream lines(ReadFileContents(order));
+    for (std::string line; std::getline(lines, line);) {
+        places.emplace(line.substr(0, line.find('\t')), static_cast<int>(places.size()) + 1);
+    }
+    std::ranges::stable_sort(names, {}, [&](const std::string& name) {
+        const auto place = places.find(name);
+        return place == places.end() ? 0 : place->second;
+    });
+    return names;
+}
+
 /// Each file of a folder may bring the same catalogue again.
 void AddOrReplace(CatalogueList& imported, const CatalogueList::value_type& catalogue) {
     const auto known =
@@ -50,59 +72,77 @@ void AddOrReplace(CatalogueList& imported, const CatalogueList::value_type& cata
 }
 
 /// Every folder between the top one and the file reports why its import ended.
-void LogFailedFolders(const Path& top, const Path& file, int status, bool commit) {
+void LogFailedFolders(const Path& top, const Path& file, int status, bool accept) {
     for (Path folder = file.parent_path(); folder.size() > top.size(); folder = folder.parent_path()) {
         Log_Write(
             "Import directory returned status different from 0 on '%s' (status: %d, commit:%d, count:0)",
-            folder.c_str(), status, commit);
+            folder.c_str(), status, accept);
     }
 }
 
 }  // namespace
 
-Answer<CatalogueList> Delegator::ImportFile(MtfProgress* progress, const std::string& path, bool commit) {
+/// The files of one call, each with the others of its kind.
+class Delegator::FileImport {
+public:
+    FileImport(Delegator& engine, MtfProgress* progress, bool isAccepted)
+        : accept(isAccepted), engine_(engine), progress_(progress) {}
+
+    int Add(const Path& file) {
+        const std::string extension = Extension(file);
+        const bool isStandard = extension == ".xsd" || extension == ".bin2";
+        if (!isStandard && !IsMissionFile(file)) return Status::kNotImportable;
+
+        std::unique_ptr<Import>& import = isStandard ? standards_ : legacy_;
+        if (!import) {
+            import = (isStandard ? engine_.Standards() : engine_.Legacy()).BeginImport(progress_, accept);
+        }
+        return import ? import->Add(file) : Status::kNotImportable;
+    }
+    CatalogueList Finish() {
+        CatalogueList all;
+        for (const auto& import : {std::cref(legacy_), std::cref(standards_)}) {
+            if (!import.get()) continue;
+            for (const auto& catalogue : import.get()->Finish()) AddOrReplace(all, catalogue);
+        }
+        return all;
+    }
+
+    const bool accept;
+
+private:
+    Delegator& engine_;
+    MtfProgress* const progress_;
+    std::unique_ptr<Import> legacy_, standards_;
+};
+
+Answer<CatalogueList> Delegator::ImportFile(MtfProgress* progress, const std::string& path, bool accept) {
     if (path.empty()) return {Status::kNotImportable};
 
     const DefinitionChange change(*this);
     const Path file = boost::filesystem::absolute(path);
-    Answer<CatalogueList> answer;
-    answer.status = boost::filesystem::is_directory(file)
-                        ? ImportDirectory(progress, file, commit, answer.result)
-                        : ImportSingleFile(progress, file, commit, answer.result);
-    return answer;
+    FileImport import(*this, progress, accept);
+    const int status =
+        boost::filesystem::is_directory(file) ? ImportDirectory(progress, file, import) : import.Add(file);
+    return {status, status == 0 ? import.Finish() : CatalogueList()};
 }
 
-int Delegator::ImportSingleFile(MtfProgress* progress, const Path& file, bool commit,
-                                CatalogueList& imported) {
-    const std::string extension = Extension(file);
-    const bool isStandard = extension == ".xsd" || extension == ".bin2";
-    if (!isStandard && !IsMissionFile(file)) return Status::kNotImportable;
-
-    const Answer<CatalogueList> answer =
-        (isStandard ? Standards() : Legacy()).ImportFile(progress, file, commit);
-    for (const auto& catalogue : answer.result) AddOrReplace(imported, catalogue);
-    return answer.status;
-}
-
-int Delegator::ImportDirectory(MtfProgress* progress, const Path& folder, bool commit,
-                               CatalogueList& imported) {
-    if (const Path store = StoreFile(folder); !store.empty()) {
-        return ImportSingleFile(progress, store, commit, imported);
-    }
+int Delegator::ImportDirectory(MtfProgress* progress, const Path& folder, FileImport& import) {
+    if (const Path store = StoreFile(folder); !store.empty()) return import.Add(store);
 
     std::vector<Path> files;
     FindImportableFiles(folder, files);
     for (const Path& file : files) {
-        int status = ImportSingleFile(progress, file, commit, imported);
+        int status = import.Add(file);
         if (status == Status::kCatalogueExists) status = 0;
         if (status != 0) {
             Log_Write("Import file returned status different from 0 on '%s' (status: %d, commit:%d)",
-                      file.c_str(), status, commit);
+                      file.c_str(), status, import.accept);
         } else if (progress && !progress->Report(0, nullptr)) {
             status = Status::kStoppedByHost;
         }
         if (status != 0) {
-            LogFailedFolders(folder, file, status, commit);
+            LogFailedFolders(folder, file, status, import.accept);
             return status;
         }
     }
@@ -114,7 +154,7 @@ void Delegator::FindImportableFiles(const Path& folder, std::vector<Path>& files
         files.push_back(store);
         return;
     }
-    for (const std::string& name : ListFolder(folder)) {
+    for (const std::string& name : ListInImportOrder(folder)) {
         const Path entry = folder / name;
         boost::system::error_code error;  // of a link that leads nowhere, which is passed over
         // Links to folders are not followed: a ring of them would never end.

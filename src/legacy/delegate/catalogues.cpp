@@ -1,3 +1,6 @@
+#include <memory>
+#include <utility>
+
 #include "legacy/catalogue/answers/lists.h"
 #include "legacy/catalogue/files/frame.h"
 #include "legacy/catalogue/files/import.h"
@@ -13,6 +16,36 @@
 // Catalogues as a whole: where they lie, and how they come, change and go.
 
 namespace Dunex::Engine {
+
+namespace {
+
+/// Each mission file counts as soon as it is added.
+class MissionFiles final : public Import {
+public:
+    MissionFiles(MtfProgress* progress, bool accept) : progress_(progress), accept_(accept) {}
+
+    int Add(const boost::filesystem::path& file) override {
+        const auto tellName = [&](const std::string& name) {
+            if (progress_) progress_->Report(0, name.c_str());
+        };
+        CatalogueList added;
+        const auto use = [&](const Legacy::Catalogue& catalogue) {
+            added = {Legacy::DescribeCatalogue(catalogue, 1)};
+        };
+        const int status =
+            Legacy::ImportMissionFile({.file = file, .available = accept_, .tellName = tellName, .use = use});
+        if (status == 0) imported_.insert(imported_.end(), added.begin(), added.end());
+        return status;
+    }
+    CatalogueList Finish() override { return std::move(imported_); }
+
+private:
+    MtfProgress* const progress_;
+    const bool accept_;
+    CatalogueList imported_;
+};
+
+}  // namespace
 
 LegacyDelegate::LegacyDelegate() {
     Legacy::SetRootFolder(GetConfigPath(GetConfiguration(), ConfigKeys::kDatabasePath, "."));
@@ -52,21 +85,8 @@ int LegacyDelegate::DeleteZoro(const std::string& catalogueId) {
     return Legacy::RemoveCatalogue(catalogueId);
 }
 
-Answer<CatalogueList> LegacyDelegate::ImportFile(MtfProgress* progress, const Path& file, bool commit) {
-    Answer<CatalogueList> answer;
-    CatalogueList imported;
-    answer.status = Legacy::ImportMissionFile({.file = file,
-                                               .available = commit,
-                                               .tellName =
-                                                   [&](const std::string& name) {
-                                                       if (progress) progress->Report(0, name.c_str());
-                                                   },
-                                               .use =
-                                                   [&](const Legacy::Catalogue& catalogue) {
-                                                       imported = {Legacy::DescribeCatalogue(catalogue, 1)};
-                                                   }});
-    if (answer.status == 0) answer.result = std::move(imported);
-    return answer;
+std::unique_ptr<Import> LegacyDelegate::BeginImport(MtfProgress* progress, bool accept) {
+    return std::make_unique<MissionFiles>(progress, accept);
 }
 
 /// Catalogues of other versions are imported again when somebody asks for them.

@@ -60,7 +60,7 @@ public:
     Answer<CatalogueList> GetAllZoroList() override;
     int SaveAllZoroList(const CatalogueList& catalogues) override;
     int DeleteZoro(const std::string& catalogueId) override;
-    Answer<CatalogueList> ImportFile(MtfProgress* progress, const Path& file, bool commit) override;
+    std::unique_ptr<Import> BeginImport(MtfProgress* progress, bool accept) override;
     Texts ExportToFolder(const Path& folder, const Texts& items, Texts& exportedCatalogues,
                          MtfProgress* progress, bool& proceed) override;
     Answer<bool> UpdateSchemas(MtfProgress* progress) override;

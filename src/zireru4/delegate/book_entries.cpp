@@ -27,7 +27,7 @@ TemplateData& ReplaceBookEntry(SchemaManager& baseline, MessageData& message,
                                std::vector<Delegate::Path>& replaced) {
     for (const auto& record : message.templates) replaced.push_back(baseline.FindTemplateFile(*record));
     message.PruneTemplates();
-    TemplateData& entry = baseline.CreateTemplateData(message);
+    TemplateData& entry = baseline.Root().AddTemplate(message);
     entry.type = 'I';
     return entry;
 }

@@ -5,6 +5,7 @@
 #include "runtime/platform/folder_watch.h"
 #include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/import/import_schemas.h"
 #include "zireru4/store/store_files.h"
 
 // The open stores, and how operations find a message or a template in them.
@@ -54,8 +55,7 @@ Zireru4Delegate::MessagePlace Zireru4Delegate::FindMessage(const MsgId& id, Repo
     const std::pair key(id.zoroId, id.mtfId);
     if (const auto known = messages_.find(key); known != messages_.end()) return known->second;
 
-    const Path folder = FindDefinitionFolder(id);
-    StandardManager* standard = folder.empty() ? nullptr : OpenStandard(folder / "standard.bin2");
+    StandardManager* const standard = OpenDefinition(id);
     if (!standard && report == Report::Yes) {
         errors_.Error(Here(), "Cant find MessageFormat Zoro: " + id.zoroId + ", Classname: " + id.className +
                                   ", MtfId: " + id.mtfId);
@@ -65,12 +65,47 @@ Zireru4Delegate::MessagePlace Zireru4Delegate::FindMessage(const MsgId& id, Repo
     return messages_[key] = {standard, format};
 }
 
+StandardManager* Zireru4Delegate::OpenDefinition(const MsgId& id) {
+    for (Path mended;;) {
+        const Path folder = FindDefinitionFolder(id);
+        if (folder.empty()) return nullptr;
+        if (StandardManager* const standard = OpenStandard(folder / "standard.bin2")) return standard;
+        if (folder == mended || !MendImport(folder)) return nullptr;
+        mended = folder;
+    }
+}
+
+bool Zireru4Delegate::MendImport(const Path& importFolder) try {
+    const Path folder = importFolder.parent_path();
+    const std::string name = importFolder.filename().string();
+    for (const auto& listed : baselines_) {
+        if (listed->BaselineFolder() != folder || !listed->Accepted()) continue;
+        SchemaManager& baseline = *listed->Accepted();
+        const BaselineUpdate update(folder);
+        baseline.Refresh();  // another process may have mended it, or replaced it
+        const bool isThere = baseline.Root().FindImportIn(name) != nullptr;
+        if (!isThere || StandardManager::Open(importFolder / "standard.bin2")) return true;
+        if (MendDefinition(errors_, importFolder)) return true;
+
+        SchemaManager::WriteScope scope(baseline);
+        for (ImportData& import : baseline.Root().imports) import.isRefused |= import.folder == name;
+        baseline.Root().RemoveUndefinedMessages();
+        scope.Commit();
+        return true;
+    }
+    return false;
+} catch (const std::exception& failure) {  // the next question tries again
+    errors_.Error(Here(), "Cannot mend " + importFolder.string() + ": " + failure.what());
+    return false;
+}
+
 Delegate::Path Zireru4Delegate::FindDefinitionFolder(const MsgId& id) const {
     Path folder;
     for (const auto& baseline : baselines_) {  // the last one that knows the message counts
         SchemaManager* const accepted = baseline->Accepted();
         if (!accepted || !IsNamed(accepted->Root(), id)) continue;
-        if (accepted->Root().FindMessage(id.mtfId)) folder = accepted->FindStandardFolder(id.mtfId);
+        const Path found = accepted->FindStandardFolder(id.mtfId);
+        if (!found.empty()) folder = found;
     }
     return folder;
 }

@@ -4,12 +4,13 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "api/back_end/message_selection.h"
+#include "runtime/files.h"
 #include "runtime/gzip_file.h"
 #include "runtime/mtf_namespace.h"
-#include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
-#include "zireru4/store/store_files.h"
+#include "zireru4/store/import_order.h"
+#include "zireru4/store/kept_schemas.h"
 
 // Hands out the schemas that imports have kept, for another installation.
 
@@ -29,21 +30,12 @@ bool MaySelect(const Delegate::Texts& items, const std::string& baseline) {
     return items.empty() || std::ranges::any_of(items, isOfBaseline);
 }
 
-bool HasAllSchemas(const Delegate::Path& backup) {
-    return std::ranges::all_of(
-        kSchemaFiles, [&](const std::string name) { return IsSoundGzipFile(backup / (name + ".gz")); });
-}
-
 /// False when some are missing or damaged.
-bool UnpackSchemas(const SchemaManager& baseline, const Delegate::Path& backup,
-                   const Delegate::Path& target) {
-    const BaselineUpdate lock(baseline.Path());  // an import would replace them under our hands
-    if (!HasAllSchemas(backup)) return false;
-    create_directories(target);
-    for (const Delegate::Path name : ListFolder(backup)) {
-        if (name.extension() == ".gz") GunzipFile(backup / name, target / name.stem());
-    }
+bool CopySchemas(const Delegate::Path& importFolder, const Delegate::Path& target) try {
+    UnpackSchemas(importFolder, target);
     return true;
+} catch (const DamagedGzipFile&) {
+    return false;
 }
 
 }  // namespace
@@ -52,11 +44,7 @@ bool UnpackSchemas(const SchemaManager& baseline, const Delegate::Path& backup,
 /// `exportedCatalogues` is for catalogues of the other kind.
 Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts& items, Texts&,
                                                 MtfProgress* progress, bool& proceed) {
-    try {
-        OpenStoresIfNone();
-    } catch (const std::exception& failure) {  // the host is told which baselines are missing
-        errors_.Error(Here(), failure.what());
-    }
+    OpenInstalled();
     Texts missing;
     for (const Path& baseline : FindClosedBaselines(schemaFolder_, baselines_)) {
         const std::string name = baseline.filename().string();
@@ -67,14 +55,15 @@ Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts&
         SchemaManager* const baseline = store->Accepted();
         if (!baseline || baseline->Root().kind != RecordState::Active) continue;
         const SchemaData& root = baseline->Root();
+        const Path schemas = folder / "schemas" / baseline->BaselineFolder().filename();
+        const std::size_t before = unpacked.size();
 
         for (const auto& message : root.messages) {
             if (message->state != RecordState::Active) continue;
             if (IsSelected(items, root.zoroId, message->name, root.title)) {
-                const Path standard = baseline->StandardFolder(*message);
-                const Path target =
-                    folder / "schemas" / baseline->BaselineFolder().filename() / standard.filename();
-                if (unpacked.contains(target) || UnpackSchemas(*baseline, standard / "backup", target)) {
+                const Path standard = baseline->FindStandardFolder(message->name);
+                const Path target = schemas / standard.filename();
+                if (unpacked.contains(target) || CopySchemas(standard, target)) {
                     unpacked.insert(target);
                 } else {
                     missing.push_back(std::string(root.standard) + " " + std::string(message->name));
@@ -82,6 +71,7 @@ Delegate::Texts Zireru4Delegate::ExportToFolder(const Path& folder, const Texts&
             }
             if (progress && !(proceed = progress->Report(5, nullptr))) return {};
         }
+        if (unpacked.size() > before) WriteWholeFile(schemas / kImportOrderFile, ImportOrderText(root));
     }
     return missing;
 }

@@ -1,4 +1,5 @@
-#include <algorithm>
+#include <map>
+#include <memory>
 
 #include <boost/filesystem/operations.hpp>
 #include <boost/format.hpp>
@@ -10,6 +11,7 @@
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
+#include "zireru4/import/schema_set.h"
 #include "zireru4/import/store_records.h"
 #include "zireru4/store/store_files.h"
 
@@ -19,100 +21,99 @@ using namespace Zireru4;
 
 namespace {
 
-bool IsOf(const SchemaData& baseline, const SchemaReference& standard) {
-    return baseline.organization == standard.organization && baseline.version == standard.version &&
-           baseline.standard == standard.standard;
-}
-
-/// The number of the standard's baseline in the list, or that after the last one.
-std::size_t FindPlace(const OpenStores& stores, const SchemaReference& standard) {
-    const auto found = std::find_if(stores.begin(), stores.end(),
-                                    [&](const auto& store) { return IsOf(store->Root(), standard); });
-    return static_cast<std::size_t>(found - stores.begin());
+/// Null when the standard is new.
+SchemaManager* FindBaselineOf(const SchemaReference& standard, const OpenStores& stores) {
+    for (const auto& store : stores) {
+        const SchemaData& baseline = store->Root();
+        if (baseline.organization == standard.organization && baseline.version == standard.version &&
+            baseline.standard == standard.standard)
+            return store.get();
+    }
+    return nullptr;
 }
 
 }  // namespace
 
-Answer<CatalogueList> Zireru4Delegate::ImportFile(MtfProgress* progress, const Path& path, bool commit) {
-    const Path file = boost::filesystem::absolute(path);
-    if (!CanImport(file)) return {Status::kNotImportable};
-    OpenStoresIfNone();
+/// All schema sets of a baseline are built before any of them counts.
+class Zireru4Delegate::SchemaSets final : public Import {
+public:
+    SchemaSets(Zireru4Delegate& backEnd, MtfProgress* progress, bool accept)
+        : backEnd_(backEnd), progress_(progress), accept_(accept) {}
 
-    const Path folder = AbsoluteFolder(file.parent_path());
-    const std::string extension = is_directory(file) ? "" : Ascii::ToLower(file.extension().string());
-    std::size_t place = baselines_.size();
-    SchemaImport importer = [](auto&, auto&) { return false; };
-    if (extension == ".xsd") {
-        const SchemaReference standard = ReadStandardInfo(folder, errors_);
-        errors_.Error(Here(), "Import schema, File: " + folder.string() + ", Organization: " +
-                                  standard.organization + ", Message type: " + standard.messageType +
-                                  ", Standard: " + standard.standard + ", Version: " + standard.version);
-        OpenInstalled(standard);
-        place = FindPlace(baselines_, standard);
-        const bool isKnown =
-            place < baselines_.size() && FindNamedMessage(baselines_[place]->Root(), standard.messageName);
-        if (isKnown && !commit) return {Status::kCatalogueExists};
-        importer = [&](auto& store, auto& files) {
-            return ImportSchemas(progress, errors_, store, files, schemaFolder_, false);
-        };
-    } else if (extension == ".bin2") {
-        importer = [&](auto& store, auto& files) {
-            return ImportPreparedStores(progress, errors_, store, files, schemaFolder_);
-        };
-    }
-    if (!Import(importer, folder, place, commit)) return {Status::kNotImportable};
-    return GetAllZoroList();
-}
-
-void Zireru4Delegate::OpenInstalled(const SchemaReference& standard) {
-    if (FindPlace(baselines_, standard) < baselines_.size() || !exists(schemaFolder_)) return;
-    for (const Path& folder : ListFolders(schemaFolder_)) {
-        const auto store =
-            MappedStore::Open<SchemaData>(folder / "schemadata.bin2", MappedStore::Access::Read);
-        const auto* baseline = store ? store->FindRoot<SchemaData>() : nullptr;
-        const bool isIt =
-            baseline ? IsOf(*baseline, standard) : folder.filename() == MakeStandardKey(standard);
-        if (isIt) FolderUpdate(nullptr).Update(folder, false);
-    }
-}
-
-bool Zireru4Delegate::CanImport(const Path& file) {
-    if (!exists(file)) {
-        errors_.Error(Here(), str(boost::format("Skipping import from non-existing path '%1%'.") % file));
-    } else if (schemaFolder_.empty()) {
-        errors_.Error(Here(),
-                      "Cannot import: the setting " + ConfigKeys::kSchemaPath.Path() + " is missing.");
-    } else {
-        return true;
-    }
-    return false;
-}
-
-bool Zireru4Delegate::Import(const SchemaImport& importer, const Path& folder, std::size_t place,
-                             bool commit) {
-    std::unique_ptr<SchemaManager> added;
-    try {
-        const bool isNew = place == baselines_.size();
-        std::unique_ptr<SchemaManager>& baseline = isNew ? added : baselines_[place];
-        if (!importer(baseline, folder)) {
-            errors_.Error(Here(),
-                          str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
-                              folder.string() % false % !isNew));
-            return false;
+    int Add(const Path& path) override {
+        const Path file = boost::filesystem::absolute(path);
+        if (!exists(file)) {
+            Log(str(boost::format("Skipping import from non-existing path '%1%'.") % file));
+            return Status::kNotImportable;
         }
-        if (commit) baseline->Commit();
-        if (isNew) baselines_.push_back(std::move(added));
-        ForgetMessages();
-        return true;
-    } catch (...) {
-        added.reset();
-        try {
-            UpdateSchemas(nullptr);
-        } catch (const std::exception& second) {  // the host needs to know the first one
-            errors_.Error(Here(), std::string("Cannot update the schemas: ") + second.what());
+        if (backEnd_.schemaFolder_.empty()) {
+            Log("Cannot import: the setting " + ConfigKeys::kSchemaPath.Path() + " is missing.");
+            return Status::kNotImportable;
         }
-        throw;
+        const Path folder = AbsoluteFolder(file.parent_path());
+        const std::string extension = is_directory(file) ? "" : Ascii::ToLower(file.extension().string());
+        if (extension == ".xsd") return AddSchemas(folder);
+        if (extension == ".bin2" && progress_) {
+            auto import = ImportPreparedStores(backEnd_.errors_, folder, backEnd_.schemaFolder_);
+            const Path baseline = import->BaselineFolder();
+            imports_[baseline] = std::move(import);
+            return 0;
+        }
+        return Refuse(folder, false);
     }
+
+    CatalogueList Finish() override {
+        for (auto& [folder, import] : imports_) {
+            backEnd_.RestoreTemplates(*import, false);
+            accept_ ? import->Accept() : import->Offer();
+            backEnd_.List(
+                std::make_unique<SchemaManager>(accept_ ? AcceptedStore(folder) : WaitingStore(folder)));
+            import.reset();  // now others may accept it
+        }
+        backEnd_.ForgetMessages();
+        return backEnd_.GetAllZoroList().result;
+    }
+
+private:
+    void Log(const std::string& message) { backEnd_.errors_.Error(Here(), message); }
+
+    int Refuse(const Path& folder, bool isKnown) {
+        Log(str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
+                folder.string() % false % isKnown));
+        return Status::kNotImportable;
+    }
+
+    int AddSchemas(const Path& schemaFiles) {
+        const SchemaReference standard = ReadStandardInfo(schemaFiles, backEnd_.errors_);
+        Log("Import schema, File: " + schemaFiles.string() + ", Organization: " + standard.organization +
+            ", Message type: " + standard.messageType + ", Standard: " + standard.standard +
+            ", Version: " + standard.version);
+        Path folder = BaselineFolderFor(standard, backEnd_.schemaFolder_);
+        SchemaManager* const known = FindBaselineOf(standard, backEnd_.baselines_);
+        if (known) folder = known->BaselineFolder();
+        if (!accept_ && known && FindNamedMessage(known->Root(), standard.messageName))
+            return Status::kCatalogueExists;
+        if (!FindSchemaFiles(schemaFiles).AreComplete()) {
+            Log("Error importing folder " + schemaFiles.string() +
+                ". All of the files messages.xsd, sets.xsd, fields.xsd and composites.xsd must be "
+                "available.");
+            return Refuse(schemaFiles, known != nullptr);
+        }
+        std::unique_ptr<BaselineImport>& import = imports_[folder];
+        if (!import) import = std::make_unique<BaselineImport>(folder);
+        ImportSchemas(progress_, backEnd_.errors_, *import, standard, schemaFiles);
+        return 0;
+    }
+
+    Zireru4Delegate& backEnd_;
+    MtfProgress* const progress_;
+    const bool accept_;
+    std::map<Path, std::unique_ptr<BaselineImport>> imports_;  ///< by their baseline folders
+};
+
+std::unique_ptr<Import> Zireru4Delegate::BeginImport(MtfProgress* progress, bool accept) {
+    OpenInstalled();
+    return std::make_unique<SchemaSets>(*this, progress, accept);
 }
 
 Answer<std::string> Zireru4Delegate::GetSchemaIdentity(const Path& file) {

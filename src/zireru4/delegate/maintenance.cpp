@@ -29,16 +29,32 @@ void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
 }  // namespace
 
 SchemaFolderUpdate Zireru4Delegate::FolderUpdate(MtfProgress* progress) {
-    return {baselines_, schemaFolder_, homeFolder_,
-            [this, progress](auto& store, auto& schemaFiles) {
-                return ImportSchemas(progress, errors_, store, schemaFiles, schemaFolder_, true);
+    return {baselines_, schemaFolder_,
+            [this, progress](BaselineImport& import, const ListedImport& kept) {
+                return ImportKeptSchemas(progress, errors_, import, kept);
             },
-            [this](SchemaManager& baseline, const Path& file) { return RestoreTemplate(baseline, file); }};
+            [this](BaselineImport& import) { RestoreTemplates(import, true); }};
 }
 
 void Zireru4Delegate::OpenStoresIfNone() {
     if (!baselines_.empty() || schemaFolder_.empty()) return;
     WithOwnExceptions([&] { FolderUpdate(nullptr).Run(false); });
+}
+
+/// One that cannot be opened concerns nobody who asks for others.
+void Zireru4Delegate::OpenInstalled() try {
+    if (!schemaFolder_.empty()) FolderUpdate(nullptr).Run(false);
+} catch (const std::exception& failure) {
+    errors_.Error(Here(), failure.what());
+}
+
+void Zireru4Delegate::List(std::unique_ptr<SchemaManager> store) {
+    for (auto& listed : baselines_) {
+        if (listed->BaselineFolder() != store->BaselineFolder()) continue;
+        listed = std::move(store);
+        return;
+    }
+    baselines_.push_back(std::move(store));
 }
 
 Answer<bool> Zireru4Delegate::UpdateSchemas(MtfProgress* progress) {
@@ -93,7 +109,7 @@ int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
 }
 
 int Zireru4Delegate::DeleteZoro(const std::string& catalogueId) {
-    OpenStoresIfNone();
+    OpenInstalled();
     SchemaManager* baseline = FindBaseline(catalogueId);
     if (!baseline) return Status::kNothingFound;
 

@@ -1,6 +1,7 @@
 #include "shared/templates/template_codec.h"
 
 #include <algorithm>
+#include <set>
 
 #include <boost/filesystem/operations.hpp>
 
@@ -10,8 +11,7 @@
 #include "zireru4/convert/definition_index.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 
-// What templates hold. A message has one file, "templates/<message>.fmt" below the folder of its baseline;
-// all its records name that.
+// What templates hold: a file for each in "templates/" below the folder of the baseline.
 
 namespace Dunex::Engine {
 
@@ -19,17 +19,35 @@ using namespace Zireru4;
 
 namespace {
 
-/// Message ids may hold characters that no file name should.
-std::string TemplateFileName(std::string_view messageId) {
-    constexpr std::string_view kUnsafe = "\\/:*?\"<>|";
-    std::string name(messageId);
-    std::ranges::replace_if(
-        name,
-        [=](char c) {
-            return kUnsafe.find(c) != std::string_view::npos || static_cast<unsigned char>(c) < ' ';
-        },
-        '_');
-    return name + ".fmt";
+constexpr char kTemplates[] = "templates", kExtension[] = ".fmt";
+
+/// "HUT REPORT.fmt" for a user's own template, "HUT REPORT%shared.fmt" for the one that every message has. A
+/// message id may hold characters that no file name should: "A/B" becomes "A%2FB".
+std::string TemplateFileName(const MessageData& message, char type) {
+    constexpr std::string_view kUnsafe = "%\\/:*?\"<>|";
+    constexpr std::string_view kDigits = "0123456789ABCDEF";
+    std::string name;
+    for (const char c : message.name.View()) {
+        const auto code = static_cast<unsigned char>(c);
+        if (kUnsafe.find(c) == std::string_view::npos && code >= ' ') {
+            name += c;
+        } else {
+            name += {'%', kDigits[code / 16], kDigits[code % 16]};
+        }
+    }
+    return name + (type == 'I' ? "" : "%shared") + kExtension;
+}
+
+std::vector<Delegate::Path> TemplateFilesBelow(const Delegate::Path& folder) {
+    std::vector<Delegate::Path> files;
+    if (!exists(folder)) return files;
+    for (const auto& entry : boost::filesystem::recursive_directory_iterator(folder)) {
+        if (entry.path().extension() == kExtension && is_regular_file(entry.status())) {
+            files.push_back(entry.path());
+        }
+    }
+    std::ranges::sort(files);
+    return files;
 }
 
 }  // namespace
@@ -99,9 +117,12 @@ int Zireru4Delegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* co
     const MtfTemplateFile entry(std::string(known->record->name), std::string(known->record->description),
                                 *content);
     const std::optional<std::string> text = Shared::StoredTemplateText(entry, ViewOf(message));
-    const std::string fileName = TemplateFileName(message.mtfId);
-    if (!text || !IsPlainFileName(fileName)) return -1;
-    const Path file = known->baseline->BaselineFolder() / "templates" / fileName;
+    if (!text) return -1;
+    Path file = known->baseline->FindTemplateFile(*known->record);
+    if (file.empty()) {
+        file = known->baseline->BaselineFolder() / kTemplates /
+               TemplateFileName(*known->message, known->record->type);
+    }
 
     try {
         SchemaManager::WriteScope scope(*known->baseline);
@@ -127,21 +148,43 @@ Answer<Delegate::Path> Zireru4Delegate::GetTemplatePath(const TemplateId& id) {
     return {0, path.replace_extension("json")};
 }
 
-bool Zireru4Delegate::RestoreTemplate(SchemaManager& baseline, const Path& file) {
+void Zireru4Delegate::RestoreTemplates(BaselineImport& import, bool withHomeFolder) {
+    const Path own = import.BaselineFolder() / kTemplates;
+    std::set<Path> listed;
+    for (const auto& message : import.Root().messages) {
+        for (const auto& record : message->templates)
+            listed.insert(Path(std::string(record->fileName)).filename());
+    }
+    for (const Path& file : TemplateFilesBelow(own)) {
+        if (!listed.contains(file.filename())) RestoreTemplate(import.Root(), file);
+    }
+    if (!withHomeFolder) return;
+    for (const Path& file : TemplateFilesBelow(homeFolder_ / kTemplates)) {
+        if (exists(own / file.filename()) || !RestoreTemplate(import.Root(), file)) continue;
+        create_directories(own);
+        ReplaceWithCopy(file, own / file.filename());
+    }
+}
+
+/// False when the file is no template of the messages.
+bool Zireru4Delegate::RestoreTemplate(SchemaData& baseline, const Path& file) {
+    std::optional<Shared::TemplateHead> head;
     try {
-        const std::optional<Shared::TemplateHead> head = Shared::ReadTemplateHead(ReadFileContents(file));
-        if (!head || baseline.Root().zoroId != head->message.zoroId) return false;
-        for (const auto& message : baseline.Root().messages) {
-            if (message->name != head->message.mtfId) continue;
-            TemplateData& record = baseline.CreateTemplateData(*message);
-            record.type = 'I';
-            record.name = head->name;
-            record.description = head->description;
-            record.fileName = file.string();
-            return true;
-        }
+        head = Shared::ReadTemplateHead(ReadFileContents(file));
     } catch (const std::exception& failure) {
         errors_.Error(Here(), "Cannot read the template " + file.string() + ": " + failure.what());
+    }
+    if (!head || baseline.zoroId != head->message.zoroId) return false;
+    for (const auto& message : baseline.messages) {
+        if (message->name != head->message.mtfId) continue;
+        const bool isShared = file.filename() == TemplateFileName(*message, 'M');
+        TemplateData& record = isShared && !message->templates.empty() ? *message->templates.front()
+                                                                       : baseline.AddTemplate(*message);
+        record.type = isShared ? 'M' : 'I';
+        record.name = head->name;
+        record.description = head->description;
+        record.fileName = file.string();
+        return true;
     }
     return false;
 }

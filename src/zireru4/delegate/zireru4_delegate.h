@@ -60,7 +60,7 @@ public:
 
     // ---- Import and export (import.cpp, export.cpp)
 
-    Answer<CatalogueList> ImportFile(MtfProgress* progress, const Path& file, bool commit) override;
+    std::unique_ptr<Import> BeginImport(MtfProgress* progress, bool accept) override;
     Answer<std::string> GetSchemaIdentity(const Path& file) override;
     Texts ExportToFolder(const Path& folder, const Texts& items, Texts& exportedCatalogues,
                          MtfProgress* progress, bool& proceed) override;
@@ -137,17 +137,19 @@ private:
     /// As IdentifyAndValidateMsg, but with other findings about the layout.
     MessageAnswer Judge(std::string_view text, int options, Zireru4::LayoutFindings layout);
 
+    class SchemaSets;  ///< an import
+
     /// For operations that also answer before the first UpdateSchemas.
     void OpenStoresIfNone();
+    /// For those that decide by what is known: another process may have installed standards since this one
+    /// has looked.
+    void OpenInstalled();
     Zireru4::SchemaFolderUpdate FolderUpdate(MtfProgress* progress);
     void DropUncommittedBaselines();
     /// Takes a baseline from the list; its folder goes, too, when nobody else uses it.
     void DropBaseline(const Zireru4::SchemaManager& baseline);
-    /// Another process may have installed the standard since this one has looked.
-    void OpenInstalled(const SchemaReference& standard);
-    bool CanImport(const Path& file);  ///< else the log says why not
-    /// `place` is that of the baseline in the list, or its end for a new one.
-    bool Import(const Zireru4::SchemaImport& importer, const Path& folder, std::size_t place, bool commit);
+    /// In the place of what the list has of the same baseline.
+    void List(std::unique_ptr<Zireru4::SchemaManager> store);
 
     /// The standard by which the message is judged. The same search without its report.
     const Zireru4::Definition::Standard* StandardOf(const MsgId& id);
@@ -161,9 +163,10 @@ private:
     /// Of several with the name the one with the number of the id, else the last.
     std::optional<TemplatePlace> FindTemplateNamed(const TemplateId& id, const std::string& messageId,
                                                    std::string_view name) const;
-    /// Makes a book entry of a template file, for a baseline that was imported again. False when the file is
-    /// no template of its messages.
-    bool RestoreTemplate(Zireru4::SchemaManager& baseline, const Path& file);
+    /// Lists the templates of the baseline whose files have outlived their records, and those of the home
+    /// folder when the baseline is imported again.
+    void RestoreTemplates(Zireru4::BaselineImport& import, bool withHomeFolder);
+    bool RestoreTemplate(Zireru4::SchemaData& baseline, const Path& file);
     std::vector<Zireru4::ListedTemplate> TemplatesOf(const MessageIdList& messages) const;
     /// Stores what `change` does to the template; false when there is none. `afterwards` does what goes with
     /// it, before anybody else can change something.
@@ -177,7 +180,11 @@ private:
                                                          const std::string& setId);
     Path FindDefinitionFolder(const MsgId& id) const;
     Path HelpFolderOfUnknown(const MsgId& id) const;
+    Zireru4::StandardManager* OpenDefinition(const MsgId& id);
     Zireru4::StandardManager* OpenStandard(const Path& file);
+    /// A definition that cannot be read is made anew. When its schemas are damaged, too, it is refused: then
+    /// older imports judge its messages. False when the system does not let us.
+    bool MendImport(const Path& importFolder);
     void ForgetMessages();  ///< definitions have changed
 
     ErrorHandler::DefaultErrorHandler errors_;

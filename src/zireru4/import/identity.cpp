@@ -1,5 +1,8 @@
 #include "zireru4/import/identity.h"
 
+#include <dunex/exception.h>
+
+#include "runtime/files.h"
 #include "zireru4/import/schema_set.h"
 #include "zireru4/import/xsd/documents.h"
 
@@ -21,6 +24,18 @@ SchemaReference ReadStandardInfo(const boost::filesystem::path& folder, ErrorHan
 
 std::string MakeStandardKey(const SchemaReference& standard) {
     return standard.organization + "_" + standard.version + "_" + standard.standard;
+}
+
+boost::filesystem::path BaselineFolderFor(const SchemaReference& standard,
+                                          const boost::filesystem::path& schemaFolder) {
+    constexpr int kUnusableName = 30000;
+    for (const std::string& name :
+         {standard.messageName, MakeStandardTitle(standard), MakeStandardKey(standard)}) {
+        if (!IsPlainFileName(name)) {
+            throw Dunex::Engine::Exception(kUnusableName, "importSchemas", 0, name);
+        }
+    }
+    return schemaFolder / MakeStandardKey(standard);
 }
 
 std::string MakeStandardTitle(const SchemaReference& standard) {

@@ -18,6 +18,11 @@ Dunex::Engine::SchemaReference ReadStandardInfo(const boost::filesystem::path& f
 /// Names the folder of a standard: organization, version and standard, joined by "_".
 std::string MakeStandardKey(const Dunex::Engine::SchemaReference& standard);
 
+/// Where the baseline of a standard lies when it is new. Throws Dunex::Engine::Exception 30000 when a name
+/// out of the schema cannot be that of a folder.
+boost::filesystem::path BaselineFolderFor(const Dunex::Engine::SchemaReference& standard,
+                                          const boost::filesystem::path& schemaFolder);
+
 /// Standard and version, as users read them.
 std::string MakeStandardTitle(const Dunex::Engine::SchemaReference& standard);
 

@@ -1,174 +1,149 @@
 #include "zireru4/import/import_schemas.h"
 
+#include <algorithm>
+#include <new>
+#include <optional>
 #include <string>
 
 #include <boost/filesystem/operations.hpp>
-
-#include <dunex/exception.h>
+#include <boost/interprocess/exceptions.hpp>
 
 #include "runtime/files.h"
-#include "runtime/gzip_file.h"
 #include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/schema_set.h"
 #include "zireru4/import/store_records.h"
-#include "zireru4/store/import_order.h"
 #include "zireru4/store/kept_schemas.h"
+#include "zireru4/store/standard_manager.h"
 #include "zireru4/store/store_files.h"
-
-// An import builds new stores beside those that are in use, as ".tmp" files, and renames them to ".unc2" when
-// they are complete. SchemaManager::Commit puts them in the place of the old ones. So a faulty schema, a full
-// disk or a killed process costs nobody a definition.
 
 namespace Zireru4 {
 
 namespace fs = boost::filesystem;
+using Dunex::Engine::MtfProgress;
 using Dunex::Engine::SchemaReference;
 
 namespace {
 
-struct Folders {
-    fs::path baseline;  ///< holds the schema data store
-    fs::path standard;  ///< in it; holds the definition, its schemas and help pages
-};
-
-/// Names out of a schema become folders.
-void CheckImportName(const std::string& name) {
-    constexpr int kUnusableName = 30000;
-    if (!IsPlainFileName(name)) throw Dunex::Engine::Exception(kUnusableName, "importSchemas", 0, name);
-}
-
-/// A standard that is known stays where it is. Another one may have brought its message along: the folder of
-/// that one is not taken. Earlier engines appended a number to some folders: "LOGPLAN.1".
-Folders ChooseFolders(const SchemaReference& identity, SchemaManager* store, const fs::path& schemaFiles,
-                      const fs::path& schemaFolder, bool reimport) {
-    if (reimport) return {schemaFiles.parent_path().parent_path(), schemaFiles.parent_path()};
-    const fs::path baseline = store ? store->BaselineFolder() : schemaFolder / MakeStandardKey(identity);
-    const MessageData* message = store ? FindNamedMessage(store->Root(), identity.messageName) : nullptr;
-    const fs::path known = message ? store->StandardFolder(*message) : "";
-    return {baseline, known.stem() == identity.messageName ? known : baseline / identity.messageName};
-}
-
-void CreateFolder(const fs::path& folder, ErrorHandler::IErrorHandler& errors) {
-    boost::system::error_code error;
-    fs::create_directories(folder, error);
-    if (!fs::is_directory(folder)) errors.Fatal(Here(), "Unable to create destination directory.");
-}
-
-/// Messages of earlier imports stay in the new schema data store, accepted or not.
-void StageSchemaData(const fs::path& baselineFolder) {
-    fs::remove(baselineFolder / "schemadata.tmp");
-    for (const char* stage : {"schemadata.unc2", "schemadata.bin2"}) {
-        if (!fs::exists(baselineFolder / stage)) continue;
-        CopyNew(baselineFolder / stage, baselineFolder / "schemadata.tmp");
-        return;
-    }
-}
-
-/// While others use a deleted baseline it stays on the disk. Nothing of it comes back with a new import, nor
-/// with a later re-import of what lies in its folder.
-void ForgetIfDeleted(SchemaManager& store, const fs::path& newFolder) {
-    SchemaData& baseline = store.Root();
-    if (baseline.kind != RecordState::Deleted) return;
-    for (const fs::path& folder : ListFolders(newFolder.parent_path())) {
-        if (folder != newFolder) fs::remove_all(folder);
-    }
-    while (!baseline.messages.empty()) baseline.RemoveMessage(*baseline.messages.back());
-    baseline.identifyingFields.clear();
-}
-
-void BuildStores(const SchemaReference& identity, const fs::path& schemaFiles, const Folders& folders,
-                 ErrorHandler::IErrorHandler& errors) {
-    StageSchemaData(folders.baseline);
-    SchemaManager store(errors, folders.baseline / "schemadata.tmp");
-    ForgetIfDeleted(store, folders.standard);
-    const auto definition = StandardManager::Create(folders.standard / "standard.tmp");
-
+std::unique_ptr<StandardManager> BuildDefinition(ErrorHandler::IErrorHandler& errors,
+                                                 const SchemaReference& identity, const fs::path& schemaFiles,
+                                                 const fs::path& file) {
+    auto definition = StandardManager::Create(file);
     ApplyStandardIdentity(definition->Root(), identity);
     ReadSchemaSet(schemaFiles, *definition, errors);
-    AddMessageRecords(store, definition->Root(), identity, folders.standard);
-    store.Root().committed = false;
-
-    store.ShrinkToFit();
     definition->ShrinkToFit();
+    return definition;
 }
 
-bool AreSame(const fs::path& left, const fs::path& right) {
-    boost::system::error_code missing;
-    return fs::equivalent(left, right, missing);
+void TakeAlong(const fs::path& file, const fs::path& folder) {
+    const fs::path copy = folder / file.filename();
+    if (!fs::is_regular_file(file) || fs::exists(copy)) return;
+    CopyNew(file, copy);
+    MakeWritable(copy);
 }
 
-void Compress(const fs::path& schemaFiles, const fs::path& folder, ErrorHandler::IErrorHandler& errors) {
-    CreateFolder(folder, errors);
-    for (const std::string name : kSchemaFiles) {
-        GzipFile(FindFileIgnoringCase(schemaFiles, name), folder / (name + ".gz"));
+/// Stylesheets of a host lie in the folder of the last edition, with what they read. Its schemas do only when
+/// they are what is imported.
+void TakeHostFilesAlong(const fs::path& lastEdition, const fs::path& schemaFiles, const fs::path& folder) {
+    boost::system::error_code isMissing;
+    if (!fs::is_directory(lastEdition, isMissing)) return;
+    const bool isSource = fs::equivalent(lastEdition, schemaFiles, isMissing);
+    for (const fs::path name : ListFolder(lastEdition)) {
+        const bool isSchema = std::ranges::find(kSchemaFiles, name) != std::end(kSchemaFiles);
+        const bool isOfHost =
+            name.extension() == ".xsl" || name.extension() == ".xml" || name.extension() == ".xsd";
+        if (isOfHost && (isSource || !isSchema)) TakeAlong(lastEdition / name, folder);
     }
 }
 
-/// From these a later version of the engine builds the stores anew. They take the place of the old ones when
-/// the import is accepted.
-void KeepSchemas(const fs::path& schemaFiles, const fs::path& standardFolder,
-                 ErrorHandler::IErrorHandler& errors) {
-    const fs::path waiting = WaitingSchemas(standardFolder);
-    fs::remove_all(waiting);
-    Compress(schemaFiles, waiting, errors);
-    const auto takeAlong = [&](const fs::path& file) {
-        if (!fs::exists(file)) return;
-        CopyNew(file, waiting / file.filename());
-        MakeWritable(waiting / file.filename());
-    };
-    takeAlong(schemaFiles.parent_path() / kDefaultVariablesFile);
-    if (!AreSame(schemaFiles, standardFolder)) return;
-    for (const char* const name : kSchemaFiles)
-        takeAlong(standardFolder / name);  // the host's own files stay
-}
-
-/// After a re-import; earlier engines kept them as plain files.
-void CompressBackup(const fs::path& backup, ErrorHandler::IErrorHandler& errors) {
-    Compress(backup, backup, errors);
-    for (const fs::path& folder : {backup, backup.parent_path()}) {
-        for (const char* name : kSchemaFiles) fs::remove(folder / name);
+void AddSchemaSet(ErrorHandler::IErrorHandler& errors, BaselineImport& import,
+                  const SchemaReference& identity, const fs::path& schemaFiles, const fs::path& lastEdition) {
+    import.Add(identity.messageName, [&](const fs::path& folder) {
+        std::vector<std::string> messages;
+    const fs::path file = folder / "standard.bin2";
+    {
+        const auto definition = BuildDefinition(errors, identity, schemaFiles, file);
+        AddMessageRecords(import.Root(), definition->Root(), identity);
+        for (const auto& format : definition->Root().messageFormats) messages.emplace_back(format->name);
     }
-}
-
+    FlushToDisk(file);
+    KeepSchemas(schemaFiles, folder);
+    TakeAlong(schemaFiles.parent_path() / kDefaultVariablesFile, folder);
+    TakeHostFilesAlong(lastEdition, schemaFiles, folder);
+    return messages;
+});
 }  // namespace
 
-bool ImportSchemas(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
-                   std::unique_ptr<SchemaManager>& store, const fs::path& schemaFiles,
-                   const fs::path& schemaFolder, bool reimport) {
-    if (!FindSchemaFiles(schemaFiles).AreComplete()) {
-        errors.Error(Here(), "Error importing folder " + schemaFiles.string() +
-                                 ". All of the files messages.xsd, sets.xsd, fields.xsd and composites.xsd "
-                                 "must be available.");
+void Tell(MtfProgress* progress, const SchemaReference& identity) {
+    if (progress) progress->Report(0, (MakeStandardTitle(identity) + " - " + identity.messageName).c_str());
+}
+
+fs::path FolderOfLastEdition(BaselineImport& import, const std::string& schemaSet) {
+    for (const ImportData& listed : import.Root().imports) {
+        if (listed.schemaSet == schemaSet) return import.BaselineFolder() / std::string(listed.folder);
+    }
+    return {};
+}
+
+/// False when `read` fails because of what the kept schemas say. That the system fails says nothing about
+/// them.
+bool AreUsable(const fs::path& importFolder, ErrorHandler::IErrorHandler& errors,
+               const std::function<void()>& read) {
+    try {
+        read();
+        return true;
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const boost::interprocess::interprocess_exception&) {
+        throw;
+    } catch (const boost::system::system_error&) {
+        throw;
+    } catch (const ZOLT::IOException&) {
+        throw;
+    } catch (const ZOLT::NotFoundException&) {
+        throw;
+    } catch (const ZOLT::PermissionException&) {
+        throw;
+    } catch (const std::exception& failure) {
+        errors.Error(Here(), "Cannot import again " + importFolder.string() + ": " + failure.what());
         return false;
     }
-    const SchemaReference identity = ReadStandardInfo(schemaFiles, errors);
-    const std::string title = MakeStandardTitle(identity);
-    for (const std::string& name : {identity.messageName, title, MakeStandardKey(identity)}) {
-        CheckImportName(name);
-    }
-    if (progress) progress->Report(0, (title + " - " + identity.messageName).c_str());
+}
 
-    const Folders folders = ChooseFolders(identity, store.get(), schemaFiles, schemaFolder, reimport);
-    const fs::path newStore = folders.baseline / "schemadata.unc2";
-    const BaselineUpdate update(newStore);
-    CreateFolder(folders.standard, errors);
+}  // namespace Zireru4
 
-    BuildStores(identity, schemaFiles, folders, errors);
-    if (reimport) {
-        CompressBackup(schemaFiles, errors);
-    } else {
-        KeepSchemas(schemaFiles, folders.standard, errors);
-    }
-    // The records come last: they say that the definition is there. Commit brings both safely to the disk.
-    fs::rename(folders.standard / "standard.tmp", folders.standard / "standard.unc2");
-    fs::rename(folders.baseline / "schemadata.tmp", newStore);
-    StageImportOrder(folders.standard);
+void ImportSchemas(MtfProgress* progress, ErrorHandler::IErrorHandler& errors, BaselineImport& import,
+                   const SchemaReference& identity, const fs::path& schemaFiles) {
+    Tell(progress, identity);
+    AddSchemaSet(errors, import, identity, schemaFiles, FolderOfLastEdition(import, identity.messageName));
+}
 
-    store = std::make_unique<SchemaManager>(errors, newStore);
-    store->Unlock();
-    return true;
+bool ImportKeptSchemas(MtfProgress* progress, ErrorHandler::IErrorHandler& errors, BaselineImport& import,
+                       const ListedImport& kept) {
+    const fs::path folder = import.BaselineFolder() / kept.folder;
+    errors.Error(Here(), "Reimporting schema from backup: " + (folder / "backup").string());
+    std::optional<UnpackedSchemas> schemas;
+    SchemaReference identity;
+    const auto readIdentity = [&] {
+        schemas.emplace(folder);
+        identity = ReadStandardInfo(schemas->Folder(), errors);
+    };
+    if (!AreUsable(folder, errors, readIdentity)) return false;
+    Tell(progress, identity);  // outside: the host may throw what it likes
+    return AreUsable(folder, errors,
+                     [&] { AddSchemaSet(errors, import, identity, schemas->Folder(), folder); });
+}
+
+bool MendDefinition(ErrorHandler::IErrorHandler& errors, const fs::path& importFolder) {
+    errors.Error(Here(), "The definition is damaged and is made anew: " + importFolder.string());
+    const fs::path file = importFolder / "standard.tmp";
+    const bool isMade = AreUsable(importFolder, errors, [&] {
+        const UnpackedSchemas schemas(importFolder);
+        BuildDefinition(errors, ReadStandardInfo(schemas.Folder(), errors), schemas.Folder(), file);
+    });
+    if (isMade) ReplaceFile(file, importFolder / "standard.bin2");
+    return isMade;
 }
 
 }  // namespace Zireru4

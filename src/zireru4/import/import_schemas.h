@@ -1,30 +1,34 @@
 #pragma once
 
-#include <memory>
-
 #include <boost/filesystem/path.hpp>
 
+#include <dunex/identifiers.h>
 #include <dunex/results.h>
 
 #include "runtime/error_handler.h"
-#include "zireru4/store/schema_manager.h"
+#include "zireru4/store/baseline_import.h"
 
 namespace Zireru4 {
 
-/// Imports the schema files of a folder as an uncommitted baseline below `schemaFolder`; `store` is the open
-/// store of the baseline, or empty, and receives the new one. False when a file is missing. What was
-/// committed before stays as it is until SchemaManager::Commit; after a failure `store` does, too.
-///
-/// `reimport`: the files are the backup that lies in the folder of their standard, and the standard stays
-/// there.
-bool ImportSchemas(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
-                   std::unique_ptr<SchemaManager>& store, const boost::filesystem::path& schemaFiles,
-                   const boost::filesystem::path& schemaFolder, bool reimport);
+/// Builds the definition that the schema files of a folder describe, and adds it to an import. Whatever is
+/// wrong with them is thrown: then the import must not be accepted.
+void ImportSchemas(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
+                   BaselineImport& import, const Dunex::Engine::SchemaReference& identity,
+                   const boost::filesystem::path& schemaFiles);
 
-/// Imports a folder with prepared store files, in the same way. Refusals are fatal. False without a progress
-/// object.
-bool ImportPreparedStores(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
-                          std::unique_ptr<SchemaManager>& store, const boost::filesystem::path& sourceFolder,
-                          const boost::filesystem::path& schemaFolder);
+/// Does the same with the schemas that an earlier import has kept. False when they are damaged or refused;
+/// all else, such as a full disk, is thrown.
+bool ImportKeptSchemas(Dunex::Engine::MtfProgress* progress, ErrorHandler::IErrorHandler& errors,
+                       BaselineImport& import, const ListedImport& kept);
+
+/// Makes the definition in the folder of an import anew, from the schemas that lie beside it. False and
+/// thrown as above.
+bool MendDefinition(ErrorHandler::IErrorHandler& errors, const boost::filesystem::path& importFolder);
+
+/// Begins the import of a folder with prepared store files: a whole baseline folder of another installation.
+/// Refusals are fatal.
+std::unique_ptr<BaselineImport> ImportPreparedStores(ErrorHandler::IErrorHandler& errors,
+                                                     const boost::filesystem::path& sourceFolder,
+                                                     const boost::filesystem::path& schemaFolder);
 
 }  // namespace Zireru4

@@ -1,15 +1,10 @@
 #include "zireru4/import/store_records.h"
 
 #include <algorithm>
-#include <ranges>
 #include <string_view>
-
-#include <boost/filesystem/operations.hpp>
 
 #include "runtime/ascii.h"
 #include "zireru4/import/identity.h"
-#include "zireru4/store/import_order.h"
-#include "zireru4/store/standard_manager.h"
 
 namespace Zireru4 {
 
@@ -18,7 +13,6 @@ using Definition::MessageFormat;
 using Definition::SetFormatPosition;
 using Definition::Standard;
 using Dunex::Engine::SchemaReference;
-namespace fs = boost::filesystem;
 
 namespace {
 
@@ -34,14 +28,14 @@ void DescribeBaseline(SchemaData& baseline, const Standard& standard, const Sche
     baseline.xmlLang = standard.xmlLang;
 }
 
-MessageData& CreateMessageRecord(SchemaManager& store, const MessageFormat& format) {
-    MessageData& message = store.CreateMessageData();
+MessageData& CreateMessageRecord(SchemaData& baseline, const MessageFormat& format) {
+    MessageData& message = baseline.AddMessage();
     message.validFrom = 1;
     message.name = format.name;
     message.identifier = format.identifier;
     message.xmlName = format.xmlName;
 
-    TemplateData& record = store.CreateTemplateData(message);
+    TemplateData& record = baseline.AddTemplate(message);
     record.name = format.name;
     record.description = format.identifier;
     record.book = "shared";
@@ -92,40 +86,6 @@ std::vector<std::int32_t> FreeTextFields(const SetFormatPosition& position) {
     return fields;
 }
 
-/// The last folder, but for one, with a standard that defines the message; empty when there is none.
-fs::path FindOtherDefinition(const fs::path& exceptFolder, std::string_view message) {
-    for (const fs::path& folder : FoldersInImportOrder(exceptFolder.parent_path()) | std::views::reverse) {
-        if (folder == exceptFolder) continue;
-        for (const char* const stage : {"standard.unc2", "standard.bin2"}) {
-            if (!fs::exists(folder / stage)) continue;
-            const auto other = StandardManager::Open(folder / stage);
-            if (other && other->Root().FindMessageFormat(message, Definition::Report::No)) return folder;
-            break;
-        }
-    }
-    return {};
-}
-
-/// A new edition may not have all messages of the old one. Those that no other import has brought have no
-/// definition any more.
-void ForgetMissingMessages(SchemaManager& store, const Standard& standard, const fs::path& standardFolder) {
-    SchemaData& baseline = store.Root();
-    std::vector<MessageData*> missing;
-    for (const auto& message : baseline.messages) {
-        if (store.StandardFolder(*message) != standardFolder) continue;
-        if (!standard.FindMessageFormat(message->name, Definition::Report::No))
-            missing.push_back(message.get());
-    }
-    for (MessageData* message : missing) {
-        const fs::path folder = FindOtherDefinition(standardFolder, message->name);
-        if (folder.empty()) {
-            baseline.RemoveMessage(*message);
-        } else {
-            message->standardFolder = folder.string();
-        }
-    }
-}
-
 }  // namespace
 
 void ApplyStandardIdentity(Standard& standard, const SchemaReference& identity) {
@@ -138,18 +98,12 @@ void ApplyStandardIdentity(Standard& standard, const SchemaReference& identity) 
     standard.messageName = identity.messageName;
 }
 
-void AddMessageRecords(SchemaManager& store, const Standard& standard, const SchemaReference& identity,
-                       const boost::filesystem::path& standardFolder) {
-    SchemaData& baseline = store.Root();
+void AddMessageRecords(SchemaData& baseline, const Standard& standard, const SchemaReference& identity) {
     DescribeBaseline(baseline, standard, identity);
     for (const auto& format : standard.messageFormats) {
-        MessageData* known = baseline.FindMessage(format->name);
-        MessageData& message = known ? *known : CreateMessageRecord(store, *format);
-        message.state = RecordState::Active;
-        message.standardFolder = standardFolder.string();
-        message.standardCommitted = false;
+        MessageData* const known = baseline.FindMessage(format->name);
+        (known ? *known : CreateMessageRecord(baseline, *format)).state = RecordState::Active;
     }
-    ForgetMissingMessages(store, standard, standardFolder);
     StoreIdentificationLists(baseline, standard);
 }
 

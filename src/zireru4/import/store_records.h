@@ -5,12 +5,10 @@
 #include <string>
 #include <vector>
 
-#include <boost/filesystem/path.hpp>
-
 #include <dunex/identifiers.h>
 
 #include "zireru4/store/definition/standard.h"
-#include "zireru4/store/schema_manager.h"
+#include "zireru4/store/records.h"
 
 // What an import writes into the stores beside the definition itself.
 
@@ -19,10 +17,9 @@ namespace Zireru4 {
 void ApplyStandardIdentity(Definition::Standard& standard, const Dunex::Engine::SchemaReference& identity);
 
 /// Describes the baseline and its messages in its schema data store. A message that it knows keeps its record
-/// with dates and templates. The definition of all messages of `standard` lies in `standardFolder`.
-void AddMessageRecords(SchemaManager& store, const Definition::Standard& standard,
-                       const Dunex::Engine::SchemaReference& identity,
-                       const boost::filesystem::path& standardFolder);
+/// with dates and templates.
+void AddMessageRecords(SchemaData& baseline, const Definition::Standard& standard,
+                       const Dunex::Engine::SchemaReference& identity);
 
 /// The record of the message that a namespace ends with; there "_" may stand for a blank. Null when none.
 MessageData* FindNamedMessage(const SchemaData& baseline, std::string messageName);

@@ -3,6 +3,7 @@
 #include <map>
 
 #include <boost/filesystem/operations.hpp>
+#include <boost/interprocess/exceptions.hpp>
 
 #include <dunex/exception.h>
 
@@ -21,6 +22,12 @@ constexpr std::int64_t kUpdating = 0, kInUse = 1;  // bytes of the lock file
 constexpr std::chrono::seconds kPatience(5);
 constexpr int kTemplatesBeingUpdated = 40057;
 
+[[noreturn]] void ThrowBeingUpdated(const fs::path& baselineFolder) {
+    Log_WriteAt(Here(), "Templates are currently being updated, please try again in a few minutes: %s",
+                AcceptedStore(baselineFolder).c_str());
+    throw Dunex::Engine::Exception(kTemplatesBeingUpdated, "TemplatesBeingUpdated", -1, "");
+}
+
 }  // namespace
 
 std::shared_ptr<BaselineLock> BaselineLock::Of(const fs::path& baselineFolder) {
@@ -30,7 +37,6 @@ std::shared_ptr<BaselineLock> BaselineLock::Of(const fs::path& baselineFolder) {
     std::weak_ptr<BaselineLock>& known = locks[file];
     std::shared_ptr<BaselineLock> lock = known.lock();
     if (!lock) {
-        fs::create_directories(file.parent_path());
         lock.reset(new BaselineLock(file));
         known = lock;
     }
@@ -42,15 +48,25 @@ fs::path BaselineLock::FileOf(const fs::path& baselineFolder) {
     return folder.parent_path().parent_path() / ".locks" / (folder.filename().string() + ".lock");
 }
 
-BaselineLock::BaselineLock(const fs::path& file) : path_(file), file_(file), forks_(CountForks()) {}
+BaselineLock::BaselineLock(const fs::path& file) : path_(file), forks_(CountForks()) {
+    boost::system::error_code error;  // opening the file tells more
+    fs::create_directories(path_.parent_path(), error);
+}
 
 FileLock& BaselineLock::File() {
-    if (forks_ != CountForks()) {
+    if (!file_ || forks_ != CountForks()) {
         file_.emplace(path_);
         forks_ = CountForks();
         if (users_ > 0 && !alone_) file_->Lock(kInUse, FileLock::Mode::Shared);
     }
     return *file_;
+}
+
+bool BaselineLock::CanLock() try {
+    File();
+    return true;
+} catch (const bip::interprocess_exception&) {
+    return false;
 }
 
 bool BaselineLock::BeginUpdate(std::chrono::milliseconds patience) {
@@ -61,25 +77,26 @@ bool BaselineLock::BeginUpdate(std::chrono::milliseconds patience) {
 
 /// Locks of the parent are not the child's to end.
 void BaselineLock::Unlock(std::int64_t right) noexcept {
-    if (forks_ == CountForks()) file_->Unlock(right);
+    if (file_ && forks_ == CountForks()) file_->Unlock(right);
 }
 
 void BaselineLock::EndUpdate() noexcept {
     if (--updates_ == 0) Unlock(kUpdating);
 }
 
-void BaselineLock::Enter() {
-    // Never waits: who keeps others from using the baseline also updates it.
-    if (users_ == 0 && !alone_) File().Lock(kInUse, FileLock::Mode::Shared);
+bool BaselineLock::Enter(std::chrono::milliseconds patience) {
+    const bool isFirst = users_ == 0 && !alone_ && CanLock();
+    if (isFirst && !File().LockWithin(kInUse, FileLock::Mode::Shared, patience)) return false;
     ++users_;
+    return true;
 }
 
 void BaselineLock::Leave() noexcept {
     if (--users_ == 0 && !alone_) Unlock(kInUse);
 }
 
-bool BaselineLock::TryBeginAlone() {
-    if (users_ > 0 || alone_ || !BeginUpdate(std::chrono::milliseconds(0))) return false;
+bool BaselineLock::BeginAlone(std::chrono::milliseconds patience) {
+    if (users_ > 0 || updates_ > 0 || !CanLock() || !BeginUpdate(patience)) return false;
     try {
         alone_ = File().TryLock(kInUse, FileLock::Mode::Exclusive);
     } catch (...) {
@@ -101,11 +118,12 @@ void BaselineLock::EndAlone() noexcept {
     EndUpdate();
 }
 
-BaselineUpdate::BaselineUpdate(const fs::path& storeFile) : lock_(BaselineLock::Of(storeFile.parent_path())) {
-    if (lock_->BeginUpdate(kPatience)) return;
-    Log_WriteAt(Here(), "Templates are currently being updated, please try again in a few minutes: %s",
-                storeFile.c_str());
-    throw Dunex::Engine::Exception(kTemplatesBeingUpdated, "TemplatesBeingUpdated", -1, "");
+BaselineUpdate::BaselineUpdate(const fs::path& baselineFolder) : lock_(BaselineLock::Of(baselineFolder)) {
+    if (!lock_->BeginUpdate(kPatience)) ThrowBeingUpdated(baselineFolder);
+}
+
+BaselineUse::BaselineUse(const fs::path& baselineFolder) : lock_(BaselineLock::Of(baselineFolder)) {
+    if (!lock_->Enter(kPatience)) ThrowBeingUpdated(baselineFolder);
 }
 
 }  // namespace Zireru4

@@ -13,7 +13,8 @@ namespace Zireru4 {
 /// The lock of one baseline folder, for all managers of this process.
 ///
 /// Two rights lie in one file: to update the baseline, which one process has at a time, and to use it, which
-/// any number share. Whoever wants to remove or rebuild the folder needs both alone.
+/// any number share. Whoever wants to remove or rebuild the folder needs both alone. An account that may not
+/// write the file can use the baseline, and nothing else.
 class BaselineLock {
 public:
     static std::shared_ptr<BaselineLock> Of(const boost::filesystem::path& baselineFolder);
@@ -22,13 +23,15 @@ public:
 
     bool BeginUpdate(std::chrono::milliseconds patience);  ///< joins an update that this process has begun
     void EndUpdate() noexcept;
-    void Enter();  ///< "in use"; call it while updating
+    bool Enter(std::chrono::milliseconds patience);  ///< "in use"; false when somebody is alone with it
     void Leave() noexcept;
-    bool TryBeginAlone();      ///< updating, and in use by nobody, here or elsewhere
+    /// Updating, and in use by nobody, here or elsewhere.
+    bool BeginAlone(std::chrono::milliseconds patience);
     void EndAlone() noexcept;  ///< who has entered meanwhile stays
 
 private:
     explicit BaselineLock(const boost::filesystem::path& file);
+    bool CanLock();
     /// A forked child takes locks of its own: with those of its parent both would update at the same time.
     FileLock& File();
     void Unlock(std::int64_t right) noexcept;
@@ -41,11 +44,11 @@ private:
     bool alone_ = false;
 };
 
-/// The right to update the baseline of a schema data store, until the object goes. Waits up to 5 seconds for
-/// other processes; then Dunex::Engine::Exception 40057.
+/// The right to update a baseline, until the object goes. Waits up to 5 seconds for other processes; then
+/// Dunex::Engine::Exception 40057.
 class BaselineUpdate {
 public:
-    explicit BaselineUpdate(const boost::filesystem::path& storeFile);
+    explicit BaselineUpdate(const boost::filesystem::path& baselineFolder);
     BaselineUpdate(const BaselineUpdate&) = delete;
     BaselineUpdate& operator=(const BaselineUpdate&) = delete;
     ~BaselineUpdate() { lock_->EndUpdate(); }
@@ -54,11 +57,24 @@ private:
     std::shared_ptr<BaselineLock> lock_;
 };
 
+/// "In use", until the object goes. Waits in the same way for who removes or rebuilds the baseline.
+class BaselineUse {
+public:
+    explicit BaselineUse(const boost::filesystem::path& baselineFolder);
+    BaselineUse(const BaselineUse&) = delete;
+    BaselineUse& operator=(const BaselineUse&) = delete;
+    ~BaselineUse() { lock_->Leave(); }
+
+private:
+    std::shared_ptr<BaselineLock> lock_;
+};
+
 /// A baseline folder for oneself, until the object goes. False when somebody uses or updates the baseline.
 class BaselineAlone {
 public:
-    explicit BaselineAlone(const boost::filesystem::path& baselineFolder)
-        : lock_(BaselineLock::Of(baselineFolder)), held_(lock_->TryBeginAlone()) {}
+    explicit BaselineAlone(const boost::filesystem::path& baselineFolder,
+                           std::chrono::milliseconds patience = {})
+        : lock_(BaselineLock::Of(baselineFolder)), held_(lock_->BeginAlone(patience)) {}
     BaselineAlone(const BaselineAlone&) = delete;
     BaselineAlone& operator=(const BaselineAlone&) = delete;
     ~BaselineAlone() {

@@ -1,13 +1,14 @@
 #include "zireru4/store/import_order.h"
 
 #include <algorithm>
-#include <iterator>
 #include <sstream>
-#include <string>
 
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/files.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+#include "zireru4/store/kept_schemas.h"
 #include "zireru4/store/store_files.h"
 
 namespace Zireru4 {
@@ -16,58 +17,64 @@ namespace fs = boost::filesystem;
 
 namespace {
 
-// A folder name on each line, the latest import last.
-constexpr char kAccepted[] = "import_order.txt", kWaiting[] = "import_order.unc2";
-
-std::vector<std::string> ReadNames(const fs::path& file) {
-    std::vector<std::string> names;
-    if (!fs::exists(file)) return names;
-    std::istringstream lines(ReadFileContents(file));
-    for (std::string name; std::getline(lines, name);) names.push_back(name);
-    return names;
+/// Names come out of schemas.
+std::string OneWord(std::string_view name) {
+    std::string word(name);
+    std::ranges::replace_if(
+        word, [](char c) { return static_cast<unsigned char>(c) < ' '; }, ' ');
+    return word;
 }
 
-std::vector<fs::path> FoldersAsIn(const fs::path& file) {
-    const std::vector<std::string> names = ReadNames(file);
-    std::vector<fs::path> folders = ListFolders(file.parent_path());
-    std::ranges::stable_sort(folders, {}, [&](const fs::path& folder) {
-        const auto place = std::ranges::find(names, folder.filename().string());
-        return place == names.end() ? 0 : place - names.begin() + 1;
-    });
-    return folders;
-}
-
-void Write(const fs::path& baselineFolder, const std::vector<fs::path>& folders) {
-    std::string text;
-    for (const fs::path& folder : folders) text += folder.filename().string() + "\n";
-    WriteWholeFile(baselineFolder / kWaiting, text);
+ListedImport ReadLine(const std::string& line) {
+    ListedImport import;
+    std::istringstream words(line);
+    std::getline(words, import.folder, '\t');
+    std::getline(words, import.schemaSet, '\t');
+    for (std::string message; std::getline(words, message, '\t');) import.messages.push_back(message);
+    return import;
 }
 
 }  // namespace
 
-std::vector<fs::path> FoldersInImportOrder(const fs::path& baselineFolder) {
-    return FoldersAsIn(baselineFolder / (fs::exists(baselineFolder / kWaiting) ? kWaiting : kAccepted));
-}
-
-void StageImportOrder(const fs::path& standardFolder) {
-    std::vector<fs::path> folders = FoldersInImportOrder(standardFolder.parent_path());
-    std::erase(folders, standardFolder);
-    folders.push_back(standardFolder);
-    Write(standardFolder.parent_path(), folders);
-}
-
-void StageImportOrder(const fs::path& baselineFolder, const std::set<fs::path>& standardFolders) {
-    const auto isNew = [&](const fs::path& folder) { return standardFolders.contains(folder); };
-    std::vector<fs::path> folders = FoldersAsIn(baselineFolder / kAccepted);
-    std::erase_if(folders, isNew);
-    std::ranges::copy_if(FoldersInImportOrder(baselineFolder), std::back_inserter(folders), isNew);
-    Write(baselineFolder, folders);
-}
-
-void AcceptImportOrder(const fs::path& baselineFolder) {
-    if (fs::exists(baselineFolder / kWaiting)) {
-        ReplaceFile(baselineFolder / kWaiting, baselineFolder / kAccepted);
+std::vector<ListedImport> ReadImportOrder(const fs::path& baselineFolder) {
+    std::vector<ListedImport> imports;
+    if (fs::exists(baselineFolder / kImportOrderFile)) {
+        std::istringstream lines(ReadFileContents(baselineFolder / kImportOrderFile));
+        for (std::string line; std::getline(lines, line);) imports.push_back(ReadLine(line));
+        std::erase_if(imports, [](const ListedImport& import) { return !IsPlainFileName(import.folder); });
+        return imports;
     }
+    for (const fs::path& folder : ListFolders(baselineFolder)) {
+        const std::string name = folder.filename().string();
+        if (KeepsSchemas(folder)) imports.push_back({name, name, {}});
+    }
+    return imports;
+}
+
+std::string ImportOrderText(const SchemaData& baseline) {
+    std::string text;
+    for (const ImportData& import : baseline.imports) {
+        text += OneWord(import.folder) + "\t" + OneWord(import.schemaSet);
+        for (const Text& message : import.messages) text += "\t" + OneWord(message);
+        text += "\n";
+    }
+    return text;
+}
+
+bool IsImportOrderOf(const SchemaData& baseline, const fs::path& baselineFolder) {
+    const fs::path file = baselineFolder / kImportOrderFile;
+    return fs::exists(file) && ReadFileContents(file) == ImportOrderText(baseline);
+}
+
+void UpdateImportOrder(const SchemaData& baseline, const fs::path& baselineFolder) try {
+    if (IsImportOrderOf(baseline, baselineFolder)) return;
+    WriteWholeFile(baselineFolder / kImportOrderFile, ImportOrderText(baseline));
+} catch (const std::exception& failure) {
+    Log_WriteAt(Here(), "Cannot write the order of imports: %s", failure.what());
+}
+
+bool IsImportOrderEmpty(const fs::path& baselineFolder) {
+    return fs::exists(baselineFolder / kImportOrderFile) && fs::is_empty(baselineFolder / kImportOrderFile);
 }
 
 }  // namespace Zireru4

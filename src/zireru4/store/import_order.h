@@ -1,28 +1,36 @@
 #pragma once
 
-#include <set>
+#include <string>
 #include <vector>
 
 #include <boost/filesystem/path.hpp>
 
-// In which order the standards of a baseline were imported. A message that several of them define is judged
-// by the last one, also after a new import of all. A file tells it: copying a folder changes the times of
-// files.
+#include "zireru4/store/records.h"
+
+// The list of imports in a store, once more as text: "import_order.txt" beside it, and in packages. Engines
+// that cannot read the store import by it. A line for each import, the last one last: its folder, its schema
+// set and its messages, with tabs between them.
 
 namespace Zireru4 {
 
-/// The folders in a baseline folder, with those whose import waits to be accepted. Those that earlier engines
-/// have imported come first, by their names.
-std::vector<boost::filesystem::path> FoldersInImportOrder(const boost::filesystem::path& baselineFolder);
+inline constexpr char kImportOrderFile[] = "import_order.txt";
 
-/// A standard was imported, and waits to be accepted.
-void StageImportOrder(const boost::filesystem::path& standardFolder);
+struct ListedImport {
+    std::string folder, schemaSet;
+    std::vector<std::string> messages;
+};
 
-/// The imports into these folders are about to be accepted, and no others.
-void StageImportOrder(const boost::filesystem::path& baselineFolder,
-                      const std::set<boost::filesystem::path>& standardFolders);
+/// Without the file all folders that keep schemas, by their names.
+std::vector<ListedImport> ReadImportOrder(const boost::filesystem::path& baselineFolder);
 
-/// What waits counts from now on.
-void AcceptImportOrder(const boost::filesystem::path& baselineFolder);
+std::string ImportOrderText(const SchemaData& baseline);
+
+bool IsImportOrderOf(const SchemaData& baseline, const boost::filesystem::path& baselineFolder);
+
+/// Brings the text in step with the store. A failure is logged: the next start does it.
+void UpdateImportOrder(const SchemaData& baseline, const boost::filesystem::path& baselineFolder);
+
+/// Whether the text says that nothing counts any more.
+bool IsImportOrderEmpty(const boost::filesystem::path& baselineFolder);
 
 }  // namespace Zireru4

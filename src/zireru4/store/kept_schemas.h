@@ -2,30 +2,31 @@
 
 #include <boost/filesystem/path.hpp>
 
-#include "runtime/error_handler.h"
-
-// The schemas of a standard, compressed in the folder "backup" beside its definition: a later version of the
-// engine imports them again.
+// The schemas of an import, compressed in the folder "backup" beside its definition: from these a later
+// version of the engine, or whoever finds the definition damaged, makes it anew.
 
 namespace Zireru4 {
 
-/// Where an import puts its schemas until it is accepted. What is not compressed there moves to the
-/// standard's folder.
-boost::filesystem::path WaitingSchemas(const boost::filesystem::path& standardFolder);
+void KeepSchemas(const boost::filesystem::path& schemaFiles, const boost::filesystem::path& importFolder);
 
-/// Those that wait take the place of the old ones. A killed call can be made again.
-void AcceptSchemas(const boost::filesystem::path& standardFolder);
+bool KeepsSchemas(const boost::filesystem::path& importFolder);
 
-/// Schemas are there, but their import has failed, or they are damaged. Importing the standard again mends
-/// it.
-bool LacksDefinition(const boost::filesystem::path& standardFolder);
+/// Makes the folder `target` with the kept schemas as plain files. Throws DamagedGzipFile, and makes nothing,
+/// when one of them is damaged or missing.
+void UnpackSchemas(const boost::filesystem::path& importFolder, const boost::filesystem::path& target);
 
-/// Whether one of the standards of a baseline has kept schemas.
-bool KeepsSchemas(const boost::filesystem::path& baselineFolder);
+/// The same in a folder that goes with the object.
+class UnpackedSchemas {
+public:
+    explicit UnpackedSchemas(const boost::filesystem::path& importFolder);
+    UnpackedSchemas(const UnpackedSchemas&) = delete;
+    UnpackedSchemas& operator=(const UnpackedSchemas&) = delete;
+    ~UnpackedSchemas();
 
-enum class KeptSchemas { None, Unpacked, Damaged };
+    const boost::filesystem::path& Folder() const { return folder_; }
 
-/// Puts the four files into the folder "backup" as plain files. The log names one that is damaged or missing.
-KeptSchemas UnpackSchemas(const boost::filesystem::path& standardFolder, ErrorHandler::IErrorHandler& errors);
+private:
+    boost::filesystem::path folder_;
+};
 
 }  // namespace Zireru4

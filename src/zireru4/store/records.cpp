@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <ctime>
+#include <ranges>
+#include <string>
+#include <unordered_set>
 
 #include "runtime/ascii.h"
 #include "runtime/local_day.h"
@@ -19,8 +22,7 @@ void TemplateData::CopyFrom(const TemplateData& other) {
     }
 }
 
-MessageData::MessageData(Heap* heap)
-    : name(heap), identifier(heap), xmlName(heap), standardFolder(heap), templates(heap) {}
+MessageData::MessageData(Heap* heap) : name(heap), identifier(heap), xmlName(heap), templates(heap) {}
 
 bool MessageData::IsActive() const {
     const std::time_t now = std::time(nullptr);
@@ -53,12 +55,18 @@ void MessageData::RemoveTemplates() {
     templates.clear();
 }
 
+bool ImportData::Defines(std::string_view message) const {
+    return !isRefused && std::ranges::any_of(messages, [&](const Text& name) {
+        return Ascii::EqualIgnoringCase(name, message);
+    });
+}
+
 IdentifyingFields::IdentifyingFields(Heap* heap)
     : messageName(heap), standardName(heap), version(heap), freeText(heap) {}
 
 SchemaData::SchemaData(Heap* heap)
     : zoroId(heap), title(heap), organization(heap), standard(heap), version(heap), description(heap),
-      targetNamespace(heap), xmlLang(heap), messages(heap), identifyingFields(heap) {}
+      targetNamespace(heap), xmlLang(heap), messages(heap), imports(heap), identifyingFields(heap) {}
 
 MessageData* SchemaData::FindMessage(std::string_view name) const {
     const auto message = std::find_if(messages.begin(), messages.end(), [&](const auto& candidate) {
@@ -73,6 +81,16 @@ MessageData* SchemaData::FindExactly(std::string_view name) const {
     return message == messages.end() ? nullptr : message->get();
 }
 
+MessageData& SchemaData::AddMessage() {
+    return *messages.emplace_back(Make<MessageData>(HeapOf(messages)));
+}
+
+TemplateData& SchemaData::AddTemplate(MessageData& message) {
+    TemplateData& record = *message.templates.emplace_back(Make<TemplateData>(HeapOf(messages)));
+    record.number = ++templateCounter;
+    return record;
+}
+
 void SchemaData::RemoveMessage(const MessageData& message) {
     const auto entry = std::find_if(messages.begin(), messages.end(),
                                     [&](const auto& candidate) { return candidate.get() == &message; });
@@ -80,6 +98,38 @@ void SchemaData::RemoveMessage(const MessageData& message) {
     messages.erase(entry);
     removed->RemoveTemplates();
     Destroy(HeapOf(messages), removed);
+}
+
+void SchemaData::Clear() {
+    imports.clear();
+    while (!messages.empty()) RemoveMessage(*messages.back());
+    identifyingFields.clear();
+}
+
+const ImportData* SchemaData::FindImport(std::string_view message) const {
+    for (const ImportData& import : imports | std::views::reverse) {
+        if (import.Defines(message)) return &import;
+    }
+    return nullptr;
+}
+
+const ImportData* SchemaData::FindImportIn(std::string_view folder) const {
+    const auto import =
+        std::ranges::find(imports, folder, [](const auto& entry) { return entry.folder.View(); });
+    return import == imports.end() ? nullptr : &*import;
+}
+
+void SchemaData::RemoveUndefinedMessages() {
+    std::unordered_set<std::string> defined;
+    for (const ImportData& import : imports) {
+        if (import.isRefused) continue;
+        for (const Text& message : import.messages) defined.insert(Ascii::ToUpper(message));
+    }
+    std::vector<const MessageData*> undefined;
+    for (const auto& message : messages) {
+        if (!defined.contains(Ascii::ToUpper(message->name))) undefined.push_back(message.get());
+    }
+    for (const MessageData* message : undefined) RemoveMessage(*message);
 }
 
 const IdentifyingFields* SchemaData::FindIdentifyingFields(std::string_view setIdentifier) const {

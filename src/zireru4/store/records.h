@@ -33,11 +33,9 @@ struct MessageData {
     std::int32_t validFrom = 0;  ///< seconds since 1970; 0: no limit
     std::int32_t validTo = 0;
     bool enabled = true;
-    bool standardCommitted = false;
     Text name;  ///< the MTF id by which hosts name the message
     Text identifier;
     Text xmlName;
-    Text standardFolder;  ///< as the importing machine wrote it; ask SchemaManager::StandardFolder
     List<Ref<TemplateData>> templates;
 };
 
@@ -48,17 +46,37 @@ struct IdentifyingFields {
     List<std::int32_t> messageName, standardName, version, freeText;
 };
 
+/// One schema set that was imported. Its definition and its schemas have a folder of their own.
+struct ImportData {
+    explicit ImportData(Heap* heap) : folder(heap), schemaSet(heap), messages(heap) {}
+
+    bool Defines(std::string_view message) const;  ///< ignores case
+
+    Text folder;             ///< a name in the baseline folder
+    Text schemaSet;          ///< the next edition of this set takes its place
+    List<Text> messages;     ///< that it defines
+    bool isRefused = false;  ///< its schemas are damaged, or this engine cannot use them
+};
+
 /// The root of a schema data store: one imported baseline.
 struct SchemaData {
     static constexpr char kStoredAs[] = "SchemaData";
-    static constexpr std::uint32_t kLayout = 1;
+    static constexpr std::uint32_t kLayout = 2;
 
     explicit SchemaData(Heap* heap);
 
     MessageData* FindMessage(std::string_view name) const;  ///< ignores case; null when none
     MessageData* FindExactly(std::string_view name) const;  ///< the same with case
     const IdentifyingFields* FindIdentifyingFields(std::string_view setIdentifier) const;
-    void RemoveMessage(const MessageData& message);  ///< ends the record and its templates
+    MessageData& AddMessage();
+    TemplateData& AddTemplate(MessageData& message);  ///< with the next number
+    void RemoveMessage(const MessageData& message);   ///< ends the record and its templates
+    void Clear();                                     ///< no imports, no messages
+
+    /// The import that judges the message: the last one that defines it. Null when none does.
+    const ImportData* FindImport(std::string_view message) const;
+    const ImportData* FindImportIn(std::string_view folder) const;
+    void RemoveUndefinedMessages();  ///< those that no import defines any more
 
     RecordState kind{};  ///< 0 until an import has filled the record
     bool committed = false;
@@ -67,12 +85,13 @@ struct SchemaData {
     Text title;   ///< standard, blank, version: the class name in message ids
     Text organization, standard, version, description, targetNamespace, xmlLang;
     List<Ref<MessageData>> messages;
+    List<ImportData> imports;                      ///< those that count, the last one last
     TextMap<IdentifyingFields> identifyingFields;  ///< by set identifier
 };
 
 // Stops whoever forgets the layout number. Other machines have other sizes, and stores of their own.
 static_assert(sizeof(void*) != 8 ||
-                  kTotalSize<SchemaData, MessageData, TemplateData, IdentifyingFields> == 792,
+                  kTotalSize<SchemaData, MessageData, TemplateData, ImportData, IdentifyingFields> == 896,
               "A struct has changed that lies with SchemaData: raise kLayout, then put the new sum here.");
 
 }  // namespace Zireru4

@@ -9,9 +9,7 @@
 #include "runtime/files.h"
 #include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
-#include "zireru4/store/acceptance.h"
 #include "zireru4/store/import_order.h"
-#include "zireru4/store/kept_schemas.h"
 #include "zireru4/store/store_files.h"
 
 namespace Zireru4 {
@@ -19,78 +17,76 @@ namespace {
 
 namespace fs = boost::filesystem;
 
-/// Of the stores that the walk opens; they outlive it.
 ErrorHandler::DefaultErrorHandler errors;
 
-fs::path StoreIn(const fs::path& baselineFolder) {
-    return baselineFolder / "schemadata.bin2";
+/// A store, or what tells what was in it.
+bool IsBaseline(const fs::path& folder) {
+    return fs::exists(AcceptedStore(folder)) || fs::exists(folder / kImportOrderFile);
 }
 
-/// Asks for a new import. Stores of the first generation have the same name.
-fs::path OutdatedStoreIn(const fs::path& baselineFolder) {
-    return baselineFolder / "schemadata.bin";
-}
-
-bool HasStore(const fs::path& baselineFolder) {
-    return fs::exists(StoreIn(baselineFolder)) || fs::exists(OutdatedStoreIn(baselineFolder)) ||
-           fs::exists(AcceptedStore(baselineFolder));
-}
-
-/// The baseline in a store that this engine can use; null for other versions and damaged files.
-const SchemaData* FindBaseline(MappedStore* store) {
-    return store && store->DataVersion() == kDataVersion ? store->FindRoot<SchemaData>() : nullptr;
-}
-
-/// All files of that extension in a folder and those below it, in the order of their names.
-std::vector<fs::path> FilesBelow(const fs::path& folder, const char* extension) {
-    std::vector<fs::path> files;
-    if (!fs::exists(folder)) return files;
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
-        if (entry.path().extension() == extension && fs::is_regular_file(entry.status()))
-            files.push_back(entry.path());
-    }
-    std::sort(files.begin(), files.end());
-    return files;
-}
-
-/// Whatever the version of its store.
-bool IsDeleted(const fs::path& baselineFolder, MappedStore* store) {
-    const auto* baseline = store ? store->FindRoot<SchemaData>() : nullptr;
-    if (!baseline) return fs::exists(DeletionMark(baselineFolder));
+bool IsDeleted(const fs::path& folder, MappedStore* store) {
+    if (!store) return IsImportOrderEmpty(folder);
+    const auto* const baseline = store->FindRoot<SchemaData>();
     return !baseline->committed && baseline->kind == RecordState::Deleted;
 }
 
-bool IsDeleted(const fs::path& baselineFolder) {
-    const auto store = MappedStore::Open<SchemaData>(StoreIn(baselineFolder), MappedStore::Access::Read);
-    return IsDeleted(baselineFolder, store.get());
+bool NeedsUpdate(const fs::path& folder) {
+    const auto store = IsBaseline(folder) ? OpenBaselineStore(AcceptedStore(folder)) : nullptr;
+    return IsBaseline(folder) && !store && !IsDeleted(folder, nullptr);
 }
 
-/// The log names every standard that is there and cannot be used.
-bool HasAllDefinitions(const fs::path& baselineFolder) {
-    std::vector<fs::path> standards = ListFolders(baselineFolder);
-    std::erase_if(standards, [](const fs::path& standard) { return !LacksDefinition(standard); });
-    if (standards.empty() || IsDeleted(baselineFolder)) return true;
-    for (const fs::path& standard : standards) {
-        errors.Error(Here(), "The standard has no definition. Please import it again: " + standard.string());
+/// The log names every schema set that was refused and whose messages no later import has. Older ones judge
+/// them.
+bool HasAllDefinitions(const SchemaData& baseline, const fs::path& folder) {
+    bool hasAll = true;
+    for (auto import = baseline.imports.begin(); import != baseline.imports.end(); ++import) {
+        const auto isDefinedLater = [&](const Text& message) {
+            return std::any_of(import + 1, baseline.imports.end(),
+                               [&](const ImportData& later) { return later.Defines(message); });
+        };
+        const bool isKnown = !import->messages.empty();
+        if (!import->isRefused || (isKnown && std::ranges::all_of(import->messages, isDefinedLater)))
+            continue;
+        errors.Error(Here(), "The standard has no definition. Please import it again: " +
+                                 (folder / std::string(import->folder)).string());
+        hasAll = false;
     }
-    return false;
+    return hasAll;
 }
 
-/// The mark goes last: who finds it takes up what a killed process has left.
+/// Who was killed behind an acceptance has left the text of the one before.
+void MendImportOrder(const SchemaData& baseline, const fs::path& folder) try {
+    if (IsImportOrderOf(baseline, folder)) return;
+    const BaselineUpdate update(folder);  // nobody accepts something just now
+    const auto store = OpenBaselineStore(AcceptedStore(folder));
+    if (store) UpdateImportOrder(*store->FindRoot<SchemaData>(), folder);
+} catch (const std::exception& failure) {  // an account that may not do so can work, too
+    errors.Error(Here(), failure.what());
+}
+
+/// Removes what nobody has accepted or what was replaced.
+void Tidy(const SchemaData& baseline, const fs::path& folder) try {
+    RemoveStages(folder, errors);
+    RemoveImportsExcept(FoldersOf(baseline), folder);
+} catch (const std::exception& failure) {
+    errors.Error(Here(), "Cannot tidy up " + folder.string() + ": " + failure.what());
+}
+
+/// The text goes last: who finds it empty takes up what a killed process has left.
 void RemoveBaseline(const fs::path& folder) {
-    WriteWholeFile(DeletionMark(folder), "");
+    WriteWholeFile(folder / kImportOrderFile, "");
     for (const std::string& name : ListFolder(folder)) {
-        if (folder / name != DeletionMark(folder)) fs::remove_all(folder / name);
+        if (name != kImportOrderFile) fs::remove_all(folder / name);
     }
     fs::remove_all(folder);
 }
 
 }  // namespace
 
-SchemaFolderUpdate::SchemaFolderUpdate(OpenStores& stores, fs::path schemaFolder, fs::path homeFolder,
-                                       SchemaImport import, TemplateRestore restoreTemplate)
-    : stores_(stores), schemaFolder_(AbsoluteFolder(schemaFolder)), homeFolder_(std::move(homeFolder)),
-      import_(std::move(import)), restoreTemplate_(std::move(restoreTemplate)) {}
+SchemaFolderUpdate::SchemaFolderUpdate(OpenStores& stores, const fs::path& schemaFolder, KeptImport import,
+                                       TemplateRestore restoreTemplates)
+    : stores_(stores), schemaFolder_(AbsoluteFolder(schemaFolder)), import_(std::move(import)),
+      restoreTemplates_(std::move(restoreTemplates)) {}
 
 bool SchemaFolderUpdate::Run(bool removeLeftovers) {
     if (!fs::exists(schemaFolder_)) return true;
@@ -108,42 +104,34 @@ bool SchemaFolderUpdate::Run(bool removeLeftovers) {
 }
 
 bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
-    if (SchemaManager* listed = FindListed(folder)) {
+    if (SchemaManager* const listed = FindListed(folder)) {
         listed->Refresh();
-        return HasAllDefinitions(folder);
+        SchemaManager* const accepted = listed->Accepted();
+        if (accepted) MendImportOrder(accepted->Root(), folder);
+        return !accepted || HasAllDefinitions(accepted->Root(), folder);
     }
-
-    if (HasStore(folder)) {
-        const BaselineUpdate update(StoreIn(folder));  // so that nobody changes what is found
-        FinishAcceptance(folder, errors);
-        if (HasStore(folder)) OpenOrReimport(folder);
-    } else if (removeLeftovers || fs::exists(folder / "schemadata.tmp") ||
-               fs::exists(folder / "schemadata.unc2") || fs::exists(DeletionMark(folder))) {
-        RemoveBaselineFolderIfUnlocked(folder);
-    }
-    return !fs::exists(folder) || HasAllDefinitions(folder);
+    if (IsBaseline(folder)) return OpenOrReimport(folder);
+    if (removeLeftovers || HoldsImports(folder)) RemoveBaselineFolderIfUnlocked(folder);
+    return true;
 }
 
-void SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
-    const auto store = MappedStore::Open<SchemaData>(StoreIn(folder), MappedStore::Access::Read);
-    if (IsDeleted(folder, store.get())) return RemoveBaselineFolderIfUnlocked(folder);
-    if (fs::exists(OutdatedStoreIn(folder))) return Reimport(folder);
+bool SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
+    const auto found = OpenBaselineStore(AcceptedStore(folder));
+    if (found) MendImportOrder(*found->FindRoot<SchemaData>(), folder);
+    if (IsDeleted(folder, found.get())) {
+        RemoveBaselineFolderIfUnlocked(folder);
+        return true;
+    }
+    if (!found) Reimport(folder);
 
-    const SchemaData* baseline = FindBaseline(store.get());
-    if (!baseline) {
-        const std::string version = store ? store->DataVersion() : "";
-        errors.Error(Here(), "Reimport of schemas required. Schema version: \"" + version +
-                                 "\". Application version: \"" + std::string(kDataVersion) + "\".");
-        return Reimport(folder);
-    }
-    if (!baseline->committed) return;
     const BaselineAlone alone(folder);
-    auto listed = std::make_unique<SchemaManager>(errors, StoreIn(folder));
-    if (alone) {  // who uses the baseline may still accept an import
-        listed->CleanupUncommitted();
-        RemoveWorkFolders(folder);
-    }
-    List(std::move(listed));
+    auto store = std::make_unique<SchemaManager>(AcceptedStore(folder));
+    const SchemaData& baseline = store->Root();
+    if (alone) Tidy(baseline, folder);  // who uses the baseline may still accept an import
+    const bool hasAll = HasAllDefinitions(baseline, folder);
+    const bool isKnown = !baseline.zoroId.empty();  // else all its schemas were refused
+    if (baseline.committed && isKnown) stores_.push_back(std::move(store));
+    return hasAll;
 }
 
 SchemaManager* SchemaFolderUpdate::FindListed(const fs::path& folder) const {
@@ -152,74 +140,31 @@ SchemaManager* SchemaFolderUpdate::FindListed(const fs::path& folder) const {
     return store == stores_.end() ? nullptr : store->get();
 }
 
-void SchemaFolderUpdate::List(std::unique_ptr<SchemaManager> store) {
-    store->Unlock();
-    stores_.push_back(std::move(store));
-}
-
 void SchemaFolderUpdate::Reimport(const fs::path& folder) {
-    const BaselineAlone alone(folder);
+    const fs::path file = AcceptedStore(folder);
+    const BaselineAlone alone(folder, std::chrono::seconds(5));
+    if (OpenBaselineStore(file)) return;  // another process has just done it
+    const auto outdated = MappedStore::Open<SchemaData>(file, MappedStore::Access::Read);
+    errors.Error(Here(), "Reimport of schemas required. Schema version: \"" +
+                             (outdated ? outdated->DataVersion() : "") + "\". Application version: \"" +
+                             std::string(kDataVersion) + "\".");
     if (!alone) {
         errors.Fatal(Here(), "A baseline needs an update! Close all other instances and try starting again.");
     }
-    if (fs::exists(StoreIn(folder))) ReplaceFile(StoreIn(folder), OutdatedStoreIn(folder));
 
-    std::unique_ptr<SchemaManager> store;
-    ImportBackups(folder, store);
-    if (store) RestoreTemplates(*store);  // who is killed here starts over
-    RemoveWithRetry(OutdatedStoreIn(folder), errors, "Retrying to remove the outdated schema manager file");
-    if (store) List(std::move(store));
-}
-
-/// Records of another version cannot be read, but the files can. Those of the baseline go before those of the
-/// home folder.
-void SchemaFolderUpdate::RestoreTemplates(SchemaManager& store) {
-    const fs::path own = store.BaselineFolder() / "templates";
-    std::vector<fs::path> files = FilesBelow(own, ".fmt");
-    for (const fs::path& file : FilesBelow(homeFolder_ / "templates", ".fmt")) {
-        if (!fs::exists(own / file.filename())) files.push_back(file);
+    BaselineImport import(folder, nullptr);
+    for (const ListedImport& kept : ReadImportOrder(folder)) {
+        if (!import_(import, kept)) import.AddRefused(kept);
     }
-    if (files.empty() || !restoreTemplate_) return;
-
-    SchemaManager::WriteScope scope(store);
-    for (const fs::path& file : files) {
-        if (!restoreTemplate_(store, file) || fs::exists(own / file.filename())) continue;
-        fs::create_directories(own);
-        fs::copy_file(file, own / file.filename());
-    }
-    scope.Commit();
-}
-
-/// A standard whose schemas are damaged or refused has no definition afterwards. Its schemas stay.
-void SchemaFolderUpdate::ImportBackups(const fs::path& baselineFolder,
-                                       std::unique_ptr<SchemaManager>& store) {
-    RemoveStages(baselineFolder, errors);
-    for (const fs::path& file : FilesBelow(baselineFolder, ".json")) fs::remove(file);  // go with templates
-    const std::vector<fs::path> folders = FoldersInImportOrder(baselineFolder);
-    for (const fs::path& folder : folders) {
-        fs::remove(folder / "standard.bin2");
-        fs::remove(folder / "standard.bin");
-    }
-    for (const fs::path& folder : folders) {
-        if (UnpackSchemas(folder, errors) != KeptSchemas::Unpacked) continue;
-        const fs::path backup = folder / "backup";
-        errors.Error(Here(), "Reimporting schema from backup: " + backup.string());
-        try {
-            if (import_(store, backup)) store->Commit();
-        } catch (const std::exception& failure) {  // the other standards can be used
-            errors.Error(Here(), "Cannot import again " + backup.string() + ": " + failure.what());
-        }
+    restoreTemplates_(import);
+    import.Accept();
+    for (const std::string& name : ListFolder(folder / "templates")) {  // of the records that were replaced
+        if (fs::path(name).extension() == ".json") fs::remove(folder / "templates" / name);
     }
 }
 
 bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
-    if (!fs::exists(schemaFolder)) return false;
-    const std::vector<fs::path> folders = ListFolders(schemaFolder);
-    return std::any_of(folders.begin(), folders.end(), [](const fs::path& folder) {
-        if (!HasStore(folder) || IsDeleted(folder)) return false;
-        const auto store = MappedStore::Open<SchemaData>(StoreIn(folder), MappedStore::Access::Read);
-        return fs::exists(OutdatedStoreIn(folder)) || !FindBaseline(store.get());
-    });
+    return fs::exists(schemaFolder) && std::ranges::any_of(ListFolders(schemaFolder), NeedsUpdate);
 }
 
 std::vector<fs::path> FindClosedBaselines(const fs::path& schemaFolder, const OpenStores& open) {
@@ -228,9 +173,9 @@ std::vector<fs::path> FindClosedBaselines(const fs::path& schemaFolder, const Op
     std::erase_if(closed, [&](const fs::path& folder) {
         const bool isOpen = std::ranges::any_of(
             open, [&](const auto& baseline) { return baseline->BaselineFolder() == folder; });
-        if (isOpen || !fs::exists(BaselineLock::FileOf(folder))) return true;
         try {
-            return IsDeleted(folder) || !(HasStore(folder) || KeepsSchemas(folder));
+            return isOpen || !IsBaseline(folder) ||
+                   IsDeleted(folder, OpenBaselineStore(AcceptedStore(folder)).get());
         } catch (const std::exception&) {  // nobody may look into it
             return false;
         }
@@ -238,21 +183,12 @@ std::vector<fs::path> FindClosedBaselines(const fs::path& schemaFolder, const Op
     return closed;
 }
 
-void RemoveBaselineFolderIfUnlocked(const fs::path& baselineFolder) {
-    if (!fs::exists(BaselineLock::FileOf(baselineFolder))) return;  // somebody else's folder
-    const BaselineAlone alone(baselineFolder);
-    if (!alone || !fs::exists(baselineFolder)) return;
-    FinishAcceptance(baselineFolder, errors);
-    if (!IsDeleted(baselineFolder)) {
-        const bool isOld = fs::exists(OutdatedStoreIn(baselineFolder));
-        const auto store = MappedStore::Open<SchemaData>(StoreIn(baselineFolder), MappedStore::Access::Read);
-        const auto* baseline = store ? store->FindRoot<SchemaData>() : nullptr;
-        if (isOld || (baseline && baseline->committed)) return;
-        if (!baseline && (HasStore(baselineFolder) || KeepsSchemas(baselineFolder))) {
-            return RemoveStages(baselineFolder, errors);
-        }
-    }
-    RemoveBaseline(baselineFolder);
+void RemoveBaselineFolderIfUnlocked(const fs::path& folder) {
+    if (!fs::exists(BaselineLock::FileOf(folder))) return;  // somebody else's folder
+    const BaselineAlone alone(folder);
+    if (!alone || !fs::exists(folder)) return;
+    if (IsBaseline(folder) && !IsDeleted(folder, OpenBaselineStore(AcceptedStore(folder)).get())) return;
+    RemoveBaseline(folder);
 }
 
 }  // namespace Zireru4

@@ -7,11 +7,17 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/platform/folders.h"
-#include "zireru4/store/kept_schemas.h"
 
 namespace Zireru4 {
 
 namespace fs = boost::filesystem;
+
+std::unique_ptr<MappedStore> OpenBaselineStore(const fs::path& file) {
+    auto store = MappedStore::Open<SchemaData>(file, MappedStore::Access::Read);
+    const bool isOfThisEngine =
+        store && store->FindRoot<SchemaData>() && store->DataVersion() == kDataVersion;
+    return isOfThisEngine ? std::move(store) : nullptr;
+}
 
 void RemoveWithRetry(const fs::path& file, ErrorHandler::IErrorHandler& errorHandler,
                      const std::string& message) {
@@ -28,37 +34,23 @@ void RemoveWithRetry(const fs::path& file, ErrorHandler::IErrorHandler& errorHan
     }
 }
 
-fs::path DeletionMark(const fs::path& baselineFolder) {
-    return baselineFolder / "schemadata.deleted";
-}
-
 void RemoveStages(const fs::path& baselineFolder, ErrorHandler::IErrorHandler& errorHandler) {
     const auto removeIn = [&](const fs::path& folder, const std::string& owner) {
         for (const std::string& name : ListFolder(folder)) {
             const fs::path file = folder / name;
             const std::string stage = file.extension().string();
-            if ((stage != ".unc2" && stage != ".tmp" && stage != ".new") || !fs::is_regular_file(file))
+            if (stage != ".unc2" && stage != ".tmp" && stage != ".new") continue;
+            if (fs::is_directory(file)) {
+                fs::remove_all(file);
                 continue;
+            }
             RemoveWithRetry(file, errorHandler,
                             std::string("Retrying to cleanup ") +
                                 (stage == ".unc2" ? "uncommitted" : "temporary") + owner);
         }
     };
     removeIn(baselineFolder, " schema manager file");
-    for (const fs::path& folder : ListFolders(baselineFolder)) {
-        removeIn(folder, " standard manager file");
-        if (fs::exists(folder / "backup")) removeIn(folder / "backup", " schema file");
-        fs::remove_all(WaitingSchemas(folder));
-    }
-}
-
-void RemoveWorkFolders(const fs::path& baselineFolder) {
-    for (const fs::path& standard : ListFolders(baselineFolder)) {
-        for (const fs::path& folder : ListFolders(standard)) {
-            boost::system::error_code ignored;
-            if (folder.extension() == ".tmp") fs::remove_all(folder, ignored);
-        }
-    }
+    for (const fs::path& folder : ListFolders(baselineFolder)) removeIn(folder, " standard manager file");
 }
 
 fs::path AbsoluteFolder(const fs::path& folder) {

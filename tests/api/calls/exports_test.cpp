@@ -11,6 +11,7 @@
 #include <dunex/engine.h>
 
 #include "api/back_end/back_ends.h"
+#include "api/fixed_import.h"
 #include "own_settings.h"
 #include "runtime/c_memory.h"
 #include "runtime/log.h"
@@ -94,7 +95,9 @@ public:
     Answer<MessageParts> ExtractBuffer(std::string_view, const MsgId*, bool) override {
         return {Status(), {{}, "text", {}}};
     }
-    Answer<CatalogueList> ImportFile(MtfProgress*, const Path&, bool) override { return {Status()}; }
+    std::unique_ptr<Import> BeginImport(MtfProgress*, bool) override {
+        return std::make_unique<FixedImport>(Status());
+    }
     int UpdateMtfTemplateUsage(const TemplateId&) override { return Status(); }
     void SetErrorString(unsigned, const char*) override { Status(); }
     Answer<bool> UpdateSchemas(MtfProgress*) override { return {Status()}; }
@@ -332,7 +335,7 @@ TEST_F(Exports, ReachTheBackEndOfTheCatalogue) {
             Call(tested, 0, true, catalogue);
             EXPECT_EQ(script.asked, tested.backEnds.empty() ? backEnd : tested.backEnds)
                 << tested.name << " of " << catalogue;
-            EXPECT_EQ(script.operation, tested.name == "ImportMissionFile" ? "ImportFile" : tested.name);
+            EXPECT_EQ(script.operation, tested.name == "ImportMissionFile" ? "BeginImport" : tested.name);
         }
     }
 }

@@ -20,11 +20,25 @@ class ImportingBackEnd final : public Delegate {
 public:
     int status = 0;
     Texts files;
+    CatalogueList brought;
+    bool hasFinished = false;
     bool brokenSchemas = false;
 
-    Answer<CatalogueList> ImportFile(MtfProgress*, const Path& file, bool) override {
-        files.push_back(file.string());
-        return {status};
+    std::unique_ptr<Import> BeginImport(MtfProgress*, bool) override {
+        struct Files final : Import {
+            explicit Files(ImportingBackEnd& itsBackEnd) : backEnd(itsBackEnd) {}
+            int Add(const Path& file) override {
+                backEnd.files.push_back(file.string());
+                return backEnd.status;
+            }
+            CatalogueList Finish() override {
+                backEnd.hasFinished = true;
+                return backEnd.brought;
+            }
+            ImportingBackEnd& backEnd;
+        };
+        hasFinished = false;
+        return std::make_unique<Files>(*this);
     }
     Answer<std::string> GetSchemaIdentity(const Path&) override {
         if (brokenSchemas) throw std::runtime_error("broken");
@@ -89,10 +103,19 @@ TEST_F(FileImport, FindsTheFilesOfAFolder) {
     EXPECT_EQ(Imported().size(), 4U);
     EXPECT_EQ(Import("c"), 24);
 
+    EXPECT_TRUE(legacy->hasFinished);
     legacy->status = -3;
     EXPECT_EQ(Import(""), -3);
+    EXPECT_FALSE(legacy->hasFinished);
     EXPECT_EQ(Imported(), Texts{"a/1.mf"});
     EXPECT_EQ(Import("e/"), -3);
+}
+
+TEST_F(FileImport, GoesByTheOrderThatAPackageTells) {
+    Make({"A/4.mf", "B/3.mf", "C/1.mf", "D/2.mf"});
+    WriteWholeFile(folder.GetPath() / "import_order.txt", "D\tSET\tMESSAGE\nB\nA\tSET\nGONE\n");
+    EXPECT_EQ(Import(""), 0);
+    EXPECT_EQ(Imported(), (Texts{"C/1.mf", "D/2.mf", "B/3.mf", "A/4.mf"}));
 }
 
 TEST_F(FileImport, NamesEachCatalogueOnceAsItIsInTheEnd) {
@@ -103,20 +126,9 @@ TEST_F(FileImport, NamesEachCatalogueOnceAsItIsInTheEnd) {
         result->name = name;
         return result;
     };
-    // Each file brings all that is known by then.
-    struct Growing final : Delegate {
-        std::vector<CatalogueList> answers;
-        Answer<CatalogueList> ImportFile(MtfProgress*, const Path&, bool) override {
-            const CatalogueList first = answers.front();
-            answers.erase(answers.begin());
-            return {0, first};
-        }
-    };
-    const auto growing = std::make_shared<Growing>();
-    growing->answers = {{catalogue("1", "one")}, {catalogue("1", "ONE"), catalogue("2", "two")}};
-    Delegator both({growing, standards});
+    legacy->brought = {catalogue("1", "one"), catalogue("1", "ONE"), catalogue("2", "two")};
     std::string names;
-    for (const auto& entry : both.ImportFile(nullptr, folder.GetPath().string(), true).result) {
+    for (const auto& entry : delegator.ImportFile(nullptr, folder.GetPath().string(), true).result) {
         names += entry->name + " ";
     }
     EXPECT_EQ(names, "ONE two ");

@@ -9,6 +9,7 @@
 #include <boost/make_shared.hpp>
 
 #include "api/back_end/back_ends.h"
+#include "api/fixed_import.h"
 #include "api/plain/entry_list.h"
 #include "runtime/files.h"
 
@@ -47,7 +48,9 @@ public:
         return 0;
     }
     /// Every mission file brings all catalogues, as they are.
-    Answer<CatalogueList> ImportFile(MtfProgress*, const Path&, bool) override { return GetAllZoroList(); }
+    std::unique_ptr<Import> BeginImport(MtfProgress*, bool) override {
+        return std::make_unique<FixedImport>(0, GetAllZoroList().result);
+    }
     Texts ExportToFolder(const Path& folder, const Texts&, Texts& exportedCatalogues, MtfProgress*,
                          bool& proceed) override {
         ++exportsAsked;

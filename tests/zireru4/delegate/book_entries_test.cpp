@@ -44,9 +44,7 @@ protected:
     /// Gives all templates of the message one saved file, recorded at another place.
     fs::path SaveContent() {
         const fs::path baseline = standard_.SchemaFolder() / "huts_1.0_RARUVUZO";
-        ErrorHandler::DefaultErrorHandler errors;
-        Zireru4::SchemaManager store(errors, baseline / "schemadata.bin2");
-        store.Unlock();
+        Zireru4::SchemaManager store(baseline / "schemadata.bin2");
         Zireru4::SchemaManager::WriteScope scope(store);
         for (const auto& record : store.Root().FindMessage("BED REQUEST")->templates) {
             record->fileName = "/elsewhere/BED REQUEST.fmt";
@@ -114,6 +112,42 @@ TEST_F(BookEntries, TakeTheSavedContentOfTheMessageWithThem) {
     SaveContent();
     Create("Next");
     EXPECT_FALSE(exists(file));
+}
+
+TEST(Templates, HaveAFileEachWhichTellsANewImportWhatTheyWere) {
+    StandardCopy schemas;
+    schemas.RenameMessages("A_B", "A/B", "A:B");
+    AcceptedStandard standard(schemas);
+    const auto contents = [](Zireru4Delegate& host) {
+        std::vector<std::string> texts;
+        const auto list = host.GetMtfTemplateList('A', nullptr, 0).result;
+        for (const auto* entry = list.get(); entry; entry = entry->next.get()) {
+            const int flags = host.GetMtfTemplate(entry->id).result->GetFlags();
+            texts.push_back(entry->id.mtfId + " " + entry->name + " " + std::to_string(flags));
+        }
+        return texts;
+    };
+    const auto save = [&](const std::string& message, const std::string& name, int number, int flags) {
+        const MsgId id = AcceptedStandard::Message(message);
+        MtfTemplate content;
+        content.SetMessage(id);
+        content.SetFlags(flags);
+        EXPECT_EQ(standard.BackEnd().SaveMtfTemplate({id, number}, &content, name.c_str()), 0);
+    };
+    for (const std::string message : {"A/B", "A:B", "A_B"}) {
+        const MsgId id = AcceptedStandard::Message(message);
+        save(message, "Mine", standard.BackEnd().CreateBookEntry(id, "Mine", "").result, 10 + message[1] % 7);
+        if (message != "A_B") save(message, message, 0, 20 + message[1] % 7);
+    }
+    const auto expected =
+        ElementsAre("A_B A_B 0", "A_B Mine 14", "A/B A/B 25", "A/B Mine 15", "A:B A:B 22", "A:B Mine 12");
+    EXPECT_THAT(contents(standard.BackEnd()), expected);
+
+    fs::rename(standard.SchemaFolder() / "huts_1.0_RARUVUZO", standard.SchemaFolder() / "copied folder");
+    WriteWholeFile(standard.SchemaFolder() / "copied folder" / "schemadata.bin2", "of another engine");
+    Zireru4Delegate next;
+    EXPECT_TRUE(next.UpdateSchemas(nullptr).result);
+    EXPECT_THAT(contents(next), expected);
 }
 
 TEST_F(BookEntries, HaveNoContentBeforeTheyAreSaved) {

@@ -44,7 +44,8 @@ TEST_F(ExportTest, AnotherInstallationCanImportTheSchemas) {
     AcceptedStandard standard;
     const auto files = Export(standard);
     EXPECT_THAT(missing_, IsEmpty());
-    ASSERT_THAT(files, SizeIs(4));
+    ASSERT_THAT(files, SizeIs(5));
+    EXPECT_TRUE(files.count("schemas/huts_1.0_RARUVUZO/import_order.txt"));
 
     StandardCopy copy;
     for (const char* name : {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"}) {
@@ -56,10 +57,19 @@ TEST_F(ExportTest, AnotherInstallationCanImportTheSchemas) {
     EXPECT_EQ(Export(elsewhere), files);
 }
 
+TEST_F(ExportTest, KnowsWhatAnotherProcessHasInstalled) {
+    AcceptedStandard standard;
+    StandardCopy inns;
+    inns.Replace("messages.xsd", "urn:huts:", "urn:inns:");
+    ASSERT_EQ(Zireru4Delegate().ImportFile(nullptr, inns.File(), true).status, 0);
+    EXPECT_THAT(Export(standard), SizeIs(10));
+    EXPECT_THAT(missing_, IsEmpty());
+}
+
 TEST_F(ExportTest, OnlyMessagesThatAreSelectedAndActiveCount) {
     AcceptedStandard standard;
     const std::string id = AcceptedStandard::Id();
-    EXPECT_THAT(Export(standard, {id + ":BED REQUESTRARUVUZO 1.0"}), SizeIs(4));
+    EXPECT_THAT(Export(standard, {id + ":BED REQUESTRARUVUZO 1.0"}), SizeIs(5));
     EXPECT_THAT(Export(standard, {id + ":BED REQUEST:RARUVUZO 1.0"}), IsEmpty());
 
     fs::remove_all(standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT" / "backup");

@@ -83,9 +83,61 @@ TEST(Import, LeavesDefinitionsInUseUntilOthersAreAccepted) {
     EXPECT_EQ(page("BED REQUEST"), "HUT_REPORT/messagesBedRequest");
     EXPECT_EQ(page("LADDER"), "1.0/messages");
     ASSERT_EQ(importRoof(true), 0);
-    EXPECT_EQ(page("BED REQUEST"), "ROOF/messagesSupplyOrder");
-    EXPECT_EQ(page("LADDER"), "ROOF/messagesBedRequest");
+    EXPECT_EQ(page("BED REQUEST"), "ROOF.1/messagesSupplyOrder");
+    EXPECT_EQ(page("LADDER"), "ROOF.1/messagesBedRequest");
     EXPECT_EQ(page("HUT REPORT"), "HUT_REPORT/messagesHutReport");
+}
+
+TEST(Import, BringsAllFilesOrNone) {
+    AcceptedStandard standard;
+    StandardCopy roof, ladder;
+    roof.RenameMessages("ROOF", "SHINGLE", "BED REQUEST");
+    ladder.RenameMessages("LADDER", "STEP", "SHINGLE");
+    const auto count = [&] { return standard.BackEnd().GetAllZoroList().result[0]->messages.size(); };
+    const auto import = [&] {
+        const auto files = standard.BackEnd().BeginImport(nullptr, true);
+        EXPECT_EQ(files->Add(roof.File()), 0);
+        EXPECT_EQ(files->Add(ladder.File()), 0);
+        EXPECT_EQ(count(), 3U);
+        return files->Finish();
+    };
+    const std::string sound = ReadFileContents(ladder.Schemas() / "sets.xsd");
+    WriteWholeFile(ladder.Schemas() / "sets.xsd", "<broken");
+    EXPECT_THROW(import(), std::exception);
+    EXPECT_EQ(count(), 3U);
+    WriteWholeFile(ladder.Schemas() / "sets.xsd", sound);
+    import();
+    EXPECT_EQ(count(), 7U);
+}
+
+TEST(Import, LeavesSchemasFromWhichADamagedDefinitionIsMadeAnew) {
+    AcceptedStandard standard;
+    StandardCopy next;
+    next.Replace("fields.xsd", "\"WET\"", "\"DAMP\"");
+    next.Replace("fields.xsd", ">WET<", ">DAMP<");
+    next.RenameMessages("ROOF", "BED REQUEST", "LADDER");
+    ASSERT_EQ(standard.BackEnd().ImportFile(nullptr, next.File(), true).status, 0);
+    const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "ROOF";
+    const auto ask = [] {
+        Zireru4Delegate host;
+        host.UpdateSchemas(nullptr);
+        const FieldId field{AcceptedStandard::Message("BED REQUEST"), "0011/001"};
+        const std::string value = host.GetLegalFieldValues(field).result.codes->next->text;
+        return value + (host.UpdateSchemas(nullptr).result ? "" : ", and a standard is missing");
+    };
+    const auto damage = [&](const fs::path& file) {
+        std::string content = ReadFileContents(file);
+        content[content.size() / 2] ^= 1;
+        WriteWholeFile(file, content);
+    };
+    damage(folder / "standard.bin2");
+    EXPECT_EQ(ask(), "DAMP");
+
+    damage(folder / "standard.bin2");
+    damage(folder / "backup" / "sets.xsd.gz");
+    EXPECT_EQ(ask(), "WET, and a standard is missing") << "an older import judges";
+    ASSERT_EQ(standard.BackEnd().ImportFile(nullptr, next.File(), true).status, 0);
+    EXPECT_EQ(ask(), "DAMP");
 }
 
 }  // namespace

@@ -43,8 +43,10 @@ protected:
     }
 
     /// An accepted definition of the message is there and can be read.
-    bool IsDefined(const std::string& folder, const std::string& message) const {
-        const auto standard = Zireru4::StandardManager::Open(baseline_ / folder / "standard.bin2");
+    bool IsDefined(const std::string& message) const {
+        const fs::path folder =
+            Zireru4::SchemaManager(baseline_ / "schemadata.bin2").FindStandardFolder(message);
+        const auto standard = Zireru4::StandardManager::Open(folder / "standard.bin2");
         return standard && standard->Root().FindMessageFormat(message, Zireru4::Definition::Report::No);
     }
 
@@ -69,12 +71,12 @@ TEST_F(Processes, AnImportCountsForOthersWhenItIsAccepted) {
         const unsigned revision = backEnd.DefinitionsRevision();
         Update(backEnd);  // gives up imports of its own, not those of others
         EXPECT_EQ(Listed(backEnd), 3);
-        EXPECT_FALSE(IsDefined("ROOF", "LADDER"));
+        EXPECT_FALSE(IsDefined("LADDER"));
         hasLooked.Give();
         isAccepted.Await();
         EXPECT_EQ(Listed(backEnd), 6);
         EXPECT_NE(backEnd.DefinitionsRevision(), revision);
-        EXPECT_TRUE(IsDefined("ROOF", "LADDER"));
+        EXPECT_TRUE(IsDefined("LADDER"));
     });
     Process host([&] {
         Zireru4Delegate backEnd;
@@ -90,6 +92,31 @@ TEST_F(Processes, AnImportCountsForOthersWhenItIsAccepted) {
     });
     EXPECT_TRUE(host.Succeeds());
     EXPECT_TRUE(other.Succeeds());
+}
+
+TEST_F(Processes, WhoJudgesWhileOthersImportGetsTheOldAnswerOrTheNewOne) {
+    Signal isListening;
+    Process user([&] {
+        Zireru4Delegate backEnd;
+        EXPECT_EQ(Import(backEnd, sample_, true), 0);
+        isListening.Give();
+        int judged = 0;
+        for (const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
+             std::chrono::steady_clock::now() < end; ++judged) {
+            backEnd.Refresh();
+            ASSERT_TRUE(backEnd.LocateMessageFormat(AcceptedStandard::Message("HUT REPORT"))) << judged;
+        }
+    });
+    isListening.Await();
+    Process host([&] {
+        Zireru4Delegate backEnd;
+        for (const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2);
+             std::chrono::steady_clock::now() < end;) {
+            EXPECT_EQ(Import(backEnd, sample_, true), 0);
+        }
+    });
+    EXPECT_TRUE(host.Succeeds());
+    EXPECT_TRUE(user.Succeeds());
 }
 
 TEST_F(Processes, WhoAcceptsABaselineAcceptsEveryImportThatWaitsInIt) {
@@ -118,8 +145,8 @@ TEST_F(Processes, WhoAcceptsABaselineAcceptsEveryImportThatWaitsInIt) {
     });
     EXPECT_TRUE(other.Succeeds());
     EXPECT_TRUE(host.Succeeds());
-    EXPECT_TRUE(IsDefined("ROOF", "LADDER"));
-    EXPECT_TRUE(IsDefined("TOWER", "BELL"));
+    EXPECT_TRUE(IsDefined("LADDER"));
+    EXPECT_TRUE(IsDefined("BELL"));
 }
 
 TEST_F(Processes, AnImportThatNobodyAcceptsIsGivenUp) {
@@ -134,7 +161,6 @@ TEST_F(Processes, AnImportThatNobodyAcceptsIsGivenUp) {
         EXPECT_EQ(Import(backEnd, roof_, false), 0);
         Update(backEnd);
         EXPECT_EQ(Listed(backEnd), 3);
-        EXPECT_FALSE(fs::exists(baseline_ / "ROOF"));  // or its schemas would come back with a re-import
         EXPECT_EQ(Import(backEnd, roof_, false), 0);
     });
     EXPECT_TRUE(host.Succeeds());
@@ -142,7 +168,7 @@ TEST_F(Processes, AnImportThatNobodyAcceptsIsGivenUp) {
     Update(next);
     EXPECT_EQ(Listed(next), 3);
     EXPECT_FALSE(fs::exists(baseline_ / "ROOF"));
-    EXPECT_TRUE(IsDefined("HUT_REPORT", "BED REQUEST"));
+    EXPECT_TRUE(IsDefined("BED REQUEST"));
 }
 
 TEST_F(Processes, ADeletedStandardGoesFromTheDiskWhenNobodyUsesIt) {
@@ -228,9 +254,9 @@ TEST_F(Processes, AKilledImportLeavesWhatWasThereAndTheNextOneSucceeds) {
             Update(backEnd);
             EXPECT_GE(Listed(backEnd), 3) << moment;
             for (const char* const message : {"HUT REPORT", "BED REQUEST", "SUPPLY ORDER"}) {
-                EXPECT_TRUE(IsDefined("HUT_REPORT", message)) << moment;
+                EXPECT_TRUE(IsDefined(message)) << moment;
             }
-            EXPECT_TRUE(Listed(backEnd) == 3 || IsDefined("ROOF", "LADDER")) << moment;
+            EXPECT_TRUE(Listed(backEnd) == 3 || IsDefined("LADDER")) << moment;
             EXPECT_EQ(Import(backEnd, sample_, true), 0) << moment;
         });
         EXPECT_TRUE(next.Succeeds());

@@ -7,11 +7,16 @@
 
 #include <dunex/exception.h>
 
+#include "full_disk.h"
 #include "own_settings.h"
+#include "runtime/gzip_file.h"
+#include "runtime/platform/folders.h"
+#include "zireru4/import/identity.h"
 #include "zireru4/import/imported_standard.h"
 #include "zireru4/standard_copy.h"
 #include "zireru4/store/import_order.h"
-#include "zireru4/store/schema_folder_update.h"
+#include "zireru4/store/schema_manager.h"
+#include "zireru4/store/store_files.h"
 
 namespace Zireru4 {
 namespace {
@@ -29,21 +34,27 @@ class ImportSchemasTest : public testing::Test {
 protected:
     ImportSchemasTest() { LoadOwnSettings(); }
 
-    bool Import(const StandardCopy& standard, Store& store) {
-        return ImportSchemas(nullptr, errors_, store, standard.Schemas(), schemas_, false);
+    /// Leaves the import waiting.
+    void ImportFolder(const fs::path& schemaFiles, Store& store) {
+        const auto identity = ReadStandardInfo(schemaFiles, errors_);
+        BaselineImport import(BaselineFolderFor(identity, schemas_));
+        ImportSchemas(nullptr, errors_, import, identity, schemaFiles);
+        import.Offer();
+        store = std::make_unique<SchemaManager>(WaitingStore(import.BaselineFolder()));
     }
+    void Import(const StandardCopy& standard, Store& store) { ImportFolder(standard.Schemas(), store); }
 
     std::string Definition(const std::string& folder = "HUT_REPORT") const {
         const auto standard = StandardManager::Open(baseline_ / folder / "standard.bin2");
         return standard ? Definition::DefinitionText::Of(standard->Root()) : "none";
     }
 
-    /// Every file below the data folder with its content, but for what an import has only begun.
+    /// Every file below the data folder with its content.
     std::map<std::string, std::string> Files() const {
         std::map<std::string, std::string> files;
         for (const fs::directory_entry& entry : fs::recursive_directory_iterator(log_.Folder())) {
             const fs::path& file = entry.path();
-            if (fs::is_regular_file(file) && file.extension() != ".tmp" && file.filename() != "log") {
+            if (fs::is_regular_file(file) && file.filename() != "log") {
                 files[file.lexically_relative(log_.Folder()).string()] = ReadFileContents(file);
             }
         }
@@ -65,8 +76,8 @@ std::vector<std::string> Messages(Store& store) {
 
 TEST_F(ImportSchemasTest, ADefinitionIsUsedWhenItIsAccepted) {
     Store store;
-    ASSERT_TRUE(Import({}, store));
-    EXPECT_EQ(Definition(), "none");
+    Import({}, store);
+    EXPECT_EQ(store->Accepted(), nullptr);
     EXPECT_FALSE(store->Root().committed);
     EXPECT_THAT(Messages(store), ElementsAre("HUT REPORT", "BED REQUEST", "SUPPLY ORDER"));
 
@@ -90,8 +101,8 @@ TEST_F(ImportSchemasTest, ImportsThatWaitAddUp) {
     StandardCopy roof;
     roof.RenameMessages("ROOF", "BED REQUEST", "LADDER");
     Store store;
-    ASSERT_TRUE(Import({}, store));
-    ASSERT_TRUE(Import(roof, store));
+    Import({}, store);
+    Import(roof, store);
     store->Commit();
     EXPECT_THAT(Messages(store), ElementsAre("HUT REPORT", "BED REQUEST", "SUPPLY ORDER", "ROOF", "LADDER"));
     EXPECT_EQ(store->FindStandardFolder("HUT REPORT"), baseline_ / "HUT_REPORT");
@@ -101,7 +112,7 @@ TEST_F(ImportSchemasTest, ImportsThatWaitAddUp) {
     // This message has come with others: its new definition leaves theirs alone.
     StandardCopy ladder;
     ladder.RenameMessages("LADDER", "STEP", "RUNG");
-    ASSERT_TRUE(Import(ladder, store));
+    Import(ladder, store);
     store->Commit();
     EXPECT_THAT(Definition("ROOF"), HasSubstr("ROOF"));
     EXPECT_EQ(store->FindStandardFolder("LADDER"), baseline_ / "LADDER");
@@ -109,17 +120,17 @@ TEST_F(ImportSchemasTest, ImportsThatWaitAddUp) {
 
 TEST_F(ImportSchemasTest, AKnownMessageKeepsItsRecord) {
     Store store;
-    ASSERT_TRUE(Import({}, store));
+    Import({}, store);
     store->Commit();
     {
         SchemaManager::WriteScope scope(*store);
         MessageData& message = *store->Root().FindMessage("BED REQUEST");
         message.state = RecordState::SetAside;
         message.validTo = 1234;
-        store->CreateTemplateData(message).type = 'I';
+        store->Root().AddTemplate(message).type = 'I';
         scope.Commit();
     }
-    ASSERT_TRUE(Import({}, store));
+    Import({}, store);
     const MessageData& message = *store->Root().FindMessage("BED REQUEST");
     EXPECT_EQ(message.state, RecordState::Active);
     EXPECT_EQ(message.validTo, 1234);
@@ -129,10 +140,8 @@ TEST_F(ImportSchemasTest, AKnownMessageKeepsItsRecord) {
 
 TEST_F(ImportSchemasTest, AFaultInAnyFileLeavesEverythingAsItWas) {
     Store store;
-    ASSERT_TRUE(Import({}, store));
+    Import({}, store);
     store->Commit();
-    WriteWholeFile(baseline_ / "HUT_REPORT" / "messagesHutReport.html", "A help page");
-    WriteWholeFile(baseline_ / "HUT_REPORT" / "settings.json", "{}");
     const auto before = Files();
 
     const struct {
@@ -152,19 +161,28 @@ TEST_F(ImportSchemasTest, AFaultInAnyFileLeavesEverythingAsItWas) {
         EXPECT_EQ(Files(), before) << file;
         EXPECT_TRUE(store->Root().FindMessage("HUT REPORT")) << file;
     }
+}
 
-    StandardCopy incomplete;
-    fs::remove(incomplete.Schemas() / "composites.xsd");
-    EXPECT_FALSE(Import(incomplete, store));
-    EXPECT_THAT(errors_.reports,
-                Contains(HasSubstr("Error importing folder " + incomplete.Schemas().string())));
-    EXPECT_EQ(Files(), before);
+TEST_F(ImportSchemasTest, WhatAHostHasPutBesideTheDefinitionGoesAlongButNotItsHelpPages) {
+    Store store;
+    Import({}, store);
+    store->Commit();
+    for (const char* const name : {"sets.xsl", "words.xml", "sets.xsd", "messagesHutReport.html"}) {
+        WriteWholeFile(baseline_ / "HUT_REPORT" / name, "of the host");
+    }
+    Import({}, store);
+    EXPECT_THAT(
+        ListFolder(baseline_ / "HUT_REPORT.1"),
+        ElementsAre("Zolt-Default-Variables.xml", "backup", "sets.xsl", "standard.bin2", "words.xml"));
 
-    ASSERT_TRUE(Import({}, store));
-    EXPECT_TRUE(fs::exists(baseline_ / "HUT_REPORT" / "messagesHutReport.html"));
-    store->Commit();  // the pages would show the old definition
-    EXPECT_FALSE(fs::exists(baseline_ / "HUT_REPORT" / "messagesHutReport.html"));
-    EXPECT_FALSE(fs::exists(baseline_ / "HUT_REPORT" / "settings.json"));
+    fs::copy_file(sample_.Schemas() / "fields.xsd", baseline_ / "HUT_REPORT" / "fields.xsd");
+    fs::copy_file(sample_.Schemas() / "composites.xsd", baseline_ / "HUT_REPORT" / "composites.xsd");
+    fs::copy_file(sample_.Schemas() / "messages.xsd", baseline_ / "HUT_REPORT" / "messages.xsd");
+    ReplaceWithCopy(sample_.Schemas() / "sets.xsd", baseline_ / "HUT_REPORT" / "sets.xsd");
+    store->ReturnToCommitted();
+    ImportFolder(baseline_ / "." / "HUT_REPORT", store);
+    EXPECT_TRUE(fs::exists(store->FindStandardFolder("HUT REPORT") / "sets.xsd"))
+        << "the host imports from there";
 }
 
 TEST_F(ImportSchemasTest, NamesThatLeadOutOfTheSchemaFolderAreRefused) {
@@ -193,7 +211,7 @@ TEST_F(ImportSchemasTest, NoTextOfALocalFileGetsIntoAStore) {
                          "\"><!ENTITY place \"HUT\">]><xsd:schema");
     standard.Replace("messages.xsd", "EVENING REPORT OF A HUT", "REPORT OF A &place;&key;");
     Store store;
-    ASSERT_TRUE(Import(standard, store));
+    Import(standard, store);
     EXPECT_EQ(store->Root().FindMessage("HUT REPORT")->identifier, "REPORT OF A HUT");
     store->Commit();
     for (const auto& [file, content] : Files()) EXPECT_EQ(content.find("TheSecret"), content.npos) << file;
@@ -203,51 +221,55 @@ TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
     StandardCopy roof;
     roof.RenameMessages("ROOF", "SHINGLE", "LADDER");
     Store store;
-    ASSERT_TRUE(Import({}, store));
-    ASSERT_TRUE(Import(roof, store));
+    Import({}, store);
+    Import(roof, store);
     store->Commit();
     const std::string hut = Definition(), ladder = Definition("ROOF");
     const auto messages = Messages(store);
-    store.reset();
 
-    const fs::path file = baseline_ / "schemadata.bin2";
-    const auto older =
-        MappedStore::Open<SchemaData>(file, MappedStore::Access::Read)->Copy(baseline_ / "older");
-    *older->Buffer().find<Text>("dataversion").first = "ZOLT Dunex Version 5.6";
-    older->Publish(file);
+    BaselineImport import(baseline_, nullptr);
+    for (const ListedImport& kept : ReadImportOrder(baseline_)) {
+        EXPECT_TRUE(ImportKeptSchemas(nullptr, errors_, import, kept));
+    }
+    import.Accept();
+    store->Refresh();
+    EXPECT_EQ(Messages(store), messages);
+    EXPECT_EQ(Definition("HUT_REPORT.1"), hut);
+    EXPECT_EQ(Definition("ROOF.1"), ladder);
+    EXPECT_THAT(ListFolder(baseline_ / "ROOF"),
+                ElementsAre("Zolt-Default-Variables.xml", "backup", "standard.bin2"));
 
-    OpenStores stores;
-    const auto import = [&](Store& built, const fs::path& schemaFiles) {
-        return ImportSchemas(nullptr, errors_, built, schemaFiles, schemas_, true);
-    };
-    SchemaFolderUpdate update(stores, schemas_, "", import, nullptr);
-    ASSERT_TRUE(update.Run(false));
-    ASSERT_EQ(stores.size(), 1u);
-    EXPECT_EQ(Messages(stores[0]), messages);
-    EXPECT_EQ(Definition(), hut);
-    EXPECT_EQ(Definition("ROOF"), ladder);
-
-    std::vector<std::string> files;
-    for (const auto& [name, content] : Files()) files.push_back(fs::path(name).filename().string());
-    EXPECT_THAT(files, Contains("messages.xsd.gz"));
-    EXPECT_THAT(files, Not(Contains("messages.xsd")));
+    fs::remove(baseline_ / "ROOF.1" / "standard.bin2");
+    EXPECT_TRUE(MendDefinition(errors_, baseline_ / "ROOF.1"));
+    EXPECT_EQ(Definition("ROOF.1"), ladder);
 }
 
-TEST_F(ImportSchemasTest, SchemasAreReplacedWhenTheImportIsAccepted) {
+TEST_F(ImportSchemasTest, OnlyWhatKeptSchemasSaySpeaksAgainstThem) {
     Store store;
-    ASSERT_TRUE(Import({}, store));
+    Import({}, store);
     store->Commit();
-    const auto kept = [&] { return ReadFileContents(baseline_ / "HUT_REPORT" / "backup" / "fields.xsd.gz"); };
-    const std::string before = kept();
-    StandardCopy changed;
-    changed.Replace("fields.xsd", "signposts", "doors");
-    ASSERT_TRUE(Import(changed, store));
-    EXPECT_EQ(kept(), before);
-    ASSERT_TRUE(store->ReturnToCommitted());
-    EXPECT_EQ(kept(), before);
-    ASSERT_TRUE(Import(changed, store));
-    store->Commit();
-    EXPECT_NE(kept(), before);
+    const auto importAgain = [&](Dunex::Engine::MtfProgress* progress = nullptr) {
+        BaselineImport import(baseline_, nullptr);
+        return ImportKeptSchemas(progress, errors_, import, ReadImportOrder(baseline_).front());
+    };
+    struct : Dunex::Engine::MtfProgress {
+        bool Report(int, const char*) override { throw std::runtime_error("The host has enough"); }
+    } impatient;
+    EXPECT_THROW(importAgain(&impatient), std::runtime_error);
+    for (const rlim_t size : {2'000, 12'000'000}) {
+        const FullDisk disk(size);
+        EXPECT_THROW(importAgain(), ZOLT::Exception) << size;
+    }
+    EXPECT_TRUE(importAgain());
+
+    const fs::path kept = baseline_ / "HUT_REPORT" / "backup" / "sets.xsd.gz";
+    WriteWholeFile(baseline_ / "sets", "<no schema/>");
+    GzipFile(baseline_ / "sets", kept);
+    EXPECT_FALSE(importAgain());
+    WriteWholeFile(kept, ReadFileContents(kept).substr(0, 15));
+    EXPECT_FALSE(importAgain());
+    fs::remove(kept);
+    EXPECT_FALSE(importAgain());
 }
 
 TEST_F(ImportSchemasTest, AMessageThatANewEditionLacksFallsBackToAnotherImportOrGoes) {
@@ -255,37 +277,20 @@ TEST_F(ImportSchemasTest, AMessageThatANewEditionLacksFallsBackToAnotherImportOr
     roof.RenameMessages("ROOF", "LADDER", "BED REQUEST");
     Store store;
     for (const StandardCopy* standard : std::initializer_list<const StandardCopy*>{&roof, &sample_}) {
-        ASSERT_TRUE(Import(*standard, store));
+        Import(*standard, store);
         store->Commit();
     }
     EXPECT_EQ(store->FindStandardFolder("BED REQUEST"), baseline_ / "HUT_REPORT");
-    EXPECT_THAT(FoldersInImportOrder(baseline_), ElementsAre(baseline_ / "ROOF", baseline_ / "HUT_REPORT"));
 
     StandardCopy edition;
     edition.Replace("messages.xsd", "BED REQUEST", "BED OFFER");
     edition.Replace("messages.xsd", "SUPPLY ORDER", "SUPPLY OFFER");
-    ASSERT_TRUE(Import(edition, store));
+    Import(edition, store);
     ASSERT_TRUE(store->Accepted()->Root().FindMessage("SUPPLY ORDER"));
     store->Commit();
     EXPECT_THAT(Messages(store),
                 ElementsAre("ROOF", "LADDER", "BED REQUEST", "HUT REPORT", "BED OFFER", "SUPPLY OFFER"));
     EXPECT_EQ(store->FindStandardFolder("BED REQUEST"), baseline_ / "ROOF");
-}
-
-TEST_F(ImportSchemasTest, SchemasThatLieInTheirOwnStandardFolderAreKept) {
-    Store store;
-    const fs::path standard = baseline_ / "HUT_REPORT";
-    fs::create_directories(standard);
-    const StandardCopy sample;
-    for (const fs::directory_entry& entry : fs::directory_iterator(sample.Schemas())) {
-        fs::copy_file(entry.path(), standard / entry.path().filename());
-    }
-    fs::rename(standard / "messages.xsd", standard / "MESSAGES.XSD");
-    const fs::path sameFolder = standard / ".." / "HUT_REPORT";
-    ASSERT_TRUE(ImportSchemas(nullptr, errors_, store, sameFolder, schemas_, false));
-    store->Commit();
-    EXPECT_TRUE(fs::exists(standard / "fields.xsd"));
-    EXPECT_TRUE(fs::exists(standard / "backup" / "messages.xsd.gz"));
 }
 
 }  // namespace

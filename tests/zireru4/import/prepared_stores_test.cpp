@@ -2,10 +2,12 @@
 
 #include "own_settings.h"
 #include "runtime/platform/folders.h"
+#include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
 #include "zireru4/import/imported_standard.h"
 #include "zireru4/standard_copy.h"
 #include "zireru4/store/schema_folder_update.h"
+#include "zireru4/store/store_files.h"
 
 namespace Zireru4 {
 namespace {
@@ -14,21 +16,20 @@ namespace fs = boost::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-struct Progress : Dunex::Engine::MtfProgress {
-    bool Report(int, const char*) override { return true; }
-};
-
 /// Prepared stores from another installation: the sample standard with a template of a user.
 class ImportBin2Test : public testing::Test {
 protected:
     ImportBin2Test() {
         LoadOwnSettings();
         const fs::path elsewhere = log_.Folder() / "elsewhere" / "schemas";
-        std::unique_ptr<SchemaManager> store;
-        ImportSchemas(nullptr, errors_, store, StandardCopy().Schemas(), elsewhere, false);
-        store->Commit();
+        const StandardCopy sample;
+        const auto identity = ReadStandardInfo(sample.Schemas(), errors_);
+        BaselineImport import(BaselineFolderFor(identity, elsewhere));
+        ImportSchemas(nullptr, errors_, import, identity, sample.Schemas());
+        import.Accept();
+        auto store = std::make_unique<SchemaManager>(AcceptedStore(import.BaselineFolder()));
         SchemaManager::WriteScope scope(*store);
-        TemplateData& record = store->CreateTemplateData(*store->Root().messages[0]);
+        TemplateData& record = store->Root().AddTemplate(*store->Root().messages[0]);
         record.type = 'I';
         record.fileName = (store->BaselineFolder() / "templates" / "HUT REPORT.fmt").string();
         scope.Commit();
@@ -38,8 +39,14 @@ protected:
         fs::rename(elsewhere / "huts_1.0_RARUVUZO", prepared_);
     }
 
+    /// Leaves the import waiting.
+    std::unique_ptr<SchemaManager> Import() {
+        const auto import = ImportPreparedStores(errors_, prepared_, schemas_);
+        import->Offer();
+        return std::make_unique<SchemaManager>(WaitingStore(import->BaselineFolder()));
+    }
     std::string Refusal() {
-        return FailureOf([&] { ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_); });
+        return FailureOf([&] { Import(); });
     }
 
     const LogFile log_;
@@ -47,8 +54,6 @@ protected:
     const fs::path definition_ = prepared_ / "HUT_REPORT" / "standard.bin2";
     const fs::path schemas_ = log_.Folder() / "data" / "schemas";
     RecordingErrorHandler errors_;
-    Progress progress_;
-    std::unique_ptr<SchemaManager> store_;
 };
 
 TEST_F(ImportBin2Test, StoresFromAnotherPlaceWorkOnceTheyAreAccepted) {
@@ -56,21 +61,19 @@ TEST_F(ImportBin2Test, StoresFromAnotherPlaceWorkOnceTheyAreAccepted) {
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(prepared_)) {
         fs::permissions(entry.path(), fs::remove_perms | fs::owner_write);
     }
-    ASSERT_TRUE(ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_));
-    EXPECT_FALSE(store_->Root().committed);
+    const auto store = Import();
+    EXPECT_FALSE(store->Root().committed);
     EXPECT_FALSE(fs::exists(schemas_ / "prepared" / "schemadata.bin2"));
 
-    store_->Commit();
-    EXPECT_EQ(store_->Path(), schemas_ / "prepared" / "schemadata.bin2");
-    EXPECT_TRUE(StandardManager::Open(store_->FindStandardFolder("BED REQUEST") / "standard.bin2"));
-    EXPECT_EQ(store_->Root().messages[0]->templates.size(), 1u);
+    store->Commit();
+    EXPECT_EQ(store->Path(), schemas_ / "prepared" / "schemadata.bin2");
+    EXPECT_TRUE(StandardManager::Open(store->FindStandardFolder("BED REQUEST") / "standard.bin2"));
+    EXPECT_EQ(store->Root().messages[0]->templates.size(), 1u);
     EXPECT_THAT(ListFolder(schemas_ / "prepared" / "templates"), ElementsAre());
     EXPECT_THAT(ListFolder(prepared_ / "templates"), ElementsAre("HUT REPORT.fmt"));
 }
 
 TEST_F(ImportBin2Test, ARefusedFolderLeavesNothingBehind) {
-    EXPECT_FALSE(ImportPreparedStores(nullptr, errors_, store_, prepared_, schemas_));
-
     const std::string definition = ReadFileContents(definition_);
     WriteWholeFile(definition_, definition.substr(0, definition.size() / 2));
     EXPECT_EQ(Refusal(), "Cannot import .bin2 file. The file was created with another version of Dunex.");
@@ -85,12 +88,10 @@ TEST_F(ImportBin2Test, ARefusedFolderLeavesNothingBehind) {
 
 TEST_F(ImportBin2Test, WhatIsThereAlreadyStays) {
     fs::create_directories(schemas_ / "prepared" / "something else");
-    EXPECT_THROW(ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_),
-                 fs::filesystem_error);
-    EXPECT_THROW(ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_),
-                 fs::filesystem_error);
+    EXPECT_THROW(Import(), fs::filesystem_error);
+    EXPECT_THROW(Import(), fs::filesystem_error);
     OpenStores stores;
-    EXPECT_TRUE(SchemaFolderUpdate(stores, schemas_, "", nullptr, nullptr).Run(true));
+    EXPECT_TRUE(SchemaFolderUpdate(stores, schemas_, nullptr, nullptr).Run(true));
     EXPECT_THAT(ListFolder(schemas_ / "prepared"), ElementsAre("something else"));
 
     fs::create_directories(schemas_ / "huts_1.0_RARUVUZO");
@@ -100,17 +101,17 @@ TEST_F(ImportBin2Test, WhatIsThereAlreadyStays) {
 
 TEST_F(ImportBin2Test, TakesThePlaceOfADeletedBaseline) {
     for (const char* const folder : {"prepared", "huts_1.0_RARUVUZO"})
-        BaselineUpdate(schemas_ / folder / "schemadata.bin2");  // its lock file stays behind
-    EXPECT_TRUE(ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_));
+        BaselineUpdate(schemas_ / folder);  // its lock file stays behind
+    EXPECT_NO_THROW(Import());
 }
 
 TEST_F(ImportBin2Test, FollowsOneThatWasKilledAtItsBeginning) {
     for (const char* const folder : {"prepared", "huts_1.0_RARUVUZO"}) {
         fs::create_directories(schemas_ / folder);
-        BaselineUpdate(schemas_ / folder / "schemadata.unc2");
-        WriteWholeFile(schemas_ / folder / "schemadata.unc2.new", "half a sto");
+        BaselineUpdate(schemas_ / folder);
+        WriteWholeFile(schemas_ / folder / "importing.unc2", "half a sto");
     }
-    EXPECT_TRUE(ImportPreparedStores(&progress_, errors_, store_, prepared_, schemas_));
+    EXPECT_NO_THROW(Import());
 }
 
 }  // namespace

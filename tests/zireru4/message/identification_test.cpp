@@ -23,24 +23,31 @@ protected:
         AddBaseline("urn:road-1:B", "road-1", "b", {"CARGO", "TRIP", "BREAKDOWN"});
         AddBaseline("urn:rail:A", "RAIL", "A", {"TRIP", "WAGON LIST"});
         AddBaseline("urn:rail:0", "RAIL", "0", {"TRIP"});
+        SchemaManager::WriteScope scope(*baselines_[3]);
         baselines_[3]->Root().kind = RecordState::SetAside;
-        for (const auto& baseline : baselines_) baseline->Unlock();
+        scope.Commit();
     }
 
     void AddBaseline(const std::string& id, std::string_view standard, std::string_view version,
                      const Names& messages) {
-        const auto folder = schemas_ / std::to_string(baselines_.size());
-        create_directories(folder);
-        baselines_.push_back(std::make_unique<SchemaManager>(errors_, folder / "schemadata.bin2"));
-        SchemaData& root = baselines_.back()->Root();
+        const auto file = schemas_ / std::to_string(baselines_.size()) / "schemadata.bin2";
+        create_directories(file.parent_path());
+        auto store = MappedStore::Create<SchemaData>(file, 1'000'000);
+        auto& root = store->MakeRoot<SchemaData>();
+        root.committed = true;
         root.kind = RecordState::Active;
         root.zoroId = id;
         root.title = std::string(standard) + " " + std::string(version);
         root.standard = standard;
         root.version = version;
         root.targetNamespace = id + ":trip";
-        for (const std::string_view name : messages) AddMessage(*baselines_.back(), name);
+        for (const std::string_view name : messages) AddMessage(root, name);
+        AddIdentifyingFields(root, standard == "RAIL" ? "HEAD" : "MSGID");
+        store.reset();
+        baselines_.push_back(std::make_unique<SchemaManager>(file));
+    }
 
+    static void AddIdentifyingFields(SchemaData& root, std::string_view set) {
         IdentifyingFields fields(HeapOf(root.messages));
         fields.freeText = {1};
         root.identifyingFields.insert_or_assign(Text(HeapOf(root.messages), "OPER"), fields);
@@ -48,7 +55,6 @@ protected:
         fields.messageName = {1};
         fields.standardName = {2};
         fields.version = {3};
-        const std::string_view set = standard == "RAIL" ? "HEAD" : "MSGID";
         root.identifyingFields.insert_or_assign(Text(HeapOf(root.messages), set), fields);
         fields.freeText = {2};
         fields.standardName = {3};
@@ -56,8 +62,8 @@ protected:
         root.identifyingFields.insert_or_assign(Text(HeapOf(root.messages), "PLAN"), fields);
     }
 
-    static void AddMessage(SchemaManager& baseline, std::string_view name) {
-        MessageData& message = baseline.CreateMessageData();
+    static void AddMessage(SchemaData& baseline, std::string_view name) {
+        MessageData& message = baseline.AddMessage();
         message.name = name;
         message.xmlName = "x_" + Ascii::ToLower(name);
     }
@@ -124,8 +130,8 @@ TEST_F(IdentificationTest, MessagesOfALaterImportAreFoundAndThoseOutOfDateAreNot
     EXPECT_EQ(Identify("MSGID/FERRY/ROAD-1/A//\n"), "");
     {
         SchemaManager::WriteScope scope(*baselines_[0]);
-        AddMessage(*baselines_[0], "FERRY");
-        AddMessage(*baselines_[0], "MULE");
+        AddMessage(baselines_[0]->Root(), "FERRY");
+        AddMessage(baselines_[0]->Root(), "MULE");
         baselines_[0]->Root().messages.back()->validTo = 86'400;
         scope.Commit();
     }

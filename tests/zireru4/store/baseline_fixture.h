@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include <boost/filesystem/operations.hpp>
 #include <gtest/gtest.h>
@@ -9,44 +10,34 @@
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/temporary_directory.h"
+#include "zireru4/store/baseline_import.h"
 #include "zireru4/store/schema_manager.h"
+#include "zireru4/store/store_files.h"
 
-/// Puts what a schema import leaves behind into a baseline folder: one message more, with a definition that
-/// consists of `text`, to be accepted by Commit.
+/// Adds a schema set of one message, with a definition that consists of `text`.
+inline void AddMessage(Zireru4::BaselineImport& import, const std::string& name, const std::string& text) {
+    import.Add(name, [&](const boost::filesystem::path& folder) {
+        WriteWholeFile(folder / "standard.bin2", text);
+    Zireru4::SchemaData& root = import.Root();
+    root.kind = RecordState::Active;
+    root.zoroId = import.BaselineFolder().filename().string();
+    if (!root.FindMessage(name)) {
+        Zireru4::MessageData& message = root.AddMessage();
+        message.name = name;
+        root.AddTemplate(message).name = name;
+    }
+    return std::vector{name};
+});
+}
+
+/// The same as an import that waits for Commit.
 inline std::unique_ptr<Zireru4::SchemaManager> ImportMessage(const boost::filesystem::path& baselineFolder,
                                                              const std::string& name,
                                                              const std::string& text) {
-    static ErrorHandler::DefaultErrorHandler errors;
-    const auto stage = [&](const char* extension) {
-        return baselineFolder / (std::string("schemadata") + extension);
-    };
-    const Zireru4::BaselineUpdate update(stage(".bin2"));
-
-    boost::filesystem::create_directories(baselineFolder / name);
-    WriteWholeFile(baselineFolder / name / "standard.unc2", text);
-    if (!exists(stage(".unc2")) && exists(stage(".bin2"))) ReplaceWithCopy(stage(".bin2"), stage(".unc2"));
-    if (exists(stage(".unc2"))) ReplaceWithCopy(stage(".unc2"), stage(".tmp"));
-    {
-        Zireru4::SchemaManager store(errors, stage(".tmp"));
-        Zireru4::SchemaData& root = store.Root();
-        root.kind = RecordState::Active;
-        root.committed = false;
-        root.zoroId = baselineFolder.filename().string();
-        Zireru4::MessageData* message = root.FindMessage(name);
-        if (!message) {
-            message = &store.CreateMessageData();
-            message->name = name;
-            store.CreateTemplateData(*message).name = name;
-        }
-        message->standardFolder = "C:\\\\Schemas\\\\Elsewhere\\\\" + name;
-        message->standardCommitted = false;
-        store.ShrinkToFit();
-    }
-    ReplaceFile(stage(".tmp"), stage(".unc2"));
-
-    auto store = std::make_unique<Zireru4::SchemaManager>(errors, stage(".unc2"));
-    store->Unlock();
-    return store;
+    Zireru4::BaselineImport import(baselineFolder);
+    AddMessage(import, name, text);
+    import.Offer();
+    return std::make_unique<Zireru4::SchemaManager>(Zireru4::WaitingStore(baselineFolder));
 }
 
 /// A schema folder for one test. The log lies beside it.
@@ -54,12 +45,15 @@ class BaselineTest : public testing::Test {
 protected:
     BaselineTest() { Log_SetFile(log_.c_str()); }
 
-    std::unique_ptr<Zireru4::SchemaManager> Open(const boost::filesystem::path& storeFile) {
-        auto store = std::make_unique<Zireru4::SchemaManager>(errors_, storeFile);
-        store->Unlock();
-        return store;
+    static std::unique_ptr<Zireru4::SchemaManager> Open(const boost::filesystem::path& storeFile) {
+        return std::make_unique<Zireru4::SchemaManager>(storeFile);
     }
     std::string Log() const { return exists(log_) ? ReadFileContents(log_) : ""; }
+    /// What the definition consists of by which the message is judged; "none" without one.
+    static std::string Definition(Zireru4::SchemaManager& store, const std::string& message) {
+        const boost::filesystem::path folder = store.FindStandardFolder(message);
+        return folder.empty() ? "none" : ReadFileContents(folder / "standard.bin2");
+    }
 
     const TemporaryDirectory folder_;
     const boost::filesystem::path log_ = folder_.GetPath() / "log";

@@ -5,33 +5,43 @@
 #include <gmock/gmock.h>
 
 #include "process.h"
-#include "runtime/gzip_file.h"
+#include "runtime/platform/folders.h"
 #include "zireru4/store/baseline_fixture.h"
-#include "zireru4/store/import_order.h"
 
 using namespace Zireru4;
 namespace fs = boost::filesystem;
 
 namespace {
 
-constexpr const char* kSchemaFiles[] = {"messages.xsd", "sets.xsd", "composites.xsd", "fields.xsd"};
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+/// What another kind of store holds.
+struct OtherRoot : Text {
+    static constexpr char kStoredAs[] = "ROOT";
+    static constexpr std::uint32_t kLayout = 1;
+    using Text::Text;
+};
 
 class SchemaFolderUpdateTest : public BaselineTest {
 protected:
-    /// A baseline with an accepted message and the backup of its schema files.
-    void Accept(const fs::path& baseline, const std::string& message, const std::string& text) {
-        ImportMessage(baseline, message, text)->Commit();
-        const fs::path backup = baseline / message / "backup";
-        fs::create_directories(backup);
-        for (const char* file : kSchemaFiles) {
-            WriteWholeFile(backup / file, text);
-            GzipFile(backup / file, (backup / file).string() + ".gz");
-            fs::remove(backup / file);
-        }
+    /// A message whose kept schemas say the same as its definition.
+    static void Accept(const fs::path& baseline, const std::string& message, const std::string& text) {
+        BaselineImport import(baseline);
+        Add(import, message, text);
+        import.Accept();
+    }
+    static void Add(BaselineImport& import, const std::string& message, const std::string& text) {
+        AddMessage(import, message, text);
+        const fs::path backup =
+            import.BaselineFolder() / std::string(import.Root().imports.back().folder) / "backup";
+        fs::create_directory(backup);
+        WriteWholeFile(backup / "schemas", text);
     }
 
     /// What an older engine leaves behind.
-    void MakeOutdated(const fs::path& baseline) {
+    static void MakeOutdated(const fs::path& baseline) {
         const fs::path file = baseline / "schemadata.bin2";
         const auto store =
             MappedStore::Open<SchemaData>(file, MappedStore::Access::Read)->Copy(baseline / "older");
@@ -42,45 +52,39 @@ protected:
     /// The names of the baselines that a new process finds.
     std::vector<std::string> Update(bool removeLeftovers = false, bool succeeds = true) {
         stores_.clear();
-        SchemaFolderUpdate update(
-            stores_, schemas_, folder_.GetPath() / "home",
-            [&](auto& store, auto& files) {
-                const fs::path standard = files.parent_path();
-                if (standard.parent_path().filename() == refuse_) return false;
-                store = ImportMessage(standard.parent_path(), standard.filename().string(),
-                                      ReadFileContents(files / "messages.xsd") + " again");
-                return true;
-            },
-            [&](SchemaManager&, const fs::path& file) {
-                templateFiles_.push_back(file);
-                return true;
-            });
+        const auto import = [&](BaselineImport& import, const ListedImport& kept) {
+            if (failure_) throw std::runtime_error("No room on the disk");
+            const fs::path schemas = import.BaselineFolder() / kept.folder / "backup" / "schemas";
+            if (!fs::exists(schemas)) return false;
+            Add(import, kept.schemaSet, ReadFileContents(schemas) + "*");
+            return true;
+        };
+        SchemaFolderUpdate update(stores_, schemas_, import, [&](BaselineImport&) { ++restored_; });
         EXPECT_EQ(update.Run(removeLeftovers), succeeds);
         std::vector<std::string> names;
         for (const auto& store : stores_) names.push_back(store->BaselineFolder().filename().string());
         return names;
     }
 
+    /// The messages of the only baseline with their definitions.
+    std::vector<std::string> Messages() const {
+        std::vector<std::string> texts;
+        for (const auto& message : stores_.at(0)->Root().messages) {
+            const std::string name(message->name);
+            texts.push_back(name + " " + Definition(*stores_[0], name));
+        }
+        return texts;
+    }
+
     OpenStores stores_;
-    std::vector<fs::path> templateFiles_;
-    std::string refuse_;  // this baseline
+    int restored_ = 0;
+    bool failure_ = false;
 };
-
-/// What another kind of store holds.
-struct OtherRoot : Text {
-    static constexpr char kStoredAs[] = "ROOT";
-    static constexpr std::uint32_t kLayout = 1;
-    using Text::Text;
-};
-
-using testing::ElementsAre;
-using testing::HasSubstr;
-using testing::IsEmpty;
 
 TEST_F(SchemaFolderUpdateTest, ListsWhatIsAcceptedAndRemovesWhatIsLeftOver) {
     const auto set = [&](const char* name, RecordState kind, bool committed) {
         Accept(schemas_ / name, "LOGPLAN", "text");
-        SchemaManager store(errors_, schemas_ / name / "schemadata.bin2");
+        SchemaManager store(schemas_ / name / "schemadata.bin2");
         SchemaManager::WriteScope scope(store);
         store.Root().kind = kind;
         store.Root().committed = committed;
@@ -90,39 +94,32 @@ TEST_F(SchemaFolderUpdateTest, ListsWhatIsAcceptedAndRemovesWhatIsLeftOver) {
 
     set("accepted", RecordState::Active, true);
     ImportMessage(schemas_ / "accepted", "SITREP", "never accepted");
-    const fs::path halfWritten = schemas_ / "accepted" / "LOGPLAN" / "backup" / "0123456789ab.new";
-    WriteWholeFile(halfWritten, "from an import that was killed");
-    const fs::path halfMade = schemas_ / "accepted" / "LOGPLAN" / "0123456789ab.tmp";
-    fs::create_directories(halfMade / "help pages");
+    WriteWholeFile(schemas_ / "accepted" / "importing.unc2", "from an import that was killed");
+    fs::create_directories(schemas_ / "accepted" / "OPORD.tmp" / "backup");
+    WriteWholeFile(schemas_ / "accepted" / "LOGPLAN" / "standard.tmp", "half mended");
+    fs::create_directories(schemas_ / "accepted" / "LOGPLAN" / "0123456789ab.tmp" / "help pages");
+    fs::create_directories(schemas_ / "accepted" / "notes of a host");
+    WriteWholeFile(schemas_ / "accepted" / "import_order.txt", "old\n");
     set("deleted", RecordState::Deleted, false);
     set("hidden", RecordState::Active, false);
     set("set aside", RecordState::SetAside, true);
     ImportMessage(schemas_ / "imported", "LOGPLAN", "never accepted");
-    fs::create_directories(schemas_ / "half imported");
-    WriteWholeFile(schemas_ / "half imported" / "schemadata.tmp", "from an import that was killed");
-    BaselineUpdate(schemas_ / "half imported" / "schemadata.bin2");
     fs::create_directories(schemas_ / "left over");
-    BaselineUpdate(schemas_ / "left over" / "schemadata.bin2");
+    BaselineUpdate(schemas_ / "left over");
     fs::create_directories(schemas_ / "not ours");
     WriteWholeFile(schemas_ / "not ours" / "notes", "text");
 
-    const auto folders = [&] {
-        std::vector<std::string> names;
-        for (const fs::directory_entry& entry : fs::directory_iterator(schemas_)) {
-            names.push_back(entry.path().filename().string());
-        }
-        std::sort(names.begin(), names.end());
-        return names;
-    };
     EXPECT_THAT(Update(), ElementsAre("accepted", "set aside"));
-    EXPECT_THAT(folders(), ElementsAre("accepted", "hidden", "left over", "not ours", "set aside"));
-    EXPECT_FALSE(fs::exists(schemas_ / "accepted" / "schemadata.unc2"));
-    EXPECT_FALSE(fs::exists(halfWritten));
-    EXPECT_FALSE(fs::exists(halfMade));
+    EXPECT_THAT(ListFolder(schemas_),
+                ElementsAre("accepted", "hidden", "left over", "not ours", "set aside"));
+    EXPECT_THAT(ListFolder(schemas_ / "accepted"),
+                ElementsAre("LOGPLAN", "import_order.txt", "notes of a host", "schemadata.bin2"));
+    EXPECT_THAT(ListFolder(schemas_ / "accepted" / "LOGPLAN"), ElementsAre("backup", "standard.bin2"));
+    EXPECT_EQ(ReadFileContents(schemas_ / "accepted" / "import_order.txt"), "LOGPLAN\tLOGPLAN\tLOGPLAN\n");
     EXPECT_FALSE(stores_[0]->Root().FindMessage("SITREP"));
 
     EXPECT_THAT(Update(true), ElementsAre("accepted", "set aside"));
-    EXPECT_THAT(folders(), ElementsAre("accepted", "hidden", "not ours", "set aside"));
+    EXPECT_THAT(ListFolder(schemas_), ElementsAre("accepted", "hidden", "not ours", "set aside"));
 }
 
 TEST_F(SchemaFolderUpdateTest, ABaselineInUseIsNeitherRemovedNorLosesItsPendingImport) {
@@ -137,7 +134,10 @@ TEST_F(SchemaFolderUpdateTest, ABaselineInUseIsNeitherRemovedNorLosesItsPendingI
         imported->Commit();
     });
     isOpen.Await();
+    const fs::path order = schemas_ / "accepted" / "import_order.txt";
+    WriteWholeFile(order, "of the acceptance before one that was killed");
     EXPECT_THAT(Update(true), ElementsAre("accepted"));
+    EXPECT_EQ(ReadFileContents(order), "LOGPLAN\tLOGPLAN\tLOGPLAN\n");
     isDone.Give();
     EXPECT_TRUE(other.Succeeds());
 
@@ -146,95 +146,78 @@ TEST_F(SchemaFolderUpdateTest, ABaselineInUseIsNeitherRemovedNorLosesItsPendingI
     EXPECT_THAT(Update(), ElementsAre("accepted", "imported"));
 }
 
-TEST_F(SchemaFolderUpdateTest, ImportsOutdatedBaselinesAgain) {
-    Accept(baseline_, "LOGPLAN", "logplan");
-    Accept(baseline_, "SITREP", "sitrep");
-    // As an earlier engine kept its schemas.
-    const fs::path backup = baseline_ / "SITREP" / "backup";
-    fs::create_directories(backup / "2019");
-    for (const char* file : kSchemaFiles) {
-        WriteWholeFile(backup / "2019" / file, "old sitrep");
-        fs::permissions(backup / "2019" / file, fs::owner_read);
-        fs::remove(backup / (std::string(file) + ".gz"));
-    }
-    const fs::path home = folder_.GetPath() / "home" / "templates" / "deep";
-    fs::create_directories(home);
+TEST_F(SchemaFolderUpdateTest, ImportsWhatItCannotReadAgainInTheOldOrder) {
+    for (const char* const set : {"Z", "A", "M", "Z"}) Accept(baseline_, set, "text");
     fs::create_directories(baseline_ / "templates");
-    for (const fs::path& file : {home / "a.fmt", home / "b.json", baseline_ / "templates" / "c.fmt"}) {
-        WriteWholeFile(file, "text");
-    }
-    WriteWholeFile(baseline_ / "templates" / "c.json", "text");
+    for (const char* const file : {"c.fmt", "c.json"}) WriteWholeFile(baseline_ / "templates" / file, "text");
     EXPECT_FALSE(IsDataUpdateNeeded(schemas_));
+    const auto isImportedAgain = [&](const std::string& mark) {
+        EXPECT_TRUE(IsDataUpdateNeeded(schemas_));
+        EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
+        EXPECT_FALSE(IsDataUpdateNeeded(schemas_));
+        EXPECT_THAT(Messages(), ElementsAre("A text" + mark, "M text" + mark, "Z text" + mark));
+        EXPECT_EQ(stores_[0]->Root().imports.back().schemaSet, "Z");
+        stores_.clear();
+    };
     MakeOutdated(baseline_);
-    EXPECT_TRUE(IsDataUpdateNeeded(schemas_));
-
-    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
-    EXPECT_FALSE(IsDataUpdateNeeded(schemas_));
-    EXPECT_TRUE(stores_[0]->Root().FindMessage("LOGPLAN"));
-    EXPECT_TRUE(stores_[0]->Root().FindMessage("SITREP"));
-    EXPECT_EQ(ReadFileContents(baseline_ / "LOGPLAN" / "standard.bin2"), "logplan again");
-    EXPECT_EQ(ReadFileContents(baseline_ / "SITREP" / "standard.bin2"), "old sitrep again");
-    EXPECT_FALSE(fs::exists(backup / "2019"));
-    EXPECT_FALSE(fs::exists(baseline_ / "schemadata.bin"));
-    EXPECT_THAT(templateFiles_, ElementsAre(baseline_ / "templates" / "c.fmt", home / "a.fmt"));
-    EXPECT_TRUE(fs::exists(home / "b.json"));
-    EXPECT_FALSE(fs::exists(baseline_ / "templates" / "c.json"));
+    isImportedAgain("*");
     EXPECT_THAT(Log(), HasSubstr("Reimport of schemas required. Schema version: \"ZOLT Dunex Version 5.6\". "
                                  "Application version: \"ZOLT Dunex Version 5.7.1 (build 62)\"."));
-    EXPECT_THAT(Log(), HasSubstr("Reimporting schema from backup: " + backup.string()));
-}
+    EXPECT_EQ(restored_, 1);
+    EXPECT_THAT(ListFolder(baseline_ / "templates"), ElementsAre("c.fmt"));
 
-TEST_F(SchemaFolderUpdateTest, AnythingElseThanASoundStoreIsImportedAgain) {
-    Accept(baseline_, "LOGPLAN", "text");
     const std::string whole = ReadFileContents(store_);
+    std::string marks = "*";
     for (const std::string& content :
          {std::string(), whole.substr(0, 5000), std::string(whole).replace(5000, 1, "?")}) {
         WriteWholeFile(store_, content);
-        EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
+        isImportedAgain(marks += "*");
     }
     MappedStore::Create<OtherRoot>(store_, 100'000)->MakeRoot<OtherRoot>();
-    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
-    stores_.clear();
-    fs::rename(store_, baseline_ / "schemadata.bin");
-    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
+    isImportedAgain(marks += "*");
+    fs::remove(store_);
+    isImportedAgain(marks += "*");
 }
 
-TEST_F(SchemaFolderUpdateTest, AStandardThatCannotBeImportedAgainKeepsItsSchemasUntilItIsMended) {
-    for (const char* name : {"first", "second"}) {
-        Accept(schemas_ / name, "LOGPLAN", "text");
-        MakeOutdated(schemas_ / name);
-    }
-    Accept(schemas_ / "second", "SITREP", "text");
-    MakeOutdated(schemas_ / "second");
-    Accept(schemas_ / "third", "LOGPLAN", "text");
-    const fs::path damaged = schemas_ / "second" / "LOGPLAN" / "backup" / "sets.xsd.gz";
-    WriteWholeFile(damaged, ReadFileContents(damaged).substr(0, 15));
-
-    refuse_ = "first";
-    EXPECT_THAT(Update(false, false), ElementsAre("second", "third"));
-    EXPECT_THAT(Log(), HasSubstr("Cannot import again without " + damaged.string()));
-    EXPECT_FALSE(stores_[0]->Root().FindMessage("LOGPLAN"));
-    EXPECT_TRUE(stores_[0]->Root().FindMessage("SITREP"));
-    for (int start = 0; start < 2; ++start) {
-        EXPECT_THAT(Update(true, false), ElementsAre("second", "third"));
-        EXPECT_TRUE(fs::exists(schemas_ / "first" / "LOGPLAN" / "backup" / "sets.xsd.gz"));
-        EXPECT_TRUE(fs::exists(damaged));
-    }
-    EXPECT_THAT(Log(), HasSubstr("Please import it again: " + (schemas_ / "first" / "LOGPLAN").string()));
-
-    stores_.clear();
-    for (const char* name : {"first", "second"}) Accept(schemas_ / name, "LOGPLAN", "mended");
-    EXPECT_THAT(Update(), ElementsAre("first", "second", "third"));
-    EXPECT_TRUE(stores_[1]->Root().FindMessage("SITREP"));
-}
-
-TEST_F(SchemaFolderUpdateTest, ABaselineWithoutBackupIsForgotten) {
+TEST_F(SchemaFolderUpdateTest, AFailureOfTheSystemLeavesEverythingForTheNextStart) {
     Accept(baseline_, "LOGPLAN", "text");
     MakeOutdated(baseline_);
-    fs::remove_all(baseline_ / "LOGPLAN" / "backup");
-    EXPECT_THAT(Update(), IsEmpty());
-    EXPECT_FALSE(IsDataUpdateNeeded(schemas_));
+    const auto before = ListFolder(baseline_);
+    failure_ = true;
+    EXPECT_THROW(Update(), std::runtime_error);
+    EXPECT_TRUE(IsDataUpdateNeeded(schemas_));
+    EXPECT_EQ(ListFolder(baseline_), before);
+    failure_ = false;
+    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
+    EXPECT_THAT(Messages(), ElementsAre("LOGPLAN text*"));
 }
+
+TEST_F(SchemaFolderUpdateTest, RefusedSchemasKeepTheirPlaceUntilTheyComeAgain) {
+    const fs::path other = schemas_ / "other";
+    Accept(baseline_, "LOGPLAN", "text");
+    Accept(baseline_, "SITREP", "text");
+    Accept(other, "LOGPLAN", "text");
+    for (const fs::path& folder : {baseline_, other}) {
+        fs::remove(folder / "LOGPLAN" / "backup" / "schemas");
+        MakeOutdated(folder);
+    }
+    for (int start = 0; start < 2; ++start) {
+        EXPECT_THAT(Update(true, false), ElementsAre("ORG_1_STANDARD"));
+        EXPECT_THAT(Messages(), ElementsAre("SITREP text*"));
+        EXPECT_TRUE(fs::exists(other / "LOGPLAN" / "backup"));
+    }
+    EXPECT_THAT(Log(), HasSubstr("Please import it again: " + (other / "LOGPLAN").string()));
+
+    Accept(other, "LOGPLAN", "mended");
+    {
+        // Another set has the message of the refused one.
+        BaselineImport import(baseline_);
+        import.Add("OPORD", [](const fs::path&) { return std::vector<std::string>{"OPORD", "LOGPLAN"};
+    });
+    import.Accept();
+}
+EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD", "other"));
+}  // namespace
 
 TEST_F(SchemaFolderUpdateTest, ADeletedBaselineStaysDeletedWhateverHappensToItsStore) {
     const auto deleteWhileInUse = [&] {
@@ -249,31 +232,9 @@ TEST_F(SchemaFolderUpdateTest, ADeletedBaselineStaysDeletedWhateverHappensToItsS
     EXPECT_FALSE(fs::exists(baseline_));
 
     deleteWhileInUse();
-    WriteWholeFile(store_, "damaged");
-    EXPECT_THAT(Update(), IsEmpty());
-    EXPECT_FALSE(fs::exists(baseline_));
-
-    deleteWhileInUse();
     Accept(baseline_, "LOGPLAN", "once more");
     MakeOutdated(baseline_);
     EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
-}
-
-TEST_F(SchemaFolderUpdateTest, AMessageIsJudgedByItsLastDefinitionAlsoAfterANewImport) {
-    const fs::path older = baseline_ / "Z", newer = baseline_ / "A", last = baseline_ / "M";
-    for (const fs::path& folder : {older, newer, last, older}) {
-        Accept(baseline_, folder.filename().string(), "text");
-        const BaselineUpdate update(store_);
-        StageImportOrder(folder);
-        AcceptImportOrder(baseline_);
-    }
-    EXPECT_THAT(FoldersInImportOrder(baseline_), ElementsAre(newer, last, older));
-    MakeOutdated(baseline_);
-    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
-    std::string order;
-    for (const auto& message : stores_[0]->Root().messages) order += message->name.View();
-    EXPECT_EQ(order, "AMZ");
-    EXPECT_THAT(FoldersInImportOrder(baseline_), ElementsAre(newer, last, older));
 }
 
 TEST_F(SchemaFolderUpdateTest, AnOutdatedBaselineInUseIsLeftAlone) {
@@ -294,11 +255,24 @@ TEST_F(SchemaFolderUpdateTest, AListedBaselineIsOnlyRefreshed) {
     Update();
     Accept(baseline_, "SITREP", "text");
     SchemaManager* listed = stores_[0].get();
-    SchemaFolderUpdate update(stores_, schemas_ / "", folder_.GetPath(), nullptr, nullptr);
+    SchemaFolderUpdate update(stores_, schemas_ / "", nullptr, nullptr);
     EXPECT_TRUE(update.Run(true));
     ASSERT_EQ(stores_.size(), 1u);
     EXPECT_EQ(stores_[0].get(), listed);
     EXPECT_TRUE(listed->Root().FindMessage("SITREP"));
+}
+
+/// Without the right to write anywhere.
+TEST_F(SchemaFolderUpdateTest, WhoMayOnlyReadIsNotKeptFromIt) {
+    Accept(baseline_, "LOGPLAN", "text");
+    ImportMessage(baseline_, "SITREP", "waits");
+    const fs::path locks = BaselineLock::FileOf(baseline_).parent_path();
+    fs::remove_all(locks);
+    WriteWholeFile(locks, "no folder: nobody can lock anything, not even root");
+    EXPECT_THAT(Update(true), ElementsAre("ORG_1_STANDARD"));
+    EXPECT_THAT(Messages(), ElementsAre("LOGPLAN text"));
+    EXPECT_THROW(SchemaManager::WriteScope scope(*stores_[0]), std::exception);
+    EXPECT_TRUE(fs::exists(baseline_ / "schemadata.unc2"));
 }
 
 /// Kills a process again and again while it works on the baseline; each time the next start has to find a
@@ -319,29 +293,25 @@ protected:
                     std::chrono::microseconds(random() % static_cast<unsigned>(milliseconds * 1000)));
             }
             ASSERT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
-            for (const char* message : {"LOGPLAN", "SITREP"}) {
+            for (const char* const message : {"LOGPLAN", "SITREP"}) {
                 const MessageData* record = stores_[0]->Root().FindMessage(message);
                 ASSERT_TRUE(record);
                 ASSERT_FALSE(record->templates.empty());
-                ASSERT_THAT(ReadFileContents(stores_[0]->StandardFolder(*record) / "standard.bin2"),
-                            testing::StartsWith("text"));
+                ASSERT_THAT(Definition(*stores_[0], message), testing::StartsWith("text"));
             }
             for (const fs::directory_entry& entry : fs::recursive_directory_iterator(baseline_)) {
-                ASSERT_THAT(entry.path().extension(),
-                            testing::Not(testing::AnyOf(".tmp", ".unc2", ".new", ".bin")));
+                ASSERT_THAT(entry.path().extension(), testing::Not(testing::AnyOf(".tmp", ".unc2", ".new")));
             }
             stores_.clear();
         }
     }
 };
 
-TEST_F(KilledProcessTest, ACommitLeavesTheOldStoreOrTheNewOne) {
+TEST_F(KilledProcessTest, AnImportLeavesTheOldStoreOrTheNewOne) {
     Accept(baseline_, "LOGPLAN", "text");
     Accept(baseline_, "SITREP", "text");
     const auto importForEver = [&] {
-        for (int version = 0;; ++version) {
-            ImportMessage(baseline_, "LOGPLAN", "text " + std::to_string(version))->Commit();
-        }
+        for (int version = 0;; ++version) Accept(baseline_, "LOGPLAN", "text " + std::to_string(version));
     };
     KillWhile(importForEver, 60, 30);
 }
@@ -351,7 +321,7 @@ TEST_F(KilledProcessTest, AChangeOfTemplatesIsMadeOrNot) {
     Accept(baseline_, "SITREP", "text");
     const auto add = [](SchemaManager& store) {
         SchemaManager::WriteScope scope(store);
-        store.CreateTemplateData(*store.Root().FindMessage("LOGPLAN"));
+        store.Root().AddTemplate(*store.Root().FindMessage("LOGPLAN"));
         scope.Commit();
     };
     const auto addForEver = [&] {

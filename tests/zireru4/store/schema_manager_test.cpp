@@ -22,30 +22,14 @@ constexpr std::int64_t kUpdating = 0, kInUse = 1;
 
 using SchemaManagerTest = BaselineTest;
 
-TEST_F(SchemaManagerTest, ANewStoreIsStampedWithItsRoot) {
-    fs::create_directories(baseline_);
-    {
-        SchemaManager store(errors_, schemas_ / "." / "ORG_1_STANDARD" / "schemadata.bin2");
-        EXPECT_EQ(fs::file_size(store_), 10'000'000u);
-        EXPECT_TRUE(fs::exists(folder_.GetPath() / "data" / ".locks" / "ORG_1_STANDARD.lock"));
-        EXPECT_EQ(store.DataVersion(), "");
-        store.Root().title = "STANDARD 1";
-        EXPECT_EQ(store.DataVersion(), "ZOLT Dunex Version 5.7.1 (build 62)");
-        EXPECT_FALSE(store.IsUncommitted());
-    }
-    EXPECT_EQ(Open(store_)->Root().title, "STANDARD 1");
-    EXPECT_TRUE(SchemaManager(errors_, baseline_ / "schemadata.unc2").IsUncommitted());
-    EXPECT_FALSE(SchemaManager(errors_, baseline_ / "schemadata.UNC2").IsUncommitted());
-}
-
-TEST_F(SchemaManagerTest, AStoreThatCannotBeReadHasNoVersionAndNoRoot) {
+TEST_F(SchemaManagerTest, AStoreThatCannotBeReadHasNoRootAndIsNotReplaced) {
     fs::create_directories(baseline_);
     WriteWholeFile(store_, std::string(10'000, 'x'));
-    SchemaManager store(errors_, store_);
-    EXPECT_EQ(store.DataVersion(), "");
-    EXPECT_TRUE(store.FindStandardFolder("LOGPLAN").empty());
+    SchemaManager store(store_);
+    EXPECT_FALSE(store.IsReadable());
     EXPECT_THROW(store.Root(), ZOLT::Exception);
     EXPECT_THROW(SchemaManager::WriteScope scope(store), ZOLT::Exception);
+    EXPECT_THROW(BaselineImport import(baseline_), ZOLT::Exception);
     EXPECT_EQ(fs::file_size(store_), 10'000u);
 }
 
@@ -100,9 +84,7 @@ TEST_F(SchemaManagerTest, WhoChangesABaselineKeepsOthersWaitingForFiveSeconds) {
 
 TEST_F(SchemaManagerTest, AForkedChildHasLocksOfItsOwn) {
     const auto lock = BaselineLock::Of(baseline_);
-    ASSERT_TRUE(lock->BeginUpdate(std::chrono::milliseconds(0)));
-    lock->Enter();
-    lock->EndUpdate();
+    ASSERT_TRUE(lock->Enter(std::chrono::milliseconds(0)));
     Signal childUpdates, parentHasTried;
     Process child([&] {
         EXPECT_TRUE(lock->BeginUpdate(std::chrono::milliseconds(0)));
@@ -127,7 +109,7 @@ TEST_F(SchemaManagerTest, AChangeReachesTheFileAsAWholeOrNotAtAll) {
     {
         SchemaManager::WriteScope scope(*store);
         store->Root().description = "half";
-        store->CreateTemplateData(*store->Root().FindMessage("LOGPLAN"));
+        store->Root().AddTemplate(*store->Root().FindMessage("LOGPLAN"));
         EXPECT_EQ(Open(store_)->Root().description, "");
         EXPECT_THROW(SchemaManager::WriteScope nested(*store), ZOLT::Exception);
     }
@@ -164,7 +146,7 @@ TEST_F(SchemaManagerTest, ProcessesThatChangeABaselineTogetherLoseNothing) {
                 const auto store = Open(store_);
                 for (int record = 0; record < kTemplates; ++record) {
                     SchemaManager::WriteScope scope(*store);
-                    store->CreateTemplateData(*store->Root().FindMessage("LOGPLAN")).type = 'I';
+                    store->Root().AddTemplate(*store->Root().FindMessage("LOGPLAN")).type = 'I';
                     scope.Commit();
                 }
             });
@@ -178,45 +160,19 @@ TEST_F(SchemaManagerTest, ProcessesThatChangeABaselineTogetherLoseNothing) {
     EXPECT_EQ(*numbers.rbegin(), 1 + kProcesses * kTemplates);
 }
 
-TEST_F(SchemaManagerTest, AnAcceptedImportReplacesDefinitionsAndKeepsTheRest) {
-    const auto definition = [&](const char* message) {
-        return ReadFileContents(baseline_ / message / "standard.bin2");
-    };
-    const auto store = ImportMessage(baseline_, "LOGPLAN", "first");
-    EXPECT_FALSE(fs::exists(baseline_ / "LOGPLAN" / "standard.bin2"));
-    EXPECT_FALSE(store->ReturnToCommitted());
-    store->Commit();
-    EXPECT_EQ(store->Path(), store_);
-    EXPECT_TRUE(store->Root().committed);
-    EXPECT_EQ(definition("LOGPLAN"), "first");
-
-    ImportMessage(baseline_, "SITREP", "other")->Commit();
-    const auto again = ImportMessage(baseline_, "LOGPLAN", "second");
-    EXPECT_EQ(definition("LOGPLAN"), "first");
-    again->Commit();
-    EXPECT_EQ(definition("LOGPLAN"), "second");
-    EXPECT_EQ(definition("SITREP"), "other");
-    EXPECT_EQ(again->Root().templateCounter, 2);
-    EXPECT_FALSE(fs::exists(baseline_ / "schemadata.unc2"));
-    EXPECT_FALSE(fs::exists(baseline_ / "LOGPLAN" / "standard.unc2"));
-}
-
 TEST_F(SchemaManagerTest, AnImportThatIsNotAcceptedGivesWayToTheCommittedStore) {
-    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    const auto first = ImportMessage(baseline_, "LOGPLAN", "first");
+    EXPECT_EQ(first->Accepted(), nullptr);
+    first->Commit();
     const auto store = ImportMessage(baseline_, "SITREP", "second");
     ASSERT_TRUE(store->Root().FindMessage("SITREP"));
-
-    fs::rename(baseline_ / "LOGPLAN" / "standard.bin2", baseline_ / "LOGPLAN" / "away");
-    EXPECT_FALSE(store->ReturnToCommitted());
-    EXPECT_TRUE(store->IsUncommitted());
-    fs::rename(baseline_ / "LOGPLAN" / "away", baseline_ / "LOGPLAN" / "standard.bin2");
+    EXPECT_FALSE(store->Accepted()->Root().FindMessage("SITREP"));
 
     EXPECT_TRUE(store->ReturnToCommitted());
     EXPECT_EQ(store->Path(), store_);
     EXPECT_TRUE(store->Root().FindMessage("LOGPLAN"));
     EXPECT_FALSE(store->Root().FindMessage("SITREP"));
     EXPECT_FALSE(fs::exists(baseline_ / "schemadata.unc2"));
-    EXPECT_FALSE(fs::exists(baseline_ / "SITREP" / "standard.unc2"));
 }
 
 TEST_F(SchemaManagerTest, AnImportThatAnotherProcessHasAcceptedIsFollowed) {
@@ -233,15 +189,14 @@ TEST_F(SchemaManagerTest, StandardFoldersLieBelowTheStoreWhereverItIs) {
     fs::rename(schemas_, folder_.GetPath() / "moved" / "schemas");
     const fs::path moved = folder_.GetPath() / "moved" / "schemas" / "ORG_1_STANDARD";
 
-    SchemaManager store(errors_, moved / "schemadata.bin2");
+    SchemaManager store(moved / "schemadata.bin2");
     EXPECT_EQ(store.FindStandardFolder("LOGPLAN"), moved / "LOGPLAN");
-    EXPECT_EQ(store.FindStandardFolder("logplan"), fs::path());
+    EXPECT_EQ(store.FindStandardFolder("SITREP"), fs::path());
 
     SchemaManager::WriteScope scope(store);
-    MessageData& message = *store.Root().FindMessage("LOGPLAN");
-    for (const char* folder : {"", "..", "/data/..", "C:\\Schemas\\", "LOGPLAN/", "LOG\nPLAN"}) {
-        message.standardFolder = folder;
-        EXPECT_THROW(store.StandardFolder(message), ZOLT::Exception) << folder;
+    for (const char* const folder : {"", "..", "/data/..", "LOGPLAN/", "LOG\nPLAN"}) {
+        store.Root().imports[0].folder = folder;
+        EXPECT_EQ(store.FindStandardFolder("LOGPLAN"), fs::path()) << folder;
     }
 }
 

@@ -1,0 +1,225 @@
+#include "zireru4/store/baseline_import.h"
+
+#include <algorithm>
+
+#include <boost/filesystem/operations.hpp>
+
+#include "runtime/files.h"
+#include "runtime/log.h"
+#include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
+#include "zireru4/store/kept_schemas.h"
+#include "zireru4/store/store_files.h"
+
+namespace Zireru4 {
+
+namespace fs = boost::filesystem;
+
+namespace {
+
+constexpr std::size_t kNewStoreSize = 10'000'000;
+
+constexpr char kTemplates[] = "templates", kUnfinished[] = ".tmp";
+
+/// Prefers what waits, which is gone when it is damaged: nobody was told that it counts.
+std::unique_ptr<MappedStore> CopyOfWhatIsThere(const fs::path& baselineFolder) {
+    const fs::path copy = RunningStore(baselineFolder);
+    if (const auto waiting = OpenBaselineStore(WaitingStore(baselineFolder))) return waiting->Copy(copy);
+    const fs::path file = AcceptedStore(baselineFolder);
+    if (!fs::exists(file)) return nullptr;
+    const auto accepted = OpenBaselineStore(file);
+    if (!accepted) throw ZOLT::Exception(Here(), "Cannot read the store " + file.string());
+    return accepted->Copy(copy);
+}
+
+std::unique_ptr<MappedStore> NewStore(const fs::path& baselineFolder) {
+    auto store = MappedStore::Create<SchemaData>(RunningStore(baselineFolder), kNewStoreSize);
+    store->MakeRoot<SchemaData>();
+    return store;
+}
+
+/// The first free name: "PORT_LOG", "PORT_LOG.1", "PORT_LOG.2".
+std::string NewFolderName(const fs::path& baselineFolder, const std::string& schemaSet) {
+    std::string name = schemaSet;
+    for (int number = 1; name == kTemplates || fs::exists(baselineFolder / name); ++number) {
+        name = schemaSet + "." + std::to_string(number);
+    }
+    return name;
+}
+
+bool IsImport(const fs::path& folder) {
+    return folder.extension() == kUnfinished || fs::exists(folder / "standard.bin2") || KeepsSchemas(folder);
+}
+
+/// What hosts have changed in the baseline since the import began or was offered.
+void TakeOverChanges(const SchemaData& accepted, SchemaData& root) {
+    const std::int32_t lastNumber = accepted.templateCounter;
+    root.templateCounter = std::max(root.templateCounter, lastNumber);
+    for (const auto& message : root.messages) {
+        const MessageData* const known = accepted.FindExactly(message->name);
+        if (!known) {
+            for (const auto& record : message->templates) {
+                // The number may have been given out again.
+                if (record->number <= lastNumber) record->number = ++root.templateCounter;
+            }
+            continue;
+        }
+        const ImportData* const import = root.FindImport(message->name);
+        const bool hasCome = import && !accepted.FindImportIn(import->folder);
+        if (!hasCome) message->state = known->state;
+        message->validFrom = known->validFrom;
+        message->validTo = known->validTo;
+        message->enabled = known->enabled;
+        message->RemoveTemplates();
+        for (const auto& record : known->templates) {
+            auto* const copy = Make<TemplateData>(HeapOf(message->templates));
+            copy->CopyFrom(*record);
+            message->templates.push_back(copy);
+        }
+    }
+}
+
+}  // namespace
+
+BaselineImport::BaselineImport(const fs::path& baselineFolder)
+    : folder_(AbsoluteFolder(baselineFolder)), update_(folder_) {
+    Begin([&] {
+        auto store = CopyOfWhatIsThere(folder_);
+        return store ? std::move(store) : NewStore(folder_);
+    });
+    // Nothing of a deleted baseline comes back.
+    if (Root().kind == RecordState::Deleted) fs::remove_all(folder_ / kTemplates);
+}
+
+BaselineImport::BaselineImport(const fs::path& baselineFolder, const MappedStore* begin)
+    : folder_(AbsoluteFolder(baselineFolder)), update_(folder_) {
+    Begin([&] { return begin ? begin->Copy(RunningStore(folder_)) : NewStore(folder_); });
+}
+
+void BaselineImport::Begin(const std::function<std::unique_ptr<MappedStore>()>& makeStore) {
+    boost::system::error_code error;
+    isNew_ = fs::create_directories(folder_, error);
+    if (!fs::is_directory(folder_)) {
+        ErrorHandler::DefaultErrorHandler().Fatal(Here(), "Unable to create destination directory.");
+    }
+    try {
+        store_ = makeStore();
+    } catch (...) {
+        if (isNew_) fs::remove(folder_, error);
+        throw;
+    }
+}
+
+BaselineImport::~BaselineImport() {
+    if (!store_) return;
+    try {
+        if (isNew_) {
+            fs::remove_all(folder_);
+            return;
+        }
+        fs::remove(RunningStore(folder_));
+        std::set<std::string> others;
+        for (const fs::path& folder : ListFolders(folder_)) {
+            if (std::ranges::find(added_, folder) == added_.end()) others.insert(folder.filename().string());
+        }
+        RemoveImportsExcept(others, folder_);
+    } catch (const std::exception& failure) {  // the next one removes it
+        Log_WriteAt(Here(), "Cannot remove an import that has ended: %s", failure.what());
+    }
+}
+
+void BaselineImport::Add(const std::string& schemaSet,
+                         const std::function<std::vector<std::string>(const fs::path& folder)>& build) {
+    const std::string name = NewFolderName(folder_, schemaSet);
+    const fs::path folder = folder_ / name, unfinished = folder_ / (name + kUnfinished);
+    added_.insert(added_.end(), {folder, unfinished});
+    fs::remove_all(unfinished);
+    fs::create_directory(unfinished);
+    const std::vector<std::string> messages = build(unfinished);
+    fs::rename(unfinished, folder);
+    PutLast(schemaSet, name, messages, false);
+}
+
+void BaselineImport::AddRefused(const ListedImport& import) {
+    PutLast(import.schemaSet, import.folder, import.messages, true);
+}
+
+void BaselineImport::PutLast(const std::string& schemaSet, const std::string& folder,
+                             const std::vector<std::string>& messages, bool isRefused) {
+    List<ImportData>& imports = Root().imports;
+    Heap* const heap = HeapOf(imports);
+    const auto replaced =
+        std::ranges::find(imports, schemaSet, [](const auto& entry) { return entry.schemaSet.View(); });
+    if (replaced != imports.end()) imports.erase(replaced);
+    ImportData& import = imports.emplace_back(heap);
+    import.schemaSet = schemaSet;
+    import.folder = folder;
+    import.isRefused = isRefused;
+    for (const std::string& message : messages) import.messages.emplace_back(heap, message);
+}
+
+void BaselineImport::Offer() {
+    Root().committed = false;
+    Complete();
+    Publish(WaitingStore(folder_));
+}
+
+void BaselineImport::Accept(const std::function<void(SchemaData&)>& decide) {
+    std::set<std::string> kept;  // what this acceptance replaces
+    if (const auto store = OpenBaselineStore(AcceptedStore(folder_))) {
+        const SchemaData& accepted = *store->FindRoot<SchemaData>();
+        TakeOverChanges(accepted, Root());
+        kept = FoldersOf(accepted);
+    } else {
+        for (const ListedImport& import : ReadImportOrder(folder_)) kept.insert(import.folder);
+    }
+    if (decide) decide(Root());
+    Root().committed = true;
+    Complete();
+
+    kept.merge(FoldersOf(Root()));
+    RemoveImportsExcept(kept, folder_);
+    fs::remove(WaitingStore(folder_));  // this store has all that has waited
+    const auto store = Publish(AcceptedStore(folder_));
+    UpdateImportOrder(*store->FindRoot<SchemaData>(), folder_);
+}
+
+/// What may fail comes before anything is removed.
+void BaselineImport::Complete() {
+    Root().RemoveUndefinedMessages();
+    store_->ShrinkToFit();
+    store_->Seal();
+    FlushToDisk(RunningStore(folder_));
+}
+
+std::unique_ptr<MappedStore> BaselineImport::Publish(const fs::path& target) {
+    added_.clear();
+    store_->Publish(target);
+    return std::move(store_);
+}
+
+bool HoldsImports(const fs::path& baselineFolder) {
+    return fs::exists(RunningStore(baselineFolder)) || fs::exists(WaitingStore(baselineFolder)) ||
+           std::ranges::any_of(ListFolders(baselineFolder), IsImport);
+}
+
+std::set<std::string> FoldersOf(const SchemaData& baseline) {
+    std::set<std::string> folders;
+    for (const ImportData& import : baseline.imports) folders.emplace(import.folder.View());
+    return folders;
+}
+
+void RemoveImportsExcept(const std::set<std::string>& listed, const fs::path& baselineFolder) {
+    for (fs::path folder : ListFolders(baselineFolder)) {
+        if (listed.contains(folder.filename().string()) || !IsImport(folder)) continue;
+        if (folder.extension() != kUnfinished) {  // so that it is known as one while parts of it are gone
+            const fs::path unfinished = folder.string() + kUnfinished;
+            fs::remove_all(unfinished);
+            fs::rename(folder, unfinished);
+            folder = unfinished;
+        }
+        fs::remove_all(folder);
+    }
+}
+
+}  // namespace Zireru4

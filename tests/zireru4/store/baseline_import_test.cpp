@@ -1,0 +1,125 @@
+#include "zireru4/store/baseline_import.h"
+
+#include <gmock/gmock.h>
+
+#include "full_disk.h"
+#include "runtime/platform/folders.h"
+#include "zireru4/store/baseline_fixture.h"
+#include "zireru4/store/import_order.h"
+
+using namespace Zireru4;
+namespace fs = boost::filesystem;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class BaselineImportTest : public BaselineTest {
+protected:
+    void Accept(const std::string& message, const std::string& text) {
+        BaselineImport import(baseline_);
+        AddMessage(import, message, text);
+        import.Accept();
+    }
+};
+
+TEST_F(BaselineImportTest, CountsWhenItIsAcceptedAndLeavesTheOldDefinitionToCallsThatHaveBegun) {
+    Accept("LOGPLAN", "first");
+    const auto store = Open(store_);
+    const fs::path before = store->FindStandardFolder("LOGPLAN");
+    {
+        BaselineImport import(baseline_);
+        AddMessage(import, "SITREP", "other");
+        AddMessage(import, "LOGPLAN", "second");
+        EXPECT_FALSE(store->Refresh());
+        import.Accept();
+    }
+    EXPECT_EQ(ReadFileContents(before / "standard.bin2"), "first");
+    EXPECT_TRUE(store->Refresh());
+    EXPECT_EQ(Definition(*store, "LOGPLAN"), "second");
+    EXPECT_EQ(Definition(*store, "SITREP"), "other");
+    EXPECT_EQ(store->Root().templateCounter, 2);
+    EXPECT_EQ(ReadFileContents(baseline_ / "import_order.txt"),
+              "SITREP\tSITREP\tSITREP\nLOGPLAN.1\tLOGPLAN\tLOGPLAN\n");
+
+    Accept("LOGPLAN", "third");
+    EXPECT_FALSE(fs::exists(before));
+    EXPECT_EQ(ReadFileContents(baseline_ / "LOGPLAN.1" / "standard.bin2"), "second");
+}
+
+TEST_F(BaselineImportTest, ChangesNothingWhenItIsNotFinished) {
+    const auto fail = [&] {
+        BaselineImport import(baseline_);
+        AddMessage(import, "SITREP", "half");
+        AddMessage(import, "LOGPLAN", "half");
+        import.Add("OPORD", [](const fs::path&) -> std::vector<std::string> { throw std::runtime_error("refused"); });
+};
+EXPECT_THROW(fail(), std::runtime_error);
+EXPECT_FALSE(fs::exists(baseline_));
+
+Accept("LOGPLAN", "text");
+const auto waiting = ImportMessage(baseline_, "OPORD", "waits");
+const auto before = ListFolder(baseline_);
+EXPECT_THROW(fail(), std::runtime_error);
+EXPECT_EQ(ListFolder(baseline_), before);
+{
+    const FullDisk disk(5'000);
+    EXPECT_THROW(BaselineImport import(baseline_), ZOLT::Exception);
+}
+EXPECT_EQ(ListFolder(baseline_), before);
+waiting->Commit();
+EXPECT_EQ(Definition(*waiting, "OPORD"), "waits");
+EXPECT_EQ(Definition(*waiting, "LOGPLAN"), "text");
+}
+
+TEST_F(BaselineImportTest, TakesOverWhatHostsHaveChangedWhileItWaited) {
+    Accept("LOGPLAN", "text");
+    Accept("SITREP", "text");
+    const auto import = ImportMessage(baseline_, "SITREP", "next");
+    {
+        const auto store = Open(store_);
+        SchemaManager::WriteScope scope(*store);
+        for (const auto& message : store->Root().messages) {
+            message->state = RecordState::SetAside;
+            message->validTo = 1234;
+            store->Root().AddTemplate(*message).type = 'I';
+        }
+        scope.Commit();
+    }
+    import->Commit();
+    const SchemaData& baseline = import->Root();
+    EXPECT_EQ(baseline.FindMessage("LOGPLAN")->state, RecordState::SetAside);
+    EXPECT_EQ(baseline.FindMessage("SITREP")->state, RecordState::Active) << "it has come again";
+    for (const auto& message : baseline.messages) {
+        EXPECT_EQ(message->validTo, 1234);
+        EXPECT_EQ(message->templates.size(), 2u);
+    }
+}
+
+TEST_F(BaselineImportTest, BringsNothingOfADeletedBaselineBack) {
+    Accept("LOGPLAN", "text");
+    const auto user = Open(store_);
+    fs::create_directories(baseline_ / "templates");
+    Open(store_)->MarkDeleted();
+    EXPECT_TRUE(IsImportOrderEmpty(baseline_));
+    user->Refresh();
+    EXPECT_THAT(user->Root().messages, IsEmpty());
+
+    Accept("SITREP", "text");
+    user->Refresh();
+    EXPECT_EQ(user->Root().messages.size(), 1u);
+    EXPECT_FALSE(fs::exists(baseline_ / "templates"));
+    Accept("SITREP", "next");
+    EXPECT_FALSE(fs::exists(baseline_ / "LOGPLAN"));
+}
+
+TEST_F(BaselineImportTest, AFolderIsNotTakenTwice) {
+    fs::create_directories(baseline_ / "LOGPLAN" / "notes of a host");
+    Accept("LOGPLAN", "text");
+    Accept("templates", "text");
+    Accept("OPORD", "text");
+    EXPECT_THAT(ListFolder(baseline_), ElementsAre("LOGPLAN", "LOGPLAN.1", "OPORD", "import_order.txt",
+                                                   "schemadata.bin2", "templates.1"));
+}
+
+}  // namespace
