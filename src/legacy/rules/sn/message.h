@@ -1,11 +1,12 @@
 #pragma once
 
-#include <deque>
+#include <list>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include <boost/container/small_vector.hpp>
 #include <dunex/mtf_node.h>
 
 #include "shared/message_view/definition_index.h"
@@ -48,14 +49,17 @@ public:
     const SnSet& Set(int place) const { return sets_[static_cast<std::size_t>(place - 1)]; }
 
     /// Where a row of the definition stands, in message order; a segment has the row of its "(START)".
-    std::span<const SnPlace> Places(int row) const { return places_[static_cast<std::size_t>(row)]; }
+    std::span<const SnPlace> Places(int row) const {
+        const auto& places = places_[static_cast<std::size_t>(row)];
+        return {places.data(), places.size()};
+    }
 
-    std::deque<std::string> texts;  ///< values that had to be put together
+    std::list<std::string> texts;  ///< values that had to be put together
 
 private:
     const Shared::DefinitionIndex* index_;
     std::vector<SnSet> sets_;
-    std::vector<std::vector<SnPlace>> places_;  ///< by row
+    std::vector<boost::container::small_vector<SnPlace, 2>> places_;  ///< by row
 };
 
 /// The message that a tree holds. Lasts as long as the tree.
