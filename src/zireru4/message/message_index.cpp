@@ -30,7 +30,7 @@ FieldEntry DescribeField(const FieldFormatPosition& position) {
     FieldEntry entry{.position = &position,
                      .required = position.IsRequired(),
                      .inGroup = position.groupAutomatNumber != -1,
-                     .freeText = IsFreeText(position),
+                     .scanMode = IsFreeText(position) ? ScanMode::MultiLine : ScanMode::Normal,
                      .formats = {},
                      .withoutData = 0};
     for (const auto& format : position.assignedFieldFormats) entry.formats.emplace_back(*format);
@@ -61,6 +61,13 @@ SetShape ShapeOf(const SetFormat& format) {
     if (IsLikeGentext(format)) return SetShape::Gentext;
     if (format.freeText || HasOnlyFreeText(format)) return SetShape::FreeText;
     return format.columnar ? SetShape::Columnar : SetShape::Linear;
+}
+
+/// No marker but the "//" ends such a text.
+bool EndsWithFreeText(const SetEntry& set) {
+    if (set.fields.empty()) return false;
+    if (set.shape == SetShape::FreeText || set.shape == SetShape::Gentext) return true;
+    return set.fields.back().scanMode == ScanMode::MultiLine && !set.fields.back().inGroup;
 }
 
 /// Null when the map does not hold the key.
@@ -114,6 +121,7 @@ const SetEntry* MessageIndex::AddSet(const SetFormat& format) {
         entry->positionNumbers.insert(entry->positionNumbers.end(), position->assignedFieldFormats.size(),
                                       position->positionNumber);
     }
+    if (EndsWithFreeText(*entry)) entry->fields.back().scanMode = ScanMode::FreeText;
     return entry;
 }
 

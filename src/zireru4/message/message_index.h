@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "zireru4/message/state_sets.h"
+#include "zireru4/message/text_scanner.h"
 #include "zireru4/sn/evaluation/prepared_rule.h"
 #include "zireru4/store/definition/message_automata.h"
 #include "zireru4/store/definition/value_check.h"
@@ -20,15 +21,17 @@ enum class SetShape { Linear, FreeText, Columnar, Gentext };
 class FormatEntry {
 public:
     explicit FormatEntry(const Definition::AssignedFieldFormat& format)
-        : format_(&format), descriptor_(format.descriptor) {}
+        : format_(&format), descriptor_(format.descriptor), isComposite_(format.fieldFormat->IsComposite()) {}
 
     const Definition::AssignedFieldFormat& Format() const { return *format_; }
     std::string_view Descriptor() const { return descriptor_; }
+    bool IsComposite() const { return isComposite_; }
     const Definition::ValueCheck& Values() const;  ///< made at the first question
 
 private:
     const Definition::AssignedFieldFormat* format_;
     std::string_view descriptor_;
+    bool isComposite_;
     mutable const Definition::ValueCheck* values_ = nullptr;
 };
 
@@ -37,7 +40,7 @@ struct FieldEntry {
     const Definition::FieldFormatPosition* position;
     bool required;
     bool inGroup;
-    bool freeText;  ///< its first format is free text
+    ScanMode scanMode;  ///< how far its text goes
     std::vector<FormatEntry> formats;
     std::size_t withoutData;  ///< index of the format of "-"
 };

@@ -20,7 +20,9 @@ public:
     /// Takes the nodes in that order. `accepted`: a value that was found right while it was read, or a set in
     /// which all are, and none is missing.
     void Add(const Dunex::Engine::MtfNode* node, NodeLocation location, bool accepted = false) {
-        notes_.Add(node, {location, accepted});
+        Note& note = notes_.Add(node);  // filled in place: there is one for each field of a message
+        note.location = location;
+        note.accepted = accepted;
     }
 
     /// Zeros for an unknown node.

@@ -16,7 +16,13 @@ template <class Note> class NodeNotes {
 public:
     using Node = Dunex::Engine::MtfNode;
 
-    void Add(const Node* node, const Note& note) { entries_.push_back({node, note}); }
+    void Add(const Node* node, const Note& note) { Add(node) = note; }
+    /// An empty note to be filled in.
+    Note& Add(const Node* node) {
+        Entry& entry = entries_.emplace_back();
+        entry.node = node;
+        return entry.note;
+    }
 
     /// Null for an unknown node.
     const Note* Find(const Node* node) {
@@ -44,8 +50,8 @@ public:
 
 private:
     struct Entry {
-        const Node* node;
-        Note note;
+        const Node* node = nullptr;
+        Note note = {};
     };
 
     LongList<Entry> entries_;

@@ -14,6 +14,7 @@ using Definition::FieldFormatPosition;
 using Definition::Standard;
 
 bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
+    if (acceptUnrecognised) tokenizer_.KeepUnrecognised();
     bool hasSkippedSet = false;
     bool canGoOn = tokenizer_.Step();
     while (canGoOn && tokenizer_.IsAtSetStart()) {
@@ -220,7 +221,8 @@ FieldText MtfSetParser::ReadField() {
     FieldText field{"", {.line = fieldEnd_.line, .column = fieldEnd_.column}};
     tokenizer_.Step();
     if (tokenizer_.IsAtFieldValue()) {
-        field = {tokenizer_.TokenText(), tokenizer_.Location()};
+        field.text = tokenizer_.TokenText();
+        field.location = tokenizer_.Location();
         fieldEnd_ = tokenizer_.TokenEnd();
     }
     return field;
@@ -239,14 +241,8 @@ void MtfSetParser::PassEmptyField() {
 }
 
 ScanMode MtfSetParser::ModeOfNextField() const {
-    const SetEntry& set = Format();
-    if (next_ >= set.fields.size()) return ScanMode::Normal;
-    const FieldEntry& entry = set.fields[next_];
-    const bool isLast = next_ + 1 == set.fields.size();
-    if (set.shape == SetShape::FreeText || (set.shape == SetShape::Gentext && isLast))
-        return ScanMode::FreeText;
-    if (!entry.freeText) return ScanMode::Normal;
-    return isLast && !entry.inGroup ? ScanMode::FreeText : ScanMode::MultiLine;
+    const std::vector<FieldEntry>& fields = Format().fields;
+    return next_ < fields.size() ? fields[next_].scanMode : ScanMode::Normal;
 }
 
 void MtfSetParser::AddField(const FieldEntry& entry, const FieldText& field, ScanMode mode) {

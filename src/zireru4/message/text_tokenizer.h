@@ -1,111 +1,17 @@
 #pragma once
 
-#include <cstddef>
-#include <cstdint>
-#include <functional>
 #include <string>
 #include <string_view>
 #include <utility>
 
+#include "zireru4/message/text_scanner.h"
 #include "zireru4/message/validation_error.h"
 
-// The first stage of reading a text: characters become tokens, tokens become steps through sets and fields.
-//
-//     MSGID/HUT REPORT//     MSGID  /  HUT REPORT  //
-//
-// What a character means depends on where it stands. "//" ends a set, but in free text only at the end of a
-// line; a line end is a part of a value, ends the row of a table, or means nothing. So there are two classes:
-// the scanner cuts tokens and knows only how far a text goes, the tokenizer knows what may follow what. It
-// reports damaged lines and goes on with the next one, so that they cost a host no more than their own sets.
-//
-// Mail programs and old terminals cut lines anywhere, and join them. So what follows a line end or a "//"
-// decides what it means: a marker, a set of the message, or something else.
-//
-//     MSGID/HUT REP      one field, as nothing begins behind the line end
-//     ORT//BEDS/9/       a set behind the "//", which has been cut itself
-//     /
+// The first stage of reading a text: it becomes steps through sets and fields. The scanner cuts tokens and
+// knows only how far a text goes, the tokenizer knows what may follow what. It reports damaged lines and goes
+// on with the next one, so that they cost a host no more than their own sets.
 
 namespace Zireru4 {
-
-enum class TokenKind { None, End, LineEnd, FieldMarker, SetEnd, Text };
-
-/// How far a text goes.
-enum class ScanMode {
-    Normal,     ///< to the next marker or line end
-    MultiLine,  ///< over line ends, too, unless a marker follows them
-    FreeText,   ///< to a "//" that a line end or a set follows; behind a ':' that is text, like other markers
-    AnySet,     ///< the same, but blanks may follow the "//": of a set that may have free text or not
-};
-
-/// Whether a word is the identifier of a set.
-using SetNames = std::function<bool(std::string_view word)>;
-
-/// A place in the text of a message. Free text of several lines counts as a part of the last one, but columns
-/// go on from the line in which it begins, also behind it.
-struct TextPoint {
-    std::uint32_t line = 1;    ///< from 1
-    std::uint32_t column = 0;  ///< from 0
-};
-
-/// Cuts the text of a message into markers, line ends and the texts between them. A line end is one token
-/// with all empty lines that follow it.
-class MtfTextScanner {
-public:
-    MtfTextScanner(std::string_view text, SetNames isSet);
-
-    bool Next();             ///< false behind the end
-    void SkipToEndOfLine();  ///< adds the rest of the line to the token
-    bool SkipToSet();        ///< to one that only blanks and markers separate from the token, in its line
-    bool JoinField();        ///< adds the next line, unless a marker or a set begins there
-    bool JoinSetName();      ///< adds the next line when its first word completes the identifier of a set
-    ScanMode SetMode(ScanMode mode) { return std::exchange(mode_, mode); }
-
-    ScanMode Mode() const { return mode_; }
-    TokenKind Kind() const { return kind_; }
-    bool AtEnd() const { return position_ >= text_.size(); }  ///< nothing is left behind the token
-    std::string_view TokenText() const { return text_.substr(start_, position_ - start_); }
-    TextPoint TokenStart() const { return tokenStart_; }
-    TextPoint TokenEnd() const;
-    std::string_view FirstLineOfToken() const;  ///< of one that was joined; else all of it
-    bool IsBeforeLineEnd() const { return !AtEnd() && IsLineEndAt(position_); }
-
-private:
-    TokenKind ReadToken();
-    TokenKind ReadText();
-    TokenKind ReadFreeText();
-    TokenKind ReadSetEnd();
-    std::size_t FindLineEnd();
-    std::size_t FindEndOfFreeText(std::size_t lineEnd) const;
-    bool EndsFreeText(std::size_t behindMarkers) const;
-    void JoinLine();
-    void BeginLine();
-    void PassLineEnds();
-    void PassLineEnd();
-
-    // What stands at a place of the text?
-    bool IsLineEndAt(std::size_t place) const;  ///< or the end of the text
-    bool IsMarkerAt(std::size_t place) const;
-    bool IsSetAt(std::size_t place) const;
-    bool IsSetNameCut(std::string_view word, std::size_t nextLine) const;
-    bool IsSetOrEndAt(std::size_t place) const { return place == text_.size() || IsSetAt(place); }
-    bool IsCutSetEndAt(std::size_t place) const;
-    std::string_view WordAt(std::size_t place) const;
-    std::size_t PassBlanks(std::size_t place) const;
-    std::size_t NextLine(std::size_t lineEnd) const;  ///< that is not empty
-
-    std::string_view text_;
-    SetNames isSet_;
-    ScanMode mode_ = ScanMode::Normal;
-    TokenKind kind_ = TokenKind::None;
-    std::size_t start_ = 0;         ///< of the token
-    std::size_t position_ = 0;      ///< behind the token
-    std::size_t firstLineEnd_ = 0;  ///< the one over which the token was joined; npos when it was not
-    TextPoint tokenStart_;
-    std::uint32_t line_ = 1;     ///< the line in which `position_` lies
-    std::size_t lineStart_ = 0;  ///< where columns are counted from
-    // The next ones of both kinds, npos for none. A text without one of them is not searched for it again.
-    std::size_t nextFeed_, nextReturn_;
-};
 
 /// Reads a message set by set and field by field, and reports what is wrong with its lines and markers.
 ///
@@ -127,6 +33,8 @@ public:
     ScanMode GetScanMode() const { return scanner_.Mode(); }
     /// In columnar sets a line end ends the row; elsewhere fields go on behind it.
     void SetColumnar(bool columnar) { columnar_ = columnar; }
+    /// What stands behind a set in its line is another one, also when no set is known by its name.
+    void KeepUnrecognised() { keepsUnrecognised_ = true; }
 
     bool AtEnd() const { return scanner_.AtEnd(); }
     bool IsAtSetStart() const { return state_ == State::SetStart; }
@@ -180,6 +88,7 @@ private:
     ValidationErrors& errors_;
     State state_ = State::Start;
     bool columnar_ = false;
+    bool keepsUnrecognised_ = false;
     bool isBehindOpenSet_ = false;
     std::string_view setName_;
     std::string cutName_;

@@ -38,8 +38,8 @@ bool MayFollowAnySet(const PlaceEntry& place) {
 }
 
 bool IsComposite(const ParsedField& field) {
-    const auto& formats = field.position->position->assignedFieldFormats;
-    return !formats.empty() && formats[field.format]->fieldFormat->IsComposite();
+    const std::vector<FormatEntry>& formats = field.position->formats;
+    return !formats.empty() && formats[field.format].IsComposite();
 }
 
 }  // namespace

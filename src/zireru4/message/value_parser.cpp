@@ -144,8 +144,9 @@ void MtfValueParser::CheckDescriptor(std::string_view text, NodeLocation locatio
 
 std::string_view MtfValueParser::WithoutControls(std::string_view text, bool keepsLines) {
     constexpr std::string_view kReplacement = "\xEF\xBF\xBD";  // U+FFFD: no format allows it
-    const auto isChanged = [&](char c) { return c == '\r' || c == '\0' || (c == '\n' && !keepsLines); };
-    if (std::none_of(text.begin(), text.end(), isChanged)) return text;
+    const auto isControl = [](char c) { return static_cast<unsigned char>(c) < ' '; };
+    if (std::none_of(text.begin(), text.end(), isControl)) return text;
+    if (keepsLines && text.find_first_of(std::string_view("\r\0", 2)) == text.npos) return text;
 
     std::string result;
     for (std::size_t i = 0; i < text.size(); ++i) {

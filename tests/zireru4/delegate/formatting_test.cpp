@@ -65,7 +65,7 @@ TEST_F(Formatting, ATextWithSeriousErrorsIsNotWrittenAsXml) {
         standard_.BackEnd().ReformatMsg(&order, "MATERIAL\n/WHAT/AMOUNT/UNIT/PRICE\n/OIL/2/L/1//", 'x');
     EXPECT_EQ(warned.status, Status::kOnlyWarnings);
     EXPECT_THAT(*warned.result, HasSubstr("OIL"));
-    const Written refused = Reformat(kRequest + "\n\nPARTY/TOM/1/16SEP//  X\n", 'x');
+    const Written refused = Reformat(kRequest + "\n\nPARTY/TOM/1/16SEP/-/X//\n", 'x');
     EXPECT_EQ(refused.status, Status::kCannotReformat);
     EXPECT_EQ(refused.text, "");
 }

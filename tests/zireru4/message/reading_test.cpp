@@ -315,6 +315,8 @@ TEST(Reading, LinesThatNoSetFitsCanBeKept) {
           "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=SECRET: ALPHA) S995(E995.1=A/B:C\nD) S995(E995.1?) "
           "S8(E8.1=A)",
           "12@2:0+4"},
+         {"MSGID/LETTER// X/B/C/// RMKS/A//", "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=B/C/// RMKS/A)",
+          "3@1:16+1"},
          {"MSGID/LETTER//\nTOP SECRET", "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=SECRET)",
           "5@2:0+10=TOP SECRET"}},
         true);

@@ -1,0 +1,256 @@
+#include "zireru4/message/text_scanner.h"
+
+#include <algorithm>
+#include <string>
+
+#include "runtime/ascii.h"
+#include "zireru4/store/definition/standard.h"
+
+namespace Zireru4 {
+namespace {
+
+using Definition::Standard;
+
+constexpr char kMarker = Standard::kFieldSeparator.front();
+static_assert(Standard::kFieldSeparator == "/" && Standard::kSetTerminator == "//",
+              "a set ends with two field markers");
+
+constexpr bool IsLineEnd(char c) {
+    return c == '\n' || c == '\r';
+}
+
+constexpr bool IsBlank(char c) {
+    return c == ' ' || c == '\t';
+}
+
+/// Most characters of a message are neither markers nor line ends, and sort behind them.
+constexpr bool IsPlain(char c) {
+    return static_cast<unsigned char>(c) > kMarker;
+}
+
+}  // namespace
+
+MtfTextScanner::MtfTextScanner(std::string_view text, SetNames isSet)
+    : text_(Ascii::TrimBufferEnd(text)), isSet_(std::move(isSet)), nextFeed_(text_.find('\n')),
+      nextReturn_(text_.find('\r')) {
+    BeginLine();
+    position_ = PassBlanks(position_);
+}
+
+bool MtfTextScanner::Next() {
+    if (kind_ == TokenKind::End) return false;
+    start_ = position_;
+    firstLineEnd_ = text_.npos;
+    tokenStart_ = TokenEnd();
+    kind_ = ReadToken();
+    if (kind_ == TokenKind::Text) tokenStart_.line = line_;
+    return true;
+}
+
+TextPoint MtfTextScanner::TokenEnd() const {
+    return {.line = line_, .column = static_cast<std::uint32_t>(position_ - lineStart_)};
+}
+
+std::string_view MtfTextScanner::FirstLineOfToken() const {
+    return text_.substr(start_, std::min(firstLineEnd_, position_) - start_);
+}
+
+void MtfTextScanner::SkipToEndOfLine() {
+    while (!AtEnd() && !IsLineEnd(text_[position_])) ++position_;
+}
+
+bool MtfTextScanner::SkipToSet() {
+    return IsSetAt(BehindMarkers()) && SkipToText();
+}
+
+bool MtfTextScanner::SkipToText() {
+    const std::size_t text = BehindMarkers();
+    if (IsLineEndAt(text)) return false;
+    position_ = text;
+    return Next();
+}
+
+std::size_t MtfTextScanner::BehindMarkers() const {
+    std::size_t place = start_;
+    while (IsMarkerAt(place) || (place < text_.size() && IsBlank(text_[place]))) ++place;
+    return place;
+}
+
+bool MtfTextScanner::JoinField() {
+    const bool endsLine = kind_ == TokenKind::Text && IsBeforeLineEnd();
+    if (!endsLine && kind_ != TokenKind::LineEnd) return false;
+    const std::size_t next = NextLine(position_);
+    if (IsMarkerAt(next) || IsSetAt(next)) return false;
+    if (!endsLine) return Next();
+    JoinLine();
+    return true;
+}
+
+bool MtfTextScanner::JoinSetName() {
+    if (!IsBeforeLineEnd() || !IsSetNameCut(TokenText(), NextLine(position_))) return false;
+    JoinLine();
+    return true;
+}
+
+void MtfTextScanner::JoinLine() {
+    firstLineEnd_ = std::min(firstLineEnd_, position_);
+    BeginLine();
+    position_ += WordAt(position_).size();
+}
+
+TokenKind MtfTextScanner::ReadToken() {
+    if (AtEnd()) return TokenKind::End;
+    if (mode_ == ScanMode::FreeText || mode_ == ScanMode::AnySet) return ReadFreeText();
+    if (!IsMarkerAt(position_)) return ReadText();
+    if (IsMarkerAt(position_ + 1) || IsCutSetEndAt(position_)) return ReadSetEnd();
+    ++position_;
+    return TokenKind::FieldMarker;
+}
+
+TokenKind MtfTextScanner::ReadText() {
+    while (!AtEnd()) {
+        const char c = text_[position_];
+        if (c == kMarker) break;
+        if (IsPlain(c) || !IsLineEnd(c)) {
+            ++position_;
+        } else if (mode_ == ScanMode::MultiLine && !IsMarkerAt(NextLine(position_))) {
+            PassLineEnds();
+        } else if (position_ == start_) {
+            BeginLine();
+            return TokenKind::LineEnd;
+        } else {
+            break;
+        }
+    }
+    return TokenKind::Text;
+}
+
+/// Line by line, which keeps the number of the line.
+TokenKind MtfTextScanner::ReadFreeText() {
+    while (!AtEnd()) {
+        const std::size_t lineEnd = FindLineEnd();
+        const std::size_t end = FindEndOfFreeText(lineEnd);
+        if (end == start_) return ReadSetEnd();
+        position_ = std::min(end, lineEnd);
+        if (end != text_.npos) break;
+        if (!AtEnd()) PassLineEnd();
+    }
+    return TokenKind::Text;
+}
+
+/// Two markers, or one that ends a line and one that is alone on the next.
+TokenKind MtfTextScanner::ReadSetEnd() {
+    position_ = PassBlanks(position_ + 1);
+    if (IsBeforeLineEnd()) BeginLine();
+    ++position_;
+    return TokenKind::SetEnd;
+}
+
+std::size_t MtfTextScanner::FindLineEnd() {
+    if (nextFeed_ < position_) nextFeed_ = text_.find('\n', position_);
+    if (nextReturn_ < position_) nextReturn_ = text_.find('\r', position_);
+    return std::min({nextFeed_, nextReturn_, text_.size()});
+}
+
+/// Where the "//" stands that ends the text in this line; npos when there is none.
+std::size_t MtfTextScanner::FindEndOfFreeText(std::size_t lineEnd) const {
+    const std::string_view line = text_.substr(0, lineEnd);
+    const auto isAddress = [&](std::size_t end) { return end > 0 && line[end - 1] == ':'; };
+    std::size_t place = position_;
+    for (; place + 1 < line.size(); ++place) {
+        if (line[place] != kMarker || line[place + 1] != kMarker) continue;
+        place = std::min(line.find_first_not_of(kMarker, place), line.size());
+        const std::size_t end = place - Standard::kSetTerminator.size();  // of many markers the last two
+        if (!isAddress(end) && EndsFreeText(place)) return end;
+    }
+    // The last marker of the line may be the first half of a "//".
+    const std::size_t last = line.find_last_not_of(" \t");
+    const bool mayBeCut = last != line.npos && last >= position_ && line[last] == kMarker && !isAddress(last);
+    return mayBeCut && IsCutSetEndAt(last) ? last : text_.npos;
+}
+
+bool MtfTextScanner::EndsFreeText(std::size_t behindMarkers) const {
+    if (IsLineEndAt(behindMarkers) || IsSetAt(behindMarkers)) return true;
+    const std::size_t next = PassBlanks(behindMarkers);
+    if (next == behindMarkers) return false;
+    if (mode_ == ScanMode::AnySet) return IsLineEndAt(next) || IsSetAt(next);
+    return IsLineEndAt(next) && IsSetOrEndAt(NextLine(next));
+}
+
+void MtfTextScanner::BeginLine() {
+    PassLineEnds();
+    lineStart_ = position_;
+}
+
+void MtfTextScanner::PassLineEnds() {
+    for (const std::size_t next = NextLine(position_); position_ < next;) {
+        if (IsLineEnd(text_[position_])) {
+            PassLineEnd();
+        } else {
+            ++position_;
+        }
+    }
+}
+
+void MtfTextScanner::PassLineEnd() {
+    if (text_[position_++] == '\r' && !AtEnd() && text_[position_] == '\n') ++position_;
+    ++line_;
+}
+
+// ---- What stands at a place of the text?
+
+bool MtfTextScanner::IsLineEndAt(std::size_t place) const {
+    return place >= text_.size() || IsLineEnd(text_[place]);
+}
+
+bool MtfTextScanner::IsMarkerAt(std::size_t place) const {
+    return place < text_.size() && text_[place] == kMarker;
+}
+
+/// The identifier may be cut, or alone on its line.
+bool MtfTextScanner::IsSetAt(std::size_t place) const {
+    const std::string_view word = WordAt(place);
+    const std::size_t end = place + word.size();
+    if (word.empty() || end == text_.size()) return false;
+    if (IsMarkerAt(end)) return isSet_(word);
+    const std::size_t next = NextLine(end);
+    return IsMarkerAt(next) ? isSet_(Ascii::TrimRight(word)) : IsSetNameCut(word, next);
+}
+
+bool MtfTextScanner::IsSetNameCut(std::string_view word, std::size_t nextLine) const {
+    const std::string_view rest = WordAt(nextLine);
+    return !rest.empty() && IsMarkerAt(NextLine(nextLine + rest.size())) &&
+           isSet_(std::string(Ascii::TrimRight(word)).append(rest));
+}
+
+/// One marker ends the line, the other one is alone on the next, and a set or nothing follows.
+bool MtfTextScanner::IsCutSetEndAt(std::size_t place) const {
+    const std::size_t lineEnd = PassBlanks(place + 1);
+    if (lineEnd >= text_.size() || !IsLineEnd(text_[lineEnd])) return false;
+    const std::size_t second = NextLine(lineEnd);
+    if (!IsMarkerAt(second)) return false;
+    const std::size_t end = PassBlanks(second + 1);
+    return IsLineEndAt(end) ? IsSetOrEndAt(NextLine(end)) : IsSetAt(second + 1);
+}
+
+/// Up to the next marker or line end.
+std::string_view MtfTextScanner::WordAt(std::size_t place) const {
+    std::size_t end = place;
+    while (!IsLineEndAt(end) && text_[end] != kMarker) ++end;
+    return text_.substr(place, end - place);
+}
+
+std::size_t MtfTextScanner::PassBlanks(std::size_t place) const {
+    while (place < text_.size() && IsBlank(text_[place])) ++place;
+    return place;
+}
+
+/// From a line end to the next line in which anything stands.
+std::size_t MtfTextScanner::NextLine(std::size_t lineEnd) const {
+    std::size_t line = lineEnd;
+    for (std::size_t next = line; next < text_.size() && IsLineEnd(text_[next]); next = PassBlanks(line))
+        line = next + 1;
+    return line;
+}
+
+}  // namespace Zireru4
