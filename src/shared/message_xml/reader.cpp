@@ -185,12 +185,13 @@ private:
             const std::optional<Element> inner = document_.NextElement();
             if (!inner) break;
             // One that holds its text itself is a field, whatever it is called.
+            const bool isGroup = inner->hasElements && inner->number == 0 && inner->name == kFieldGroupName;
             const IndexedSet* const amplification =
                 inner->hasElements ? FindSpecialSet(*inner, kSetInformation, kGroupInformation) : nullptr;
-            if (inner->hasElements && inner->name == kFieldGroupName && inner->number == 0)
-                ReadGroup(fields, *inner);
-            else if (amplification)
+            if (amplification && !(isGroup && HasGroups(set)))
                 ReadSet(level, *amplification, *inner);
+            else if (isGroup)
+                ReadGroup(fields, *inner);
             else
                 ReadField(fields, *inner, PositionCount(set));
         }
@@ -246,6 +247,10 @@ private:
 
     static const FieldAlternative& Alternative(const IndexedSet& set, int number) {
         return Alternatives(set)[static_cast<std::size_t>(number) - 1];
+    }
+
+    static bool HasGroups(const IndexedSet& set) {
+        return std::ranges::any_of(Alternatives(set), [](const auto& field) { return field.group != 0; });
     }
 
     /// All groups are called the same: the first field tells which one it is.

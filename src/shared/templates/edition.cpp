@@ -173,10 +173,6 @@ const EditionChange::Set& EditionChange::Find(int former) const {
     return known == sets_.end() ? none : known->second;
 }
 
-int EditionChange::SetOf(int formerSet) const {
-    return sets_.contains(formerSet) ? Find(formerSet).number : formerSet;
-}
-
 int EditionChange::FieldOf(int formerSet, int formerField) const {
     return At(Find(formerSet).fields, formerField);
 }
@@ -197,7 +193,7 @@ void EditionChange::Renumber(Owned<MTF_TEMPLATE_SETTINGS_T>& settings) const {
         RenumberEach(set.alternatives, [&](auto& position) {
             return renumber(position.fld_pos, At(known.positions, static_cast<int>(position.fld_pos)));
         });
-        return renumber(set.set_prod_no, SetOf(former));
+        return renumber(set.set_prod_no, known.number);
     });
     settings.reset(first);
 }

@@ -17,14 +17,14 @@ std::string RowsOf(const DefinitionIndex& message);
 std::string DescribeEdition(const MessageView& message);
 
 /// Where the sets and fields of a former edition stand now. Numbers are those of trees; 0 is for what is
-/// gone. What the former edition did not have stays as it is.
+/// gone. Fields of which the description says nothing stay as they are.
 class EditionChange {
 public:
     /// By their descriptions.
     EditionChange(const std::string& former, const std::string& now);
 
     bool IsSegment(int formerSet) const { return Find(formerSet).isSegment; }
-    int SetOf(int formerSet) const;
+    int SetOf(int formerSet) const { return Find(formerSet).number; }
     int FieldOf(int formerSet, int formerField) const;
 
     /// Gives settings the numbers that their sets and fields have now, without those of things that are gone.
