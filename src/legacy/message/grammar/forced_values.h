@@ -11,6 +11,7 @@ namespace Legacy {
 struct ForcedValue {
     int position = 0;
     std::string value;
+    bool operator==(const ForcedValue&) const = default;
 };
 
 /// What the definition forces on the set of a row, by position. A set can stand at several rows and tell by

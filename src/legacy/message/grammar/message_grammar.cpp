@@ -256,6 +256,10 @@ bool MessageGrammar::AreInFreeOrder(int row, int other) const {
     return At(row).level == At(other).level && At(row).groupEnd > 0 && At(row).groupEnd == At(other).groupEnd;
 }
 
+bool MessageGrammar::HaveSameFollowers(int row, int other) const {
+    return AreInFreeOrder(row, other) && At(row).choice == At(other).choice;
+}
+
 // ---- Sets
 
 /// Notes the sets that can open a line. Of several with one name the first tells what such a set is.

@@ -42,7 +42,7 @@ struct Stand {
 struct Step {
     int leave = 0;
     std::vector<int> enter;  ///< their "(START)" rows, the outermost first
-    bool operator==(const Step&) const = default;
+    auto operator<=>(const Step&) const = default;
 };
 
 /// A message definition, laid out for reading messages: catalogue.Get<MessageGrammar>(message).
@@ -104,6 +104,8 @@ public:
     bool AreAlternatives(int row, int other) const;
     /// Two rows that may come in any order.
     bool AreInFreeOrder(int row, int other) const;
+    /// Two such rows behind which the same may come, but for what has come already.
+    bool HaveSameFollowers(int row, int other) const;
 
 private:
     /// What a row is on its level. A segment is there under its "(START)", and its "(END)" refers to that.

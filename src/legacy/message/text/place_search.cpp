@@ -1,7 +1,10 @@
 #include "legacy/message/text/place_search.h"
 
 #include <algorithm>
+#include <iterator>
 #include <limits>
+#include <tuple>
+#include <utility>
 
 namespace Legacy {
 
@@ -17,6 +20,11 @@ int NumberedStands::NumberOf(const Stand& stand) {
     return known->second;
 }
 
+Stand NumberedStands::StandOf(int stand) const {
+    const int other = stand - grammar_.RowCount();
+    return other > 0 ? *others_[static_cast<std::size_t>(other - 1)] : Stand{stand, {}};
+}
+
 int NumberedStands::RowOf(int stand) const {
     const int other = stand - grammar_.RowCount();
     return other > 0 ? others_[static_cast<std::size_t>(other - 1)]->row : stand;
@@ -26,40 +34,43 @@ bool NumberedStands::HasCome(int row, int stand) const {
     const int other = stand - grammar_.RowCount();
     if (other <= 0) return false;
     return std::ranges::any_of(others_[static_cast<std::size_t>(other - 1)]->used,
-                               [&](const auto& used) { return std::ranges::find(used, row) != used.end(); });
+                               [&](const auto& used) { return std::ranges::binary_search(used, row); });
 }
 
 NumberedStands::Move NumberedStands::GoTo(int row, int stand, std::size_t way) {
     const int from = RowOf(stand);
     if (from == stand && !grammar_.IsInFreeOrder(from) && !grammar_.IsInFreeOrder(row)) {
         const Step* step = grammar_.StepBetween(from, row);
-        return {step ? row : kNone, step};
+        return {step ? row : kNone, row, false, step};
     }
-    const auto [known, isNew] = moves_.try_emplace(std::uint64_t{static_cast<std::uint32_t>(stand)} << 32 |
-                                                   static_cast<std::uint32_t>(row));
-    std::vector<Move>& moves = known->second;
-    if (isNew) {
-        const Stand before = from == stand
-                                 ? Stand{from, {}}
-                                 : *others_[static_cast<std::size_t>(stand - grammar_.RowCount() - 1)];
-        Stand next = before;
-        while (const std::optional<Step> step =
-                   grammar_.GoTo(row, next, moves.empty() ? 0 : moves.back().step->leave + 1)) {
-            if (!moves.empty()) moves.back().hasOther = true;
-            moves.push_back({NumberOf(next), &steps_.emplace_back(*step)});
-            next = before;
+    if (moves_.size() <= static_cast<std::size_t>(stand)) moves_.resize(static_cast<std::size_t>(stand) + 1);
+    std::vector<Move>& moves = moves_[static_cast<std::size_t>(stand)];
+    auto known = std::ranges::lower_bound(moves, row, {}, &Move::row);
+    if (known == moves.end() || known->row != row) {
+        const Stand before = StandOf(stand);
+        std::vector<Move> ways;
+        for (int leave = 0;; leave = ways.back().step->leave + 1) {
+            Stand next = before;
+            const std::optional<Step> step = grammar_.GoTo(row, next, leave);
+            if (!step) break;
+            if (!ways.empty()) ways.back().hasOther = true;
+            ways.push_back({NumberOf(next), row, false, &*steps_.insert(*step).first});
         }
+        if (ways.empty()) ways.push_back({kNone, row});
+        known = moves.insert(known, ways.begin(), ways.end());
     }
-    return way < moves.size() ? moves[way] : Move();
+    known += static_cast<std::ptrdiff_t>(way);
+    return *known;
 }
 
-// ---- The search
+// ---- What may come next
 
-PlaceSearch::PlaceSearch(const MessageGrammar& grammar, const std::vector<SearchedSet>& sets,
-                         const MessagePart& part, bool isBeginning)
-    : grammar_(grammar), sets_(sets), part_(part), isBeginning_(isBeginning), stands_(grammar) {
-    const Stand first = part.first > 1 ? grammar.StandBefore(part.first) : Stand();
-    AddNode(-1, {0, stands_.NumberOf(first)});
+PlaceSearch::PlaceSearch(const MessageGrammar& grammar, std::span<const SearchedSet> sets,
+                         const MessagePart& part, const Agrees& agrees, bool isBeginning)
+    : grammar_(grammar), sets_(sets), part_(part), agrees_(agrees), stands_(grammar),
+      firstStand_(stands_.NumberOf(part.first > 1 ? grammar.StandBefore(part.first) : Stand())),
+      anyValues_{false, isBeginning, sets.size(), std::vector(sets.size() + 1, NumberedStands::kNone)},
+      rightValues_{true, isBeginning, sets.size(), anyValues_.open} {
     FindLimits();
 }
 
@@ -71,16 +82,17 @@ void PlaceSearch::FindLimits() {
         limit = sets_[set].outside ? behind : 0;
         const std::vector<int>& rows = *sets_[set].rows;
         for (std::size_t i = rows.size(); i-- > 0 && rows[i] > limit;) {
-            if (rows[i] >= part_.first && rows[i] <= part_.last &&
-                grammar_.FirstRowBehind(rows[i]) <= behind) {
-                limit = rows[i];
-            }
+            if (IsWithinLimits(set, rows[i])) limit = rows[i];
         }
     }
 }
 
+bool PlaceSearch::IsWithinLimits(std::size_t set, int row) const {
+    return part_.first <= row && row <= part_.last && grammar_.FirstRowBehind(row) <= limits_[set + 1];
+}
+
 bool PlaceSearch::CanAscend(std::size_t& unplaced) const {
-    int from = grammar_.FirstRowBehind(stands_.RowOf(FirstStand()));
+    int from = grammar_.FirstRowBehind(stands_.RowOf(firstStand_));
     if (limits_.front() >= from) return true;
     // Sets that can stand outside do so, and the others take the lowest rows.
     for (unplaced = 0; unplaced < sets_.size(); ++unplaced) {
@@ -93,133 +105,204 @@ bool PlaceSearch::CanAscend(std::size_t& unplaced) const {
     return false;
 }
 
-bool PlaceSearch::Find() {
-    return Begin(0, 0, nullptr);
+std::size_t PlaceSearch::FirstCandidate(std::size_t set, int stand) const {
+    const std::vector<int>& rows = *sets_[set].rows;
+    const int first = grammar_.FirstRowBehind(stands_.RowOf(stand));
+    return static_cast<std::size_t>(std::ranges::lower_bound(rows, first) - rows.begin());
 }
 
-bool PlaceSearch::FindAgreeing(const Agrees& agrees) {
-    disagreements_.clear();
-    return Begin(0, 0, &agrees);
-}
-
-std::size_t PlaceSearch::FindLeastWrong() {
-    std::ranges::stable_sort(disagreements_, std::greater(), &Disagreement::set);
-    for (const Disagreement& row : disagreements_) {
-        if (Begin(row.set + 1, row.node, nullptr)) return row.set;
-    }
-    return sets_.size();
-}
-
-bool PlaceSearch::FindNext(const Agrees& agrees) {
-    if (visits_.empty()) return false;
-    const SearchedSet& last = sets_[firstVisited_ + visits_.size() - 1];
-    if (visits_.back().candidate >= last.rows->size() + (last.outside ? 1 : 0)) return false;
-    for (Visit& visit : visits_) visit.isDeadEnd = false;
-    return Run(&agrees);
-}
-
-bool PlaceSearch::Begin(std::size_t set, int node, const Agrees* agrees) {
-    visits_.assign(1, Visit{node});
-    firstVisited_ = set;
-    return Run(agrees);
-}
-
-bool PlaceSearch::Run(const Agrees* agrees) {
-    while (!visits_.empty()) {
-        const std::size_t set = firstVisited_ + visits_.size() - 1;
-        if (set < sets_.size()) {
-            TryNextRow(set, agrees);
-        } else if (FindEnd(agrees)) {
-            return true;
-        }
-    }
-    return false;
-}
-
-/// All sets have rows: the message is found when it may end there.
-bool PlaceSearch::FindEnd(const Agrees* agrees) {
-    const int node = visits_.back().node;
-    const int stand = StandBehind(node);
-    visits_.pop_back();
-    if (MayEnd(stand)) {
-        found_ = node;
+/// Goes on to the next row that the definition allows, the lowest first and "outside the rows" last. A
+/// question needs only the best rows, and in groups first those that bring what must still come.
+bool PlaceSearch::GoOn(std::size_t set, Visit& visit, FoundRow& next, const Question* question) {
+    const std::vector<int>& rows = *sets_[set].rows;
+    if (visit.candidate == 0) visit.candidate = static_cast<std::uint32_t>(FirstCandidate(set, visit.stand));
+    while (visit.candidate < rows.size()) {
+        const int row = rows[visit.candidate];
+        const auto isLeftOut = [&](bool isNewGroup) {
+            return question && (IsUrgent(row, visit.stand) == visit.isSecondRound ||
+                                HasBetterRow(*question, set, visit.stand, row, isNewGroup));
+        };
+        NumberedStands::Move move;
+        if (IsWithinLimits(set, row) && !(isLeftOut(false) && isLeftOut(true)))
+            move = stands_.GoTo(row, visit.stand, visit.way);
+        visit.way = move.hasOther ? visit.way + 1 : 0;
+        visit.candidate += !move.hasOther;
+        if (move.stand == NumberedStands::kNone || isLeftOut(!move.step->enter.empty())) continue;
+        next = {row, move.stand, move.step};
         return true;
     }
-    Refuse(sets_.size(), 0, node);
-    DeadEnds(agrees).insert(Key(sets_.size(), stand));
-    return false;
+    if (question && !std::exchange(visit.isSecondRound, true)) {
+        visit.candidate = 0;
+        return GoOn(set, visit, next, question);
+    }
+    if (visit.candidate > rows.size() || !sets_[set].outside) return false;
+    ++visit.candidate;
+    next = {sets_[set].outside, visit.stand, nullptr};
+    return grammar_.FirstRowBehind(stands_.RowOf(visit.stand)) <= limits_[set + 1];
 }
 
-/// Tries the last visited set at its next row. Goes on to the set behind it when that is allowed, and back to
-/// the one before it when there is no further row.
-void PlaceSearch::TryNextRow(std::size_t number, const Agrees* agrees) {
-    Visit& visit = visits_.back();
-    const SearchedSet& set = sets_[number];
-    const int stand = StandBehind(visit.node);
-    const int from = grammar_.FirstRowBehind(stands_.RowOf(stand));
-    if (visit.candidate == 0) {
-        const int first = std::max(from, part_.first);
-        visit.candidate =
-            static_cast<std::uint32_t>(std::ranges::lower_bound(*set.rows, first) - set.rows->begin());
+/// Whether the row brings a member of a free-order group that must still come, or has to do with none.
+bool PlaceSearch::IsUrgent(int row, int stand) const {
+    bool isUrgent = !grammar_.IsInFreeOrder(row);
+    for (int member = row; !isUrgent && member > 0; member = grammar_.SegmentAround(member)) {
+        isUrgent = grammar_.AreInFreeOrder(member, member) && !stands_.HasCome(member, stand) &&
+                   grammar_.Index().FindSet(member)->occurrence == 'M';
     }
-    const bool isOutside = visit.candidate == set.rows->size() && set.outside;
-    if (visit.candidate >= set.rows->size() && !isOutside) {
-        if (visit.isDeadEnd) DeadEnds(agrees).insert(Key(number, stand));
-        visits_.pop_back();
-        return;
-    }
-
-    const int row = isOutside ? set.outside : (*set.rows)[visit.candidate];
-    const int behind = isOutside ? from : grammar_.FirstRowBehind(row);
-    if (behind > limits_[number + 1] || (!isOutside && row > part_.last)) {
-        ++visit.candidate;
-        return;
-    }
-    const NumberedStands::Move move =
-        isOutside ? NumberedStands::Move{stand} : stands_.GoTo(row, stand, visit.way);
-    visit.way = move.hasOther ? visit.way + 1 : 0;
-    visit.candidate += !move.hasOther;
-    if (move.stand == NumberedStands::kNone) return Refuse(number, row, visit.node);
-
-    const std::uint64_t next = Key(number + 1, move.stand);
-    if (deadEnds_.contains(next)) return;
-    const int before = visit.node;
-    const FoundRow found{row, move.stand, move.step};
-    if (agrees && !isOutside && !(*agrees)(number, row)) {
-        disagreements_.push_back({number, AddNode(before, found)});
-    } else if (!agrees || !deadWithValues_.contains(next)) {
-        visits_.push_back({AddNode(before, found)});
-    }
+    return isUrgent;
 }
 
 /// A part of a message may also end where the definition goes on behind it.
 bool PlaceSearch::MayEnd(int stand) {
-    if (isBeginning_ || stands_.GoTo(0, stand).step) return true;
+    if (stands_.GoTo(0, stand).step) return true;
     for (int row = part_.last + 1; !part_.isWhole && row <= grammar_.RowCount(); ++row) {
         if (!grammar_.Index().FindSet(row)->segmentEnd && stands_.GoTo(row, stand).step) return true;
     }
     return false;
 }
 
-void PlaceSearch::Refuse(std::size_t set, int row, int node) {
-    if (HasRefused() && set <= furthest_.set) return;
-    furthest_ = {set, row};
-    furthestNode_ = node;
-}
+// ---- Can the others be placed?
 
-int PlaceSearch::AddNode(int before, const FoundRow& found) {
-    nodes_.push_back({before, found});
-    return static_cast<int>(nodes_.size()) - 1;
-}
+/// So many rows may lead to dead ends behind members of free-order groups. Sixteen segments that open with
+/// the same set need 28 million for a right message.
+constexpr std::size_t kMostTries = 32'000'000;
 
-std::vector<FoundRow> PlaceSearch::Rows() const {
-    std::vector<FoundRow> rows;
-    for (int node = found_ >= 0 ? found_ : furthestNode_; node > 0;
-         node = nodes_[static_cast<std::size_t>(node)].before) {
-        rows.push_back(nodes_[static_cast<std::size_t>(node)].found);
+bool PlaceSearch::CanPlace(Question& question, std::size_t set, int stand) {
+    if (question.open[set] == stand) return true;
+    if (question.deadEnds.contains(Key(set, stand))) return false;
+    if (question.tries > kMostTries) return false;
+    std::vector<Visit> way{{stand}};
+    while (!way.empty()) {
+        const std::size_t number = set + way.size() - 1;
+        const int from = way.back().stand;
+        question.furthest = std::max(question.furthest, number);
+        const bool isEnd = number == question.end && (question.isBeginning || MayEnd(from));
+        if (isEnd || question.open[number] == from) {
+            for (std::size_t i = 0; i < way.size(); ++i) question.open[set + i] = way[i].stand;
+            return true;
+        }
+        FoundRow next;
+        bool isFound = false;
+        while (!isFound && number < question.end && GoOn(number, way.back(), next, &question)) {
+            isFound =
+                !question.deadEnds.contains(Key(number + 1, next.stand)) && MayTake(question, number, next);
+        }
+        if (isFound) {
+            way.push_back({next.stand});
+        } else {
+            if (question.tries > kMostTries) return false;
+            question.deadEnds.insert(Key(number, from));
+            if (stands_.RowOf(from) != from) question.tries += way.back().candidate;
+            way.pop_back();
+        }
     }
-    std::ranges::reverse(rows);
-    return rows;
+    return false;
+}
+
+/// Where values count, the sets behind must at least find places without regard to theirs.
+bool PlaceSearch::MayTake(const Question& question, std::size_t set, const FoundRow& next) {
+    if (!question.valuesCount) return true;
+    return agrees_(set, next.row) &&
+           (question.open[set + 1] == next.stand || CanPlace(anyValues_, set + 1, next.stand));
+}
+
+/// Whether the set can take another row of the same free-order group, and a later set can do at this one what
+/// it would do there. The best are those that must still come, then those that may come again.
+bool PlaceSearch::HasBetterRow(const Question& question, std::size_t set, int stand, int row,
+                               bool isNewGroup) const {
+    if (!grammar_.AreInFreeOrder(row, row)) return false;
+    const auto hasCome = [&](int one) { return !isNewGroup && stands_.HasCome(one, stand); };
+    const auto isRepeatable = [&](int one) { return grammar_.Index().FindSet(one)->repeatable; };
+    const auto mustCome = [&](int one) {
+        return grammar_.Index().FindSet(one)->occurrence == 'M' && !hasCome(one);
+    };
+    const auto forces = [&](int one) { return question.valuesCount && !grammar_.ForcedAt(one).empty(); };
+    const auto rank = [&](int one) {
+        return std::tuple(mustCome(one) ? 2 : isRepeatable(one) ? 1 : 0, forces(one), -one);
+    };
+    const auto isBetter = [&](int other) {
+        if (!grammar_.HaveSameFollowers(row, other) || !IsWithinLimits(set, other)) return false;
+        if (hasCome(other) && !isRepeatable(other)) return false;
+        if (rank(other) <= rank(row)) return false;
+        if (!question.valuesCount) return true;
+        const bool staysFree = isRepeatable(other) && !mustCome(row);
+        return (staysFree || !forces(row) || grammar_.ForcedAt(row) == grammar_.ForcedAt(other)) &&
+               agrees_(set, other);
+    };
+    // Mostly the row before this one is better.
+    const std::vector<int>& rows = *sets_[set].rows;
+    const auto here = std::ranges::lower_bound(rows, row);
+    return std::any_of(std::make_reverse_iterator(here), rows.rend(), isBetter) ||
+           std::any_of(here, rows.end(), isBetter);
+}
+
+// ---- The first rows
+
+bool PlaceSearch::Find() {
+    const bool isFound = Answer(anyValues_);
+    TakeFirstRows(anyValues_);
+    return isFound;
+}
+
+void PlaceSearch::FindAgreeing() {
+    const std::vector<FoundRow> known = std::exchange(rows_, {});
+    visits_.clear();
+    Answer(rightValues_);
+    TakeFirstRows(rightValues_);
+    TakeFirstRows(anyValues_);
+    if (rows_.size() < sets_.size()) rows_ = known;  // it has given up
+}
+
+/// When not all sets can be placed, the question is about those before the one that gets furthest.
+bool PlaceSearch::Answer(Question& question) {
+    if (CanPlace(question, 0, firstStand_)) return true;
+    question.isBeginning = true;
+    question.end = question.furthest;
+    question.deadEnds.clear();
+    question.tries = 0;
+    CanPlace(question, 0, firstStand_);
+    return false;
+}
+
+void PlaceSearch::TakeFirstRows(Question& question) {
+    while (rows_.size() < question.end) {
+        visits_.push_back({LastStand()});
+        if (!TakeNextRow(question)) return;
+    }
+}
+
+/// Goes on with the last visit.
+bool PlaceSearch::TakeNextRow(Question& question) {
+    const std::size_t set = visits_.size() - 1;
+    for (FoundRow next; GoOn(set, visits_.back(), next);) {
+        if (MayTake(question, set, next) && CanPlace(question, set + 1, next.stand)) {
+            rows_.push_back(next);
+            return true;
+        }
+    }
+    return false;
+}
+
+bool PlaceSearch::FindNext() {
+    if (visits_.empty()) return false;
+    const SearchedSet& last = sets_.back();
+    if (visits_.back().candidate >= last.rows->size() + (last.outside ? 1 : 0)) return false;
+    for (; !visits_.empty(); visits_.pop_back()) {
+        rows_.pop_back();
+        if (!TakeNextRow(rightValues_)) continue;
+        TakeFirstRows(rightValues_);
+        return true;
+    }
+    return false;
+}
+
+PlaceSearch::Refusal PlaceSearch::Refused() const {
+    const std::size_t set = rows_.size();
+    if (set == sets_.size()) return {set, 0};
+    const std::vector<int>& rows = *sets_[set].rows;
+    for (std::size_t i = FirstCandidate(set, LastStand()); i < rows.size(); ++i) {
+        if (IsWithinLimits(set, rows[i])) return {set, rows[i]};
+    }
+    return {set, 0};
 }
 
 }  // namespace Legacy

@@ -2,10 +2,10 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <deque>
 #include <functional>
 #include <map>
-#include <unordered_map>
+#include <set>
+#include <span>
 #include <unordered_set>
 #include <vector>
 
@@ -18,9 +18,10 @@ class NumberedStands {
 public:
     static constexpr int kNone = -1;
     struct Move {
-        int stand = kNone;  ///< none when the definition does not allow it
-        const Step* step = nullptr;
+        int stand = kNone;      ///< none when the definition does not allow it
+        int row = 0;            ///< 0 for the end of the message
         bool hasOther = false;  ///< there is another way to the same row
+        const Step* step = nullptr;
     };
 
     explicit NumberedStands(const MessageGrammar& grammar) : grammar_(grammar) {}
@@ -40,12 +41,14 @@ private:
         }
     };
 
+    Stand StandOf(int stand) const;
+
     const MessageGrammar& grammar_;
     // Where no member of a free-order group has come, the stand has the number of its row. The others follow.
     std::map<Stand, int, Less> numbers_;
     std::vector<const Stand*> others_;
-    std::unordered_map<std::uint64_t, std::vector<Move>> moves_;
-    std::deque<Step> steps_;
+    std::vector<std::vector<Move>> moves_;  ///< from each stand, by row
+    std::set<Step> steps_;
 };
 
 /// The rows of a message definition that count.
@@ -69,103 +72,101 @@ struct FoundRow {
 
 /// Finds rows for the sets of a message that its definition allows in this order.
 ///
-/// A set can stand at several rows, and only the sets behind it tell which is right. So the rows are tried
-/// one after the other, the lowest first and "outside the rows" last. Whether the rest of the message can be
-/// placed depends on nothing but the set and the stand before it: what has failed once is not tried again,
-/// and the work, which would double with each set, grows with their number. There is no recursion, since a
-/// text can have a million sets.
+/// A set can stand at several rows, and only the sets behind it tell which is right. So each set gets the
+/// first row from which all others can still be placed. CanPlace() says whether they can: it looks for any
+/// placement and remembers dead ends, since that depends on nothing but the set and the stand before it.
+/// There is no recursion over the sets: a text can have a million.
+///
+/// A stand remembers which rows of a free-order group have come. Where a set has many rows there, that could
+/// be any selection of them. But a later set can do at one row what it would do at another, so CanPlace()
+/// tries only the best and meets one stand for each set. Whether *segments* in any order that open with the
+/// same set fit a text is NP-complete: there it gives up after some seconds.
 class PlaceSearch {
 public:
     /// Whether the values of a set are those that the definition forces at a row.
     using Agrees = std::function<bool(std::size_t set, int row)>;
 
     /// With `isBeginning` the sets need not be a whole message.
-    PlaceSearch(const MessageGrammar& grammar, const std::vector<SearchedSet>& sets, const MessagePart& part,
-                bool isBeginning = false);
+    PlaceSearch(const MessageGrammar& grammar, std::span<const SearchedSet> sets, const MessagePart& part,
+                const Agrees& agrees, bool isBeginning = false);
 
     /// Whether all sets find rows in ascending order, which costs less to say than whether they can be
     /// placed. If not, `unplaced` is the first one that finds none.
     bool CanAscend(std::size_t& unplaced) const;
 
-    /// The first placement that there is.
+    /// Places all sets, whatever their values. If that fails, it places those before the one that gets
+    /// furthest.
     bool Find();
-    /// The first one in which all values agree.
-    bool FindAgreeing(const Agrees& agrees);
-    /// When none agrees: the one whose first disagreement stands furthest behind. Answers the set that
-    /// disagrees.
-    std::size_t FindLeastWrong();
-    /// The next one in which all values agree; nothing when the last set has no further row.
-    bool FindNext(const Agrees& agrees);
+    /// Once they can be placed: so that all values agree, or else those of as many sets as possible from the
+    /// first one on.
+    void FindAgreeing();
+    /// The next placement in which all values agree; false when the last set has no further row.
+    bool FindNext();
 
-    /// The rows of the placement that was found, or of the sets before the one that got furthest when none
-    /// was.
-    std::vector<FoundRow> Rows() const;
-    /// The set that got furthest before it was refused, or the number of sets for the end of the message, and
-    /// the row that it was tried at.
+    /// The rows that were found, from the first set on.
+    const std::vector<FoundRow>& Rows() const { return rows_; }
+    /// The set for which there is no row behind these, or the number of sets for the end of the message, and
+    /// the first row that it could be meant for, or 0.
     struct Refusal {
         std::size_t set = 0;
         int row = 0;
     };
-    const Refusal& Furthest() const { return furthest_; }
-    bool HasRefused() const { return furthestNode_ >= 0; }
+    Refusal Refused() const;
 
-    NumberedStands& Stands() { return stands_; }
     const NumberedStands& Stands() const { return stands_; }
-    int FirstStand() const { return nodes_.front().found.stand; }
+    /// The stand behind the sets that have rows.
+    int LastStand() const { return rows_.empty() ? firstStand_ : rows_.back().stand; }
 
 private:
-    /// A set with its row, and all before it.
-    struct Node {
-        int before;
-        FoundRow found;
-    };
-    /// A set that is being tried.
+    /// The rows of a set that were tried from a stand.
     struct Visit {
-        int node;                     ///< the sets before it
-        std::uint32_t candidate = 0;  ///< the next one
+        int stand;
+        std::uint32_t candidate = 0;  ///< the next row
         std::uint32_t way = 0;        ///< there
-        bool isDeadEnd = true;        ///< so far
+        bool isSecondRound = false;   ///< the urgent ones have been tried
     };
-    /// A row that only its values forbid.
-    struct Disagreement {
-        std::size_t set;
-        int node;  ///< with the row
+    /// Can the sets from one on be placed behind a stand? What is known of the answers.
+    struct Question {
+        bool valuesCount;
+        bool isBeginning;          ///< the message need not end behind the sets
+        std::size_t end;           ///< the number of sets that shall be placed
+        std::vector<int> open;     ///< for each set the last stand with the answer yes
+        std::size_t furthest = 0;  ///< the last set that was reached
+        std::unordered_set<std::uint64_t> deadEnds = {};
+        std::size_t tries = 0;  ///< rows that led there behind members of free-order groups
     };
 
     void FindLimits();
-    bool Begin(std::size_t set, int node, const Agrees* agrees);
-    bool Run(const Agrees* agrees);
-    bool FindEnd(const Agrees* agrees);
-    void TryNextRow(std::size_t number, const Agrees* agrees);
+    std::size_t FirstCandidate(std::size_t set, int stand) const;
+    bool IsWithinLimits(std::size_t set, int row) const;
+    bool GoOn(std::size_t set, Visit& visit, FoundRow& next, const Question* question = nullptr);
     bool MayEnd(int stand);
-    void Refuse(std::size_t set, int row, int node);
-    int AddNode(int before, const FoundRow& found);
-    int StandBehind(int node) const { return nodes_[static_cast<std::size_t>(node)].found.stand; }
-    std::unordered_set<std::uint64_t>& DeadEnds(const Agrees* agrees) {
-        return agrees ? deadWithValues_ : deadEnds_;
-    }
+    bool IsUrgent(int row, int stand) const;
+
+    bool CanPlace(Question& question, std::size_t set, int stand);
+    bool MayTake(const Question& question, std::size_t set, const FoundRow& next);
+    bool HasBetterRow(const Question& question, std::size_t set, int stand, int row, bool isNewGroup) const;
+
+    bool Answer(Question& question);
+    void TakeFirstRows(Question& question);
+    bool TakeNextRow(Question& question);
+
     static std::uint64_t Key(std::size_t set, int stand) {
         return std::uint64_t{set} << 32 | static_cast<std::uint32_t>(stand);
     }
 
     const MessageGrammar& grammar_;
-    const std::vector<SearchedSet>& sets_;
+    std::span<const SearchedSet> sets_;
     MessagePart part_;
-    bool isBeginning_;
+    const Agrees& agrees_;
     NumberedStands stands_;
+    int firstStand_;
     /// For each set the highest row from which on it and those behind it still find rows in ascending order.
     std::vector<int> limits_;
 
-    std::vector<Node> nodes_;
-    std::vector<Visit> visits_;
-    std::size_t firstVisited_ = 0;
-    std::unordered_set<std::uint64_t> deadEnds_;        ///< whatever the values
-    std::unordered_set<std::uint64_t> deadWithValues_;  ///< when all values shall agree
-    std::vector<Disagreement> disagreements_;
-
-    int found_ = -1;
-    Refusal furthest_;
-    int furthestNode_ = -1;
+    Question anyValues_, rightValues_;
+    std::vector<FoundRow> rows_;
+    std::vector<Visit> visits_;  ///< how the rows were found, to go on from there
 };
 
 }  // namespace Legacy

@@ -29,13 +29,13 @@ void PlacementErrors::AddWrongValue(std::size_t set, std::size_t field) const {
     if (!isKnown) found_.push_back(std::move(finding));
 }
 
-bool PlacementErrors::AddMissing(const PlaceSearch& search, int stand) const {
+bool PlacementErrors::AddMissing(const PlaceSearch& search) const {
     const std::size_t known = found_.size();
-    const int row = search.Furthest().row;
-    const int last = search.Stands().RowOf(stand);
+    const int row = search.Refused().row;
+    const int last = search.Stands().RowOf(search.LastStand());
     if (row == 0 || row > last) {
-        AddMissingMembers(search, stand);
-        AddMissingRows(search, stand, {last + 1, row == 0 ? part_.last : row - 1}, false);
+        AddMissingMembers(search);
+        AddMissingRows(search, {last + 1, row == 0 ? part_.last : row - 1}, false);
     } else {
         // The members that the rows belong to on the level that both lie on.
         int from = last, to = row;
@@ -50,29 +50,28 @@ bool PlacementErrors::AddMissing(const PlaceSearch& search, int stand) const {
         if (from > 0) {
             // Something is missing at the end of the one, or at the beginning of the other.
             const int end = std::max(from, grammar_.Index().FindSet(from)->segmentLink);
-            AddMissingMembers(search, stand);
-            AddMissingRows(search, stand, {last + 1, end}, false);
-            AddMissingRows(search, stand, {to + 1, row - 1}, true);
+            AddMissingMembers(search);
+            AddMissingRows(search, {last + 1, end}, false);
+            AddMissingRows(search, {to + 1, row - 1}, true);
         }
     }
     return found_.size() > known;
 }
 
 /// Members of free-order groups that stand in front of the last accepted set or of a segment around it.
-void PlacementErrors::AddMissingMembers(const PlaceSearch& search, int stand) const {
+void PlacementErrors::AddMissingMembers(const PlaceSearch& search) const {
     std::vector<int> way;
-    for (int row = search.Stands().RowOf(stand); row > 0; row = grammar_.SegmentAround(row))
+    for (int row = search.Stands().RowOf(search.LastStand()); row > 0; row = grammar_.SegmentAround(row))
         way.push_back(row);
     for (const int row : std::views::reverse(way)) {
         const int first = grammar_.Index().FindSet(row)->sequenceGroupStart;
-        if (grammar_.AreInFreeOrder(first, row)) AddMissingRows(search, stand, {first, row - 1}, false);
+        if (grammar_.AreInFreeOrder(first, row)) AddMissingRows(search, {first, row - 1}, false);
     }
 }
 
-void PlacementErrors::AddMissingRows(const PlaceSearch& search, int stand, Rows rows,
-                                     bool inNewSegment) const {
-    const auto& [refusedSet, refused] = search.Furthest();
-    const int before = search.Stands().RowOf(stand);
+void PlacementErrors::AddMissingRows(const PlaceSearch& search, Rows rows, bool inNewSegment) const {
+    const auto& [refusedSet, refused] = search.Refused();
+    const int before = search.Stands().RowOf(search.LastStand());
     // Also when a segment around the other row is in free order with this one, or an alternative to it.
     const auto isBeside = [&](int row, int other, auto areBeside) {
         while (other > 0 && !(grammar_.*areBeside)(row, other)) other = grammar_.SegmentAround(other);
@@ -88,7 +87,7 @@ void PlacementErrors::AddMissingRows(const PlaceSearch& search, int stand, Rows 
                                !isBeside(row, refused, &MessageGrammar::AreAlternatives) &&
                                !grammar_.AreAlternatives(row, reported) &&
                                (inNewSegment || (!isBeside(row, before, &MessageGrammar::AreAlternatives) &&
-                                                 !search.Stands().HasCome(row, stand)));
+                                                 !search.Stands().HasCome(row, search.LastStand())));
         if (isMissing) {
             const ErrorCode code = isWhole ? ErrorCode::MissingSegment : ErrorCode::MissingSet;
             Finding finding = inNewSegment ? About(code, row, {refusedSet})

@@ -22,17 +22,17 @@ public:
     void AddOutOfPlace(std::size_t set) const;
     /// The field has not the value that is forced where the set stands.
     void AddWrongValue(std::size_t set, std::size_t field) const;
-    /// What is missing between the set that got furthest in a search and the one before it, which has led to
-    /// `stand`. False when nothing is.
-    bool AddMissing(const PlaceSearch& search, int stand) const;
+    /// What is missing between the last set that a search has placed and the one that it refused. False when
+    /// nothing is.
+    bool AddMissing(const PlaceSearch& search) const;
 
 private:
     struct Rows {
         int first, last;
     };
 
-    void AddMissingMembers(const PlaceSearch& search, int stand) const;
-    void AddMissingRows(const PlaceSearch& search, int stand, Rows rows, bool inNewSegment) const;
+    void AddMissingMembers(const PlaceSearch& search) const;
+    void AddMissingRows(const PlaceSearch& search, Rows rows, bool inNewSegment) const;
     Finding About(ErrorCode code, int row, std::initializer_list<std::size_t> sets) const;
     Finding AboutSet(ErrorCode code, std::size_t set) const;
 

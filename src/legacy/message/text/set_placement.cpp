@@ -42,7 +42,7 @@ bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
         errors.AddOutOfPlace(*wrong);
         return false;
     }
-    search_.emplace(grammar_, sets_, part_);
+    search_.emplace(grammar_, sets_, part_, agrees_);
     std::size_t unplaced = 0;
     if (!search_->CanAscend(unplaced)) {
         // Remarks in the middle are to blame for what stands behind them.
@@ -57,34 +57,26 @@ bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
         return false;
     }
     if (!search_->Find()) {
+        const std::size_t refused = search_->Rows().size();
         Accept(search_->Rows());
-        PlaceRest(search_->Furthest().set, search_->Furthest().set);
-        if (!errors.AddMissing(*search_, stand_))
-            errors.AddOutOfPlace(std::min(search_->Furthest().set, sets_.size() - 1));
+        PlaceRest(refused, refused);
+        if (!errors.AddMissing(*search_)) errors.AddOutOfPlace(std::min(refused, sets_.size() - 1));
         return false;
     }
-
-    std::vector<FoundRow> rows = search_->Rows();
-    const auto disagrees = [&] {
-        for (std::size_t i = 0; i < rows.size(); ++i) {
-            if (FindDisagreement(i, rows[i].row)) return true;
-        }
-        return false;
-    };
-    isRight_ = true;
-    std::size_t wrong = 0;
-    if (checkValues && disagrees()) {
-        isRight_ = search_->FindAgreeing(agrees_);
-        if (!isRight_) wrong = search_->FindLeastWrong();
-        rows = search_->Rows();
+    std::optional<WrongValue> wrong;
+    if (checkValues) wrong = FindWrongValue();
+    if (wrong) {
+        search_->FindAgreeing();
+        wrong = FindWrongValue();
     }
-    Accept(rows);
-    if (!isRight_) errors.AddWrongValue(wrong, FindDisagreement(wrong, rows[wrong].row).value());
+    isRight_ = !wrong;
+    Accept(search_->Rows());
+    if (wrong) errors.AddWrongValue(wrong->set, wrong->field);
     return true;
 }
 
 bool SetPlacement::PlaceAnew() {
-    if (!isRight_ || !search_->FindNext(agrees_)) return false;
+    if (!isRight_ || !search_->FindNext()) return false;
     Accept(search_->Rows());
     return true;
 }
@@ -143,6 +135,14 @@ std::optional<std::size_t> SetPlacement::FindWrongPair() const {
     return std::nullopt;
 }
 
+std::optional<SetPlacement::WrongValue> SetPlacement::FindWrongValue() const {
+    const std::vector<FoundRow>& rows = search_->Rows();
+    for (std::size_t set = 0; set < rows.size(); ++set) {
+        if (const auto field = FindDisagreement(set, rows[set].row)) return WrongValue{set, *field};
+    }
+    return std::nullopt;
+}
+
 std::optional<std::size_t> SetPlacement::FindDisagreement(std::size_t set, int row) const {
     const SetLine& line = message_.sets[set];
     // Sets with such names keep the blanks around a value.
@@ -176,7 +176,6 @@ void SetPlacement::Accept(const std::vector<FoundRow>& rows) {
     }
     for (std::size_t i = around.size(); i > 0; --i) Open(around[i - 1]);
 
-    stand_ = rows.empty() ? search_->FirstStand() : rows.back().stand;
     std::size_t hidden = 0;
     for (std::size_t i = 0; i < rows.size(); ++i) {
         if (rows[i].step) {
@@ -195,20 +194,16 @@ void SetPlacement::Accept(const std::vector<FoundRow>& rows) {
 
 /// Places the sets before one that stands in the wrong order, as far as that goes.
 void SetPlacement::AcceptBefore(std::size_t unplaced) {
-    const std::vector<SearchedSet> all = std::move(sets_);
-    sets_.assign(all.begin(), all.begin() + static_cast<std::ptrdiff_t>(unplaced));
-    search_.emplace(grammar_, sets_, part_, true);
+    search_.emplace(grammar_, std::span(sets_).first(unplaced), part_, agrees_, true);
     search_->Find();
-    const std::vector<FoundRow> rows = search_->Rows();
-    Accept(rows);
-    sets_ = all;
-    PlaceRest(rows.size(), unplaced);
+    Accept(search_->Rows());
+    PlaceRest(search_->Rows().size(), unplaced);
 }
 
 /// Sets in wrong order stand for the lowest rows that are still in ascending order, else for their first
 /// ones. They join the open segments around these as long as no later row stands there.
 void SetPlacement::PlaceRest(std::size_t first, std::size_t firstWrong) {
-    int from = grammar_.FirstRowBehind(search_->Stands().RowOf(stand_));
+    int from = grammar_.FirstRowBehind(search_->Stands().RowOf(search_->LastStand()));
     for (std::size_t i = first; i < sets_.size(); ++i) {
         const std::vector<int>& rows = *sets_[i].rows;
         const auto next = std::ranges::lower_bound(rows, std::max(from, part_.first));

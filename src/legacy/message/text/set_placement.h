@@ -34,11 +34,16 @@ public:
     /// changed.
     bool PlaceAnew();
     /// The rows that were found, and how to go back to them.
-    std::vector<FoundRow> Rows() const { return search_->Rows(); }
+    const std::vector<FoundRow>& Rows() const { return search_->Rows(); }
     void Accept(const std::vector<FoundRow>& rows);
 
 private:
-    /// The first field that has not the value which is forced at a row; its position.
+    struct WrongValue {
+        std::size_t set, field;
+    };
+    /// The first one at the rows that were found.
+    std::optional<WrongValue> FindWrongValue() const;
+    /// The first field that has not the value which is forced at a row.
     std::optional<std::size_t> FindDisagreement(std::size_t set, int row) const;
 
     bool KnowsAllSets(const PlacementErrors& errors) const;
@@ -62,7 +67,6 @@ private:
         int last = 0;  ///< row of the last set or segment on it
     };
     std::vector<Level> open_;
-    int stand_ = 0;  ///< behind the last accepted set
 
     std::optional<PlaceSearch> search_;
     PlaceSearch::Agrees agrees_;

@@ -174,6 +174,41 @@ TEST(SetPlacement, ChoosesTheRowWhoseForcedValuesAgree) {
     EXPECT_EQ(Place(message, "A T=DAWN C T=NOON"), "1 2 (6 7) 20:T@C3");
 }
 
+/// A word for each of some rows, each behind a blank.
+template <class Word> std::string ForRows(int first, int last, Word wordOf) {
+    std::string text;
+    for (int row = first; row <= last; ++row) text += ' ' + wordOf(row);
+    return text;
+}
+
+// A search that tells all selections of the rows apart would not end.
+TEST(SetPlacement, PlacesOneSetAtManyRowsInAnyOrder) {
+    const auto number = [](int row) { return std::to_string(row); };
+    const auto set = [](int) { return std::string("T"); };
+    const auto optional = [](int) { return std::string("T?"); };
+    const auto withTopic = [](int row) { return "T=" + std::to_string(row); };
+
+    const std::string definition = "X {" + ForRows(2, 41, set) + "} Y";
+    EXPECT_EQ(Place(ShortMessage(definition), 'X' + ForRows(2, 41, set) + " Y"),
+              '1' + ForRows(2, 42, number));
+    EXPECT_EQ(Place(ShortMessage(definition), 'X' + ForRows(2, 40, set) + " Y"),
+              '1' + ForRows(2, 40, number) + " 42? 30:T");
+    const std::string later = "X {" + ForRows(2, 21, optional) + ForRows(22, 41, set) + "} Y";
+    EXPECT_EQ(Place(ShortMessage(later), 'X' + ForRows(22, 41, set) + " Y"), '1' + ForRows(22, 42, number));
+
+    ShortMessage topics(definition, {},
+                        {{.sfi = "T", .positionCount = 1, .alternatives = {{.position = 1}}}});
+    std::deque<std::string> values;
+    for (int row = 2; row <= 41; ++row)
+        topics.index.defaults.push_back({row, 1, '!', values.emplace_back(number(row))});
+    EXPECT_EQ(Place(topics, "X T=41" + ForRows(2, 40, withTopic) + " Y"),
+              "1 41" + ForRows(2, 40, number) + " 42");
+    EXPECT_EQ(Place(topics, 'X' + ForRows(3, 41, withTopic) + " Y"),
+              '1' + ForRows(2, 40, number) + " 42? 30:T");
+    EXPECT_EQ(Place(topics, 'X' + ForRows(2, 40, withTopic) + " T=NONE Y"),
+              '1' + ForRows(2, 42, number) + " 20:T");
+}
+
 // ---- Against a plain search, which tries all rows and remembers nothing
 
 std::vector<int> PlainSearch(const MessageGrammar& grammar, const ParsedMessage& message, std::size_t set,
