@@ -249,7 +249,7 @@ void PlaceSearch::FindAgreeing() {
     Answer(rightValues_);
     TakeFirstRows(rightValues_);
     TakeFirstRows(anyValues_);
-    if (rows_.size() < sets_.size()) rows_ = known;  // it has given up
+    if (rows_.size() < sets_.size()) rows_ = known;
 }
 
 /// When not all sets can be placed, the question is about those before the one that gets furthest.
@@ -266,13 +266,15 @@ bool PlaceSearch::Answer(Question& question) {
 void PlaceSearch::TakeFirstRows(Question& question) {
     while (rows_.size() < question.end) {
         visits_.push_back({LastStand()});
-        if (!TakeNextRow(question)) return;
+        if (TakeNextRow(question)) continue;
+        visits_.pop_back();  // it has given up
+        return;
     }
 }
 
 /// Goes on with the last visit.
 bool PlaceSearch::TakeNextRow(Question& question) {
-    const std::size_t set = visits_.size() - 1;
+    const std::size_t set = rows_.size();
     for (FoundRow next; GoOn(set, visits_.back(), next);) {
         if (MayTake(question, set, next) && CanPlace(question, set + 1, next.stand)) {
             rows_.push_back(next);
