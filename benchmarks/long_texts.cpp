@@ -95,6 +95,11 @@ const std::string kArrivalXml =
 /// Of a buoy report that goes on to the end of the data.
 const std::string kHeader("\x04\0yc\0\0\0\0", 8);
 
+/// Looks like headers with long texts again and again.
+const std::string kTexts =
+    "\xFF\x8D\x9F\xAD\x44\xCD\x93\x26\xCE\x2F\x9D\x62\xEF\xAD\xC6\xBA\xC5\xFC\xCC\x1E\xD7\xA2\xDF\x7F"
+    "\xFF\x09\xBF\x9C\x44\xE9\xD8\x2A\xCE\x26\x93\x62\xE8\x1D\xB7\x3D\x75\x4F\x82\x3C\xCB\x6A\x75\x69";
+
 const Repeated kLegacyTexts[] = {
     {"a right message", kArrival + "HOLD/1//\n", kCargo + "MORE/IT IS DRY.//\n", ""},
     {"the same as XML", kArrivalXml,
@@ -120,6 +125,7 @@ const Repeated kLegacyTexts[] = {
     {"looking for a binary message: bits 0", "", std::string(1, '\0'), "", &LookForMessage, kLongBinary},
     {"looking for a binary message: bits 1", "", "\xFF", "", &LookForMessage, kLongBinary},
     {"looking for a binary message: headers", "", kHeader, "", &LookForMessage, kLongBinary},
+    {"looking for a binary message: long texts", "", kTexts, "", &LookForMessage, kLongBinary},
 };
 
 double SecondsForEachByte(const Repeated& text, std::size_t length, int rounds) {

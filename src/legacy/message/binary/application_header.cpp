@@ -158,9 +158,7 @@ private:
         if (Bit()) Skip(size);
     }
     void SkipText(int most) {
-        constexpr int kEndOfText = 127;
-        while (most-- > 0 && error_ == HeaderError::None && Number(7) != kEndOfText) {
-        }
+        if (error_ == HeaderError::None && !bits_.SkipString7(most)) Fail(HeaderError::EndOfData);
     }
     void SkipOptionalText(int most) {
         if (Bit()) SkipText(most);

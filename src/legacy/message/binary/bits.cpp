@@ -68,6 +68,33 @@ std::optional<std::string> BitReader::ReadString7(int mostCount) {
     return UpToNull(std::move(text));
 }
 
+bool BitReader::SkipString7(int mostCount) {
+    while (mostCount > 0) {
+        if (mostCount >= 8 && position_ / 8 + 8 <= data_.size() && !IsEndAmongNextChars()) {
+            position_ += 8 * 7;
+            mostCount -= 8;
+            continue;
+        }
+        const std::optional<std::uint32_t> character = ReadBits(7);
+        if (!character) return false;
+        if (*character == kEndOfText) break;
+        --mostCount;
+    }
+    return true;
+}
+
+/// Looks at eight characters at once.
+bool BitReader::IsEndAmongNextChars() const {
+    std::uint64_t bits = 0;
+    for (std::size_t i = 0; i < 8; ++i)
+        bits |= std::uint64_t{static_cast<unsigned char>(data_[position_ / 8 + i])} << (8 * i);
+    bits >>= position_ % 8;
+    std::uint64_t areSet = bits;  // a bit stays when the six behind it are set, too
+    for (int i = 1; i < 7; ++i) areSet &= bits >> i;
+    constexpr std::uint64_t kFirstBitOfEach = 0x0002'0408'1020'4081;
+    return areSet & kFirstBitOfEach;
+}
+
 void BitWriter::WriteBit(bool bit) {
     if (position_ / 8 == bytes_.size()) bytes_ += '\0';
     if (bit) bytes_[position_ / 8] = static_cast<char>(bytes_[position_ / 8] | 1 << (position_ % 8));

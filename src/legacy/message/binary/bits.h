@@ -28,6 +28,9 @@ public:
     std::optional<std::string> ReadChars7(int count);
     /// At most so many characters. One of value 127 ends the text and does not belong to it.
     std::optional<std::string> ReadString7(int mostCount);
+    /// Passes such a text; false where the data end too early. Takes little time: data that are no message
+    /// look like long texts again and again.
+    bool SkipString7(int mostCount);
 
     /// Goes on to the next whole byte, if it is inside of one.
     void AlignToByte() { position_ = (position_ + 7) / 8 * 8; }
@@ -35,6 +38,8 @@ public:
     bool AtEnd() const { return position_ >= data_.size() * 8; }
 
 private:
+    bool IsEndAmongNextChars() const;
+
     std::string_view data_;
     std::size_t position_ = 0;  ///< in bits
 };
