@@ -11,6 +11,7 @@
 #include <libxml/parser.h>
 #include <libxml/parserInternals.h>
 
+#include "runtime/platform/folders.h"
 #include "runtime/text_codec.h"
 
 // libxml2 asks one function of the process for everything that a document refers to. Load stands in its place
@@ -34,7 +35,7 @@ thread_local const path* admittedFolder = nullptr;  // null in a thread without 
 /// The file of that name when it lies directly in the folder, else nothing.
 path FileInFolder(const path& folder, const path& name) {
     boost::system::error_code error;
-    const path file = canonical(name, error);
+    const path file = canonical(AbsolutePath(name), "/", error);
     if (error || file.parent_path() != folder || !is_regular_file(file, error)) return {};
     // libxml2 would look for a name with '%' under its unescaped form too, wherever that leads.
     return file.filename().native().find('%') == std::string::npos ? file : path();
@@ -89,7 +90,7 @@ XmlGuard::XmlGuard() {
 
 XmlGuard::XmlGuard(const path& folder) : XmlGuard() {
     boost::system::error_code error;
-    folder_ = canonical(folder, error);
+    folder_ = canonical(AbsolutePath(folder), "/", error);
 }
 
 XmlGuard::~XmlGuard() {

@@ -3,24 +3,36 @@
 #include <limits>
 #include <stdexcept>
 
-#include <boost/filesystem/operations.hpp>
 #include <libxml/tree.h>
 #include <libxml/xmlreader.h>
 
+#include "runtime/files.h"
 #include "runtime/source_location.h"
 #include "runtime/text_codec.h"
+#include "runtime/xml_extent.h"
 #include "runtime/xml_guard.h"
 
 struct XmlReader::State {
-    explicit State(xmlTextReaderPtr newReader) : reader(newReader), open(newReader != nullptr) {}
+    /// Not open when libxml2 could be busy with the text for long.
+    State(std::string_view text, const char* file, int options, XmlDeclarations declarations) {
+        if (text.empty() || text.size() > std::numeric_limits<int>::max() ||
+            MeasureXml(text, declarations).kind == XmlExtent::Kind::Refused) {
+            return;
+        }
+        const XmlSilence quiet;
+        reader = xmlReaderForMemory(text.data(), static_cast<int>(text.size()), file, nullptr, options);
+        open = reader != nullptr;
+    }
+    State(const State&) = delete;
+    State& operator=(const State&) = delete;
     ~State() { xmlFreeTextReader(reader); }
 
     static void Report(void* reader, const char* message, xmlParserSeverities, xmlTextReaderLocatorPtr) {
         static_cast<XmlReader*>(reader)->OnError(message);
     }
 
-    const xmlTextReaderPtr reader;
-    bool open;  // false again after a read error
+    xmlTextReaderPtr reader = nullptr;
+    bool open = false;  // false again after a read error
     XmlNodes nodes = XmlNodes::Contents;
 };
 
@@ -41,18 +53,11 @@ std::string TakeText(xmlChar* text) {
     return std::string(View(text));
 }
 
-xmlTextReaderPtr ReaderOfText(std::string_view text) {
-    if (text.size() > std::numeric_limits<int>::max()) return nullptr;
-    const XmlSilence quiet;
-    return xmlReaderForMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr,
-                              XML_PARSE_NOCDATA);
-}
-
-xmlTextReaderPtr ReaderOfFile(const boost::filesystem::path& file) {
-    boost::system::error_code error;
-    if (is_directory(file, error)) return nullptr;  // libxml2 would open it
-    const XmlSilence quiet;
-    return xmlReaderForFile(file.c_str(), nullptr, XML_PARSE_NOENT | XML_PARSE_NOBLANKS | XML_PARSE_NOCDATA);
+/// Empty for what is no file.
+std::string ContentOf(const boost::filesystem::path& file) try {
+    return ReadFileContents(file);
+} catch (const ZOLT::Exception&) {
+    return {};
 }
 
 const xmlNode* TextNode(xmlTextReaderPtr reader) {
@@ -71,18 +76,6 @@ bool IsPassedOver(xmlTextReaderPtr reader) {
     return node->type == XML_TEXT_NODE && IsBlank(*node) && xmlNodeGetSpacePreserve(node->parent) != 1;
 }
 
-/// libxml2 would expand those that the document declares, to any length.
-bool HasEntitiesInAttributes(xmlTextReaderPtr reader) {
-    const xmlNode* const node = xmlTextReaderCurrentNode(reader);
-    if (!node || node->type != XML_ELEMENT_NODE) return false;
-    for (const xmlAttr* attribute = node->properties; attribute; attribute = attribute->next) {
-        for (const xmlNode* part = attribute->children; part; part = part->next) {
-            if (part->type == XML_ENTITY_REF_NODE) return true;
-        }
-    }
-    return false;
-}
-
 }  // namespace
 
 bool MayBeXml(std::string_view text) {
@@ -93,13 +86,16 @@ bool MayBeXml(std::string_view text) {
 }
 
 XmlReader::XmlReader(std::string_view text, XmlNodes nodes)
-    : state_(std::make_unique<State>(ReaderOfText(text))) {
+    : state_(std::make_unique<State>(text, nullptr, XML_PARSE_NOCDATA, XmlDeclarations::Refused)) {
     state_->nodes = nodes;
     if (state_->open) xmlTextReaderSetErrorHandler(state_->reader, &State::Report, this);
 }
 
 XmlReader::XmlReader(const boost::filesystem::path& file)
-    : state_(std::make_unique<State>(ReaderOfFile(file))) {
+    : content_(ContentOf(file)),
+      state_(std::make_unique<State>(content_, file.c_str(),
+                                     XML_PARSE_NOENT | XML_PARSE_NOBLANKS | XML_PARSE_NOCDATA,
+                                     XmlDeclarations::Admitted)) {
     if (state_->open) xmlTextReaderSetErrorHandler(state_->reader, &State::Report, this);
 }
 
@@ -151,12 +147,10 @@ std::string XmlReader::GetNamespaceUri() const try {
 }
 
 std::string XmlReader::GetAttribute(const std::string& name) const {
-    if (HasEntitiesInAttributes(state_->reader)) return {};
     return TakeText(xmlTextReaderGetAttribute(state_->reader, XmlText(name)));
 }
 
 std::string XmlReader::GetAttributeNs(const std::string& localName, const std::string& namespaceUri) const {
-    if (HasEntitiesInAttributes(state_->reader)) return {};
     return TakeText(xmlTextReaderGetAttributeNs(state_->reader, XmlText(localName), XmlText(namespaceUri)));
 }
 

@@ -17,8 +17,8 @@ enum class XmlNodes {
 };
 
 /// Reads an XML document node by node. Never loads anything that the document refers to. CDATA arrives as
-/// text. Entities that a document declares are expanded in files, but not in texts: there, an element that
-/// has some in its attributes has no attributes.
+/// text. Entities that a file declares are expanded. A text that declares anything is refused, and so is a
+/// document with more than a thousand attributes in a tag: libxml2 could be busy with them for hours.
 ///
 /// Names and values are UTF-8; a text that does not exist is empty.
 class XmlReader {
@@ -60,7 +60,7 @@ public:
     bool IsEmptyElement() const;
     bool IsProcessingInstruction() const;
     bool IsComment() const;
-    bool IsEntity() const;  ///< one that the document declares, in a text
+    bool IsEntity() const;  ///< one that nobody knows, in a text with a document type
     bool IsText() const;
 
 protected:
@@ -69,5 +69,6 @@ protected:
 
 private:
     struct State;
+    const std::string content_;  // of a file
     std::unique_ptr<State> state_;
 };

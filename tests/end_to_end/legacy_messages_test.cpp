@@ -248,6 +248,25 @@ TEST_F(LegacyMessages, AreCutOutOfAMail) {
     EXPECT_EQ(after, "\r\nRegards");
 }
 
+TEST_F(LegacyMessages, AreCutOutAsXmlWhereOtherDocumentsStandBeforeThem) {
+    ImportSampleStandard();
+    const std::string page =
+        "<?xml version=\"1.0\"?>\n<html xmlns=\"http://www.w3.org/1999/xhtml\"><p>Hello</p></html>\n";
+    for (const std::string file : {"catalogue/messages/arrival.xml", "standard/messages/hut-report.xml"}) {
+        std::string document = ReadFileContents(DUNEX_SOURCE_DIR "/examples/" + file);
+        document.resize(document.rfind('>') + 1);
+        const std::string mail = page + document + "\nRegards";
+        std::string before, message, after;
+        ExtractBuffer(mail.data(), nullptr, &before, &message, &after, static_cast<unsigned>(mail.size()),
+                      false);
+        EXPECT_EQ(before, page);
+        EXPECT_EQ(message, document);
+        ExtractBuffer(page.data(), nullptr, &before, &message, &after, static_cast<unsigned>(page.size()),
+                      false);
+        EXPECT_EQ(message, document) << "a page is no message";
+    }
+}
+
 TEST_F(HostFolder, CutsOutAMessageWhoseSetsEndWithTheirLines) {
     Legacy::Mission::File file = SampleCatalogue();
     std::ranges::find(file.classes, "HARBOR", &Legacy::Mission::Class::name)->endOfSetMarker.clear();

@@ -100,6 +100,20 @@ TEST(XmlReader, TellsDamagedDocumentsFromFinishedOnes) {
     }
 }
 
+TEST(XmlReader, RefusesWhatWouldKeepItBusyForLong) {
+    std::string attributes, declared;
+    for (int i = 0; i < 1001; ++i) {
+        attributes += " a" + std::to_string(i) + "=''";
+        declared += " a" + std::to_string(i) + " CDATA ''";
+    }
+    for (const std::string& text :
+         {"<a" + attributes + "/>", "<!DOCTYPE a [<!ATTLIST b" + declared + ">]><a><b/></a>"}) {
+        XmlReader reader(text);
+        EXPECT_FALSE(reader.Read());
+        EXPECT_FALSE(reader.IsOpen());
+    }
+}
+
 TEST(XmlReader, AnswersAboutAttributes) {
     XmlReader reader("<a xmlns:i='http://www.w3.org/2001/XMLSchema-instance' xmlns='urn:x%20y' i:nil='true' "
                      "empty='' b='Grüße &amp; more'>text<b i:nil='1'/></a>");

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <map>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -138,6 +139,8 @@ private:
     std::string RepairText(const MsgId& message, const CLASS_DEFINITION_T* messageClass,
                            std::string_view text, TextOrigin* origin = nullptr);
     MsgId MsgIdFromMsgidSet(std::string_view text);
+    /// The first XML document that is a message of either back-end.
+    std::optional<MessageParts> ExtractXml(std::string_view text);
 
     class FileImport;
     int ImportDirectory(MtfProgress* progress, const Path& folder, FileImport& import);

@@ -1,10 +1,13 @@
+#include <algorithm>
 #include <iterator>
 #include <optional>
+#include <utility>
 
 #include "api/dispatch/delegator.h"
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/regex.h"
+#include "runtime/xml_extent.h"
 
 // Finding a message in a longer text, such as one that arrived in sections.
 
@@ -45,16 +48,28 @@ Answer<MessageParts> Delegator::ExtractBuffer(std::string_view hostText, const M
     if (hostText.empty() || (!binary && hostText.front() == '\0')) return {Status::kNoText};
 
     const std::string text = binary ? std::string(hostText) : RemoveSectionLines(hostText);
-    Answer<MessageParts> answer;
-    if (message) {
-        answer = BackEndOf(*message).ExtractBuffer(text, message, binary);
-    } else {
-        const MsgId named = MsgIdFromMsgidSet(text);
-        answer = Legacy().ExtractBuffer(text, &named, binary);
-        if (answer.status != 0) answer = Standards().ExtractBuffer(text, &named, binary);
+    const MsgId named = message ? *message : MsgIdFromMsgidSet(text);
+    Answer<MessageParts> answer =
+        (message ? BackEndOf(*message) : Legacy()).ExtractBuffer(text, &named, binary);
+    if (answer.status != 0 && !binary) {
+        if (std::optional<MessageParts> parts = ExtractXml(text)) answer = {0, std::move(*parts)};
     }
+    if (answer.status != 0 && !message) answer = Standards().ExtractBuffer(text, &named, binary);
     if (answer.status == 0 && !binary) MoveLineEndBehind(answer.result);
     return answer;
+}
+
+std::optional<MessageParts> Delegator::ExtractXml(std::string_view text) {
+    text = Ascii::TrimRight(text);
+    const std::string_view document = FindXmlDocument(text, [&](std::string_view found) {
+        return std::ranges::any_of(inOrder_, [&](Delegate* backEnd) {
+            return backEnd->IdentifyMsg(found).status != Status::kNotIdentified;
+        });
+    });
+    if (document.empty()) return std::nullopt;
+    const auto begin = static_cast<std::size_t>(document.data() - text.data());
+    return MessageParts{std::string(text.substr(0, begin)), std::string(document),
+                        std::string(text.substr(begin + document.size()))};
 }
 
 MsgId Delegator::MsgIdFromMsgidSet(std::string_view text) {

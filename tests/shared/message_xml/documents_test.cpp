@@ -185,8 +185,10 @@ TEST(XmlDocuments, AreRefusedWhenSomethingWouldBeLost) {
         EXPECT_EQ(Tides().Read(c.body), "status " + std::to_string(c.status)) << c.body;
     OwnedTree tree;
     const Tides tides;
-    const std::string document = "<!DOCTYPE m [<!ENTITY a 'A'>]><m><tides><port>&a;</port></tides></m>";
-    EXPECT_EQ(ReadXmlMessage({&tides.index, &tides.names, {}}, document, {}, tree), 27);
+    for (const std::string type : {"[<!ENTITY a 'A'>]", "SYSTEM 'a'"}) {
+        const std::string document = "<!DOCTYPE m " + type + "><m><tides><port>&a;</port></tides></m>";
+        EXPECT_EQ(ReadXmlMessage({&tides.index, &tides.names, {}}, document, {}, tree), 27) << type;
+    }
     Log_Resume();
 }
 

@@ -5,7 +5,6 @@
 #include "legacy/catalogue/answers/identification.h"
 #include "legacy/message/binary/application_header.h"
 #include "legacy/message/processing.h"
-#include "legacy/message/xml/detection.h"
 #include "runtime/ascii.h"
 
 namespace Legacy {
@@ -15,6 +14,12 @@ namespace {
 using Catalogues = std::vector<std::shared_ptr<const Catalogue>>;
 
 constexpr int kNoMessage = 105;
+
+/// A part of a text.
+struct TextRange {
+    std::size_t begin = 0, end = 0;
+};
+
 constexpr std::size_t kLongestName = 99;
 
 /// How little speaks for a header. Other data often look like one, but hardly ever like that of a message
@@ -182,8 +187,7 @@ void Split(std::string_view text, const TextRange& range, ExtractedParts& parts)
 int ExtractMessage(std::string_view text, const Dunex::Engine::MsgId* message, bool binary,
                    ExtractedParts& parts) {
     if (!binary) text = Ascii::TrimRight(text);
-    std::optional<TextRange> range = binary ? FindBinary(text) : FindText(text, message);
-    if (!range && !binary) range = FindXmlDocument(text);
+    const std::optional<TextRange> range = binary ? FindBinary(text) : FindText(text, message);
     if (!range) return kNoMessage;
     Split(text, *range, parts);
     return 0;

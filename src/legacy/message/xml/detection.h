@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -16,13 +15,5 @@ struct XmlIdentity {
 
 /// Nothing when the text is no well-formed document, or none of a legacy message.
 std::optional<XmlIdentity> IdentifyXml(std::string_view text);
-
-/// A part of a text.
-struct TextRange {
-    std::size_t begin = 0, end = 0;
-};
-
-/// The first XML document in a longer text. Nothing when there is none, or it does not end.
-std::optional<TextRange> FindXmlDocument(std::string_view text);
 
 }  // namespace Legacy
