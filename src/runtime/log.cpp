@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <cstdio>
 #include <ctime>
 #include <optional>
@@ -16,14 +17,15 @@
 #include "runtime/platform/process_info.h"
 #include "runtime/text_codec.h"
 
-// Every message opens the file anew and locks its first byte while it writes. Whoever finds the file full
-// renames it under the same lock; who has waited for that lock sees that the path names another file now, and
-// opens it.
+// Every message opens the file anew and is one append, which needs no lock: a process that is stopped while
+// it holds one would stop all others. Whoever finds the file full locks its first byte and renames it; who
+// has waited for that lock sees that the path names another file now, and opens it. Nobody waits long.
 
 namespace {
 
 constexpr const char* kDefaultFile = "./zolt.syslog";
 constexpr std::size_t kLongestLine = 1024;
+constexpr std::chrono::milliseconds kPatience(50);
 constexpr int kEmptyFileName = -10201;
 constexpr int kCannotOpen = -10203;
 constexpr int kCannotWrite = -10205;
@@ -125,7 +127,7 @@ void Rotate(const std::string& file, int maximumNumber) {
     std::rename(file.c_str(), copy(maximumNumber == 0 ? 0 : 1).c_str());
 }
 
-int WriteLocked(FileLock& file, std::string_view message) {
+int WriteLine(FileLock& file, std::string_view message) {
     std::string line = LinePrefix();
     line += CutAtLongLine(message);
     line += '\n';
@@ -142,11 +144,14 @@ int Write(std::string_view message) try {
     const Settings& log = TheLog();
     for (bool rotated = false;;) {
         FileLock file(log.file);
-        file.Lock(0, FileLock::Mode::Exclusive);
         const std::optional<std::uint64_t> size = file.CurrentSize();
         if (!size) continue;
         // Once for each message: with a maximum of 0 the new file is full, too.
-        if (rotated || *size < log.maximumSize) return WriteLocked(file, message);
+        const bool isFull = !rotated && *size >= log.maximumSize;
+        if (!isFull || !file.LockWithin(0, FileLock::Mode::Exclusive, kPatience)) {
+            return WriteLine(file, message);
+        }
+        if (!file.IsCurrent()) continue;  // somebody else has renamed it
         Rotate(log.file, log.maximumNumber);
         rotated = true;
     }

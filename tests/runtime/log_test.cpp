@@ -12,6 +12,7 @@
 
 #include "log_file.h"
 #include "process.h"
+#include "runtime/platform/file_lock.h"
 
 namespace {
 
@@ -146,6 +147,18 @@ TEST(Log, ReportsALineThatIsNotOnDisk) {
     testing::internal::CaptureStderr();
     EXPECT_EQ(Log_Write("x"), -10203);
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("opening logfile <"));
+}
+
+TEST(Log, WaitsForNobodyWhoHoldsTheLock) {
+    const LogFile log(0, 2);
+    Log_Write("1");
+    FileLock stopped(log.Path());
+    stopped.Lock(0, FileLock::Mode::Exclusive);
+    Log_Write("2");
+    EXPECT_THAT(log.Messages(), ElementsAre("1", "2"));
+    stopped.Unlock(0);
+    Log_Write("3");
+    EXPECT_THAT(log.Messages(), ElementsAre("3"));
 }
 
 /// Each copy was full when it was put aside, and together they hold the last lines of every process.

@@ -92,6 +92,13 @@ la_ssize_t ReadPiece(archive* package, void* source, const void** piece) {
     }
 }
 
+/// A name that cannot write lines of its own into the log.
+std::string WithoutControlCharacters(std::string name) {
+    std::ranges::replace_if(
+        name, [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\x7F'; }, '?');
+    return name;
+}
+
 /// Where an entry goes: leading slashes and "." are dropped.
 fs::path PlaceOf(archive_entry* entry, const fs::path& folder) {
     const char* const name = archive_entry_pathname(entry);
@@ -103,7 +110,8 @@ fs::path PlaceOf(archive_entry* entry, const fs::path& folder) {
         rest.remove_prefix(std::min(part.size() + 1, rest.size()));
         if (part.empty() || part == ".") continue;
         if (!IsPlainFileName(part)) {
-            throw ZOLT::Exception(Here(), "'" + std::string(name) + "' leads out of the package");
+            throw ZOLT::Exception(Here(),
+                                  "'" + WithoutControlCharacters(name) + "' leads out of the package");
         }
         place /= std::string(part);
     }

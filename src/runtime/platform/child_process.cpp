@@ -1,6 +1,7 @@
 #include "runtime/platform/child_process.h"
 
 #include <cerrno>
+#include <csignal>
 
 #include <spawn.h>
 #include <sys/wait.h>
@@ -16,13 +17,25 @@ int RunProgram(const std::vector<std::string>& command) {
     for (const std::string& text : command) texts.push_back(const_cast<char*>(text.c_str()));
     texts.push_back(nullptr);
 
+    // Servers ignore SIGCHLD. The program would do so, too, and could not wait for its own.
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    sigset_t signals;
+    sigemptyset(&signals);
+    sigaddset(&signals, SIGCHLD);
+    posix_spawnattr_setsigdefault(&attributes, &signals);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF);
+
     pid_t child = 0;
-    if (const int error = posix_spawn(&child, texts.front(), nullptr, nullptr, texts.data(), environ)) {
+    const int error = posix_spawn(&child, texts.front(), nullptr, &attributes, texts.data(), environ);
+    posix_spawnattr_destroy(&attributes);
+    if (error != 0) {
         throw ZOLT::Exception(Here(), "failed to execute the command " + boost::join(command, " ") +
                                           " , error " + std::to_string(error));
     }
     int status = 0;
     while (waitpid(child, &status, 0) < 0) {
+        if (errno == ECHILD) return 0;  // the system has dropped the status, since the host ignores SIGCHLD
         if (errno != EINTR) ThrowSystemError(Here(), "Cannot wait for " + command.front(), errno);
     }
     return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);

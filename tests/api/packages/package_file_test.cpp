@@ -5,13 +5,14 @@
 #include <string>
 
 #include <boost/filesystem/operations.hpp>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <dunex/exception.h>
 
 #include "full_disk.h"
 #include "process.h"
 #include "runtime/files.h"
+#include "runtime/log_file.h"
 #include "runtime/temporary_directory.h"
 
 namespace fs = boost::filesystem;
@@ -125,6 +126,14 @@ TEST_F(PackageFile, ThatWantsToWriteElsewhereIsNone) {
         EXPECT_EQ(Unpack(), 40052) << command;
         EXPECT_FALSE(fs::exists(folder_.GetPath() / "a")) << command;
     }
+}
+
+TEST_F(PackageFile, WritesNoLinesOfItsOwnIntoTheLog) {
+    WriteWholeFile(content_ / "a\n20261224-000000Z forged", "1");
+    Run("tar -czf ../site.icp *");
+    const LogFile log;
+    EXPECT_EQ(Unpack(), 40052);
+    EXPECT_THAT(log.Messages(), testing::Each(testing::Not(testing::StartsWith("20261224-000000Z forged"))));
 }
 
 TEST_F(PackageFile, TakesOverWhatAKilledExportHasLeft) {

@@ -13,9 +13,13 @@
 namespace Legacy {
 
 void RunLoader(const Mission::OldForm& mission, const boost::filesystem::path& folder, bool available) {
+    const auto home = Dunex::GetConfigPath(Dunex::GetConfiguration(), Dunex::ConfigKeys::kZoltHome, "");
+    if (home.empty()) {
+        throw ZOLT::Exception(Here(), "Old mission files need a loader: the setting " +
+                                          Dunex::ConfigKeys::kZoltHome.Path() + " says where it lies");
+    }
     for (const auto& [name, content] : mission.files) WriteWholeFile(folder / name, content);
 
-    const auto home = Dunex::GetConfigPath(Dunex::GetConfiguration(), Dunex::ConfigKeys::kZoltHome, "");
     std::vector<std::string> command{
         (home / "bin" / "ZoltLoad").string(), "-m", folder.string(), "-d", folder.string(), "-v"};
     if (!available) command.push_back("-u");

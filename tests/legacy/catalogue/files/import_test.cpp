@@ -1,5 +1,6 @@
 #include "legacy/catalogue/files/import.h"
 
+#include <csignal>
 #include <fstream>
 #include <random>
 #include <thread>
@@ -119,8 +120,14 @@ TEST_F(ImportTest, OfAnOldFormLeavesTheReadingToTheProgramOfTheSite) {
     const auto import = [&](bool available) {
         return ImportMissionFile({.file = mission / "ZOLTDEF.ID", .available = available});
     };
+    const auto setHome = [](const Path& home) {
+        Dunex::SetConfigString(Dunex::GetConfiguration(), Dunex::ConfigKeys::kZoltHome, home.string());
+    };
+    setHome("");
+    EXPECT_EQ(import(true), -1);
+    EXPECT_THAT(log_.Messages().back(), HasSubstr("the setting Shared/ZOLTHome says where it lies"));
     const Path home = folder_.GetPath() / "home";
-    Dunex::SetConfigString(Dunex::GetConfiguration(), Dunex::ConfigKeys::kZoltHome, home.string());
+    setHome(home);
     EXPECT_EQ(import(true), -1);
     EXPECT_THAT(log_.Messages().back(), AllOf(HasSubstr("failed to execute the command " + home.string()),
                                               HasSubstr(" -v , error 2")));
@@ -138,6 +145,10 @@ TEST_F(ImportTest, OfAnOldFormLeavesTheReadingToTheProgramOfTheSite) {
     writeLoader("echo \"$@\" > '" + folder_.GetPath().string() +
                 "/arguments'\ngrep -q 'old records' \"$2/MSGDEF.FIL\"" + " && cp -r '" +
                 (folder_.GetPath() / "old").string() + "' \"$4/backup\"\n");
+    EXPECT_TRUE(Process([&] {
+                    std::signal(SIGCHLD, SIG_IGN);  // as servers do
+                    EXPECT_EQ(import(false), 0);
+                }).Succeeds());
     EXPECT_EQ(import(false), 0);
     EXPECT_EQ(Ask(), "old");
     EXPECT_THAT(ListFolder(Folder()),
