@@ -19,6 +19,13 @@ namespace fs = boost::filesystem;
 
 namespace {
 
+/// False for a folder, a device or a pipe.
+bool IsFileOrMissing(const fs::path& file) {
+    boost::system::error_code ignored;
+    const fs::file_status status = fs::status(file, ignored);
+    return !exists(status) || is_regular_file(status);
+}
+
 struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }
 };
@@ -30,6 +37,7 @@ ZOLT::IOException FileError(const SourceLocation& place, const std::string& func
 }
 
 std::string ReadAll(const fs::path& path) {
+    RequireFile(path);
     const OpenFile file(std::fopen(path.c_str(), "rb"));
     if (!file) throw FileError(Here(), "fopen()", path);
     std::string content;
@@ -52,15 +60,8 @@ void WriteNew(const fs::path& path, std::string_view content, const fs::path& na
 /// What a link leads to is replaced, never the link.
 fs::path FollowLink(const fs::path& file) {
     boost::system::error_code error;
-    const fs::path found = fs::canonical(file, error);
+    const fs::path found = fs::canonical(AbsolutePath(file), "/", error);
     return error ? file : found;
-}
-
-/// A device or a pipe is not replaced.
-bool IsReplaceable(const fs::path& file) {
-    boost::system::error_code ignored;
-    const fs::file_status status = fs::status(file, ignored);
-    return !exists(status) || is_regular_file(status);
 }
 
 void WriteBeside(const fs::path& file, const fs::path& beside,
@@ -85,8 +86,11 @@ void WriteWholeFile(const fs::path& file, std::string_view content) {
 
 void CopyNew(const fs::path& source, const fs::path& target) {
     // That of Boost fails between two file systems on Linux 5.19 and newer.
+    using std::filesystem::copy_options;
     std::error_code error;
-    std::filesystem::copy_file(source.c_str(), target.c_str(), error);
+    std::filesystem::copy_file(source.c_str(), target.c_str(), copy_options::none, error);
+    while (error == std::errc::interrupted)  // by a signal of the host
+        std::filesystem::copy_file(source.c_str(), target.c_str(), copy_options::overwrite_existing, error);
     if (error) ThrowSystemError(Here(), "Cannot copy '" + source.string() + "'", error.value());
 }
 
@@ -96,17 +100,20 @@ void ReplaceWithCopy(const fs::path& source, const fs::path& target) {
 
 void WriteSafely(const fs::path& target, const std::function<void(const fs::path&)>& write) {
     const fs::path file = FollowLink(target);
-    if (!IsReplaceable(file)) return write(file);
+    if (!IsFileOrMissing(file)) return write(file);  // a device or a pipe is not replaced
     WriteBeside(file, file.parent_path() / fs::unique_path("%%%%%%%%%%%%.new"), write);
 }
 
 void WriteSafelyForHost(const fs::path& target, const std::function<void(const fs::path&)>& write) {
     const fs::path file = FollowLink(target);
-    if (!IsReplaceable(file)) return write(file);
+    if (!IsFileOrMissing(file)) return write(file);  // a device or a pipe is not replaced
     const fs::path beside = file.string() + ".new";
+    boost::system::error_code ignored;
+    if (fs::is_symlink(beside, ignored))
+        fs::remove(beside, ignored);  // it would lead to a file of somebody else
     std::optional<FileLock> lock;
     do {  // who had it before has put the file in its place
-        lock.emplace(beside);
+        lock.emplace(beside, FileLock::Links::Refused);
         if (!lock->LockWithin(0, FileLock::Mode::Exclusive, std::chrono::seconds(5))) {
             throw ZOLT::Exception(Here(), "Another process is writing '" + file.string() + "'");
         }
@@ -120,6 +127,10 @@ void ReplaceFile(const fs::path& finished, const fs::path& target) {
     fs::rename(finished, target, error);
     if (error) ThrowSystemError(Here(), "Cannot replace '" + target.string() + "'", error.value());
     FlushToDisk(target.has_parent_path() ? target.parent_path() : ".");
+}
+
+void RequireFile(const fs::path& file) {
+    if (!IsFileOrMissing(file)) throw ZOLT::Exception(Here(), "'" + file.string() + "' is no file");
 }
 
 std::string ReadFileContents(const fs::path& file) try {

@@ -31,6 +31,10 @@ void WriteSafely(const boost::filesystem::path& target,
 void WriteSafelyForHost(const boost::filesystem::path& target,
                         const std::function<void(const boost::filesystem::path&)>& write);
 
+/// Throws ZOLT::Exception for a folder, a device or a pipe: who opens a pipe waits for somebody to write into
+/// it. A missing file shows when it is opened.
+void RequireFile(const boost::filesystem::path& file);
+
 /// Throws ZOLT::Exception when the file cannot be read.
 std::string ReadFileContents(const boost::filesystem::path& file);
 

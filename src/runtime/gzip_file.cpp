@@ -28,7 +28,10 @@ OpenGzip Open(const fs::path& file, const char* mode) {
 
 }  // namespace
 
-GzipReader::GzipReader(const fs::path& source) : source_(source), file_(Open(source, "rb").release()) {}
+GzipReader::GzipReader(const fs::path& source) : source_(source) {
+    RequireFile(source);
+    file_.reset(Open(source, "rb").release());
+}
 
 void GzipReader::Close::operator()(gzFile_s* file) const {
     gzclose(file);

@@ -58,7 +58,7 @@ TEST_F(FilesTest, ReadsAndWritesWholeFilesOrNamesTheFailure) {
                 ElementsAre(HasSubstr("fopen() failed <missing>. No such file or directory"),
                             HasSubstr("Unable to read from file 'missing'.")));
     EXPECT_THAT(logged([&] { ReadFileContents(folder_.GetPath()); }),
-                ElementsAre(HasSubstr("fread() failed <"), HasSubstr("Unable to read from file '")));
+                ElementsAre(HasSubstr("' is no file"), HasSubstr("Unable to read from file '")));
     EXPECT_THAT(logged([&] { WriteWholeFile(file_ / "below", "x"); }),
                 ElementsAre(HasSubstr("fopen() failed <")));
     EXPECT_THAT(logged([&] { WriteWholeFile(folder_.GetPath(), "x"); }),
@@ -94,6 +94,15 @@ TEST_F(FilesTest, ReplacingAFileKeepsItsRightsAndTheLinkThatLeadsToIt) {
     ReplaceWithCopy(Write("source", "copy"), file_);
     EXPECT_EQ(ReadFileContents(file_), "copy");
     EXPECT_THAT(Names(), testing::UnorderedElementsAre("file", "link", "source"));
+}
+
+TEST_F(FilesTest, NoLinkLeadsTheNewFileElsewhere) {
+    const fs::path others = Write("others", "theirs");
+    create_symlink("others", folder_.GetPath() / "file.new");
+    WriteSafelyForHost(file_, [](const fs::path& beside) { std::ofstream(beside.c_str()) << "ours"; });
+    EXPECT_EQ(ReadFileContents(file_), "ours");
+    EXPECT_EQ(ReadFileContents(others), "theirs");
+    EXPECT_THAT(Names(), testing::UnorderedElementsAre("file", "others"));
 }
 
 TEST_F(FilesTest, CopiesFromAnotherFileSystem) {

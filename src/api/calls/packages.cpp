@@ -3,6 +3,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include <dunex/functions.h>
+#include <dunex/internal_exception.h>
 
 #include "api/calls/check.h"
 #include "api/dispatch/delegator.h"
@@ -11,16 +12,32 @@
 #include "api/packages/import.h"
 #include "api/plain/status.h"
 #include "runtime/own_exceptions.h"
+#include "runtime/platform/folders.h"
 
 // Installing definitions, and handing them on.
 
 namespace Dunex::Engine {
 
+namespace {
+
+/// Fails, and says why in the log, when the schema folder cannot be read.
+Answer<bool> BringUpToDate(MtfProgress* progress) {
+    const Delegator::Frame engine = Delegator::Call();
+    try {
+        return WithOwnExceptions([&] { return engine->UpdateSchemas(progress); });
+    } catch (const ZOLT::IOException& failure) {
+        failure.Log();
+        return {-1};
+    }
+}
+
+}  // namespace
+
 void UpdateSchemasIfNeeded(MtfProgress* progress) {
     static bool done = false;
     if (std::exchange(done, true)) return;
 
-    const int status = WithOwnExceptions([&] { return Delegator::Call()->UpdateSchemas(progress).status; });
+    const int status = BringUpToDate(progress).status;
     AutoImportConfigurationPackages(progress);
     Check(status < 0, 40002, "UpdateSchemasIfNeeded", status);
 }
@@ -33,8 +50,7 @@ bool DataUpdateNeeded() {
 }
 
 bool UpdateSchemas(MtfProgress* progress) {
-    const auto [status, succeeded] =
-        WithOwnExceptions([&] { return Delegator::Call()->UpdateSchemas(progress); });
+    const auto [status, succeeded] = BringUpToDate(progress);
     Check(status < 0, 40040, "UpdateSchemas", status);
     return succeeded;
 }
@@ -59,7 +75,7 @@ std::vector<std::string> ExportConfigurationPackage(const std::string& fileName,
                                                     MtfProgress* progress, bool& proceed) {
     return WithOwnExceptions([&] {
         const boost::filesystem::path package = boost::filesystem::path(folder) / fileName;
-        return ExportPackage(boost::filesystem::absolute(package), messages, progress, proceed);
+        return ExportPackage(AbsolutePath(package), messages, progress, proceed);
     });
 }
 

@@ -120,7 +120,7 @@ Answer<CatalogueList> Delegator::ImportFile(MtfProgress* progress, const std::st
     if (path.empty()) return {Status::kNotImportable};
 
     const DefinitionChange change(*this);
-    const Path file = boost::filesystem::absolute(path);
+    const Path file = AbsolutePath(path);
     FileImport import(*this, progress, accept);
     const int status =
         boost::filesystem::is_directory(file) ? ImportDirectory(progress, file, import) : import.Add(file);

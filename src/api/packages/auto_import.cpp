@@ -29,13 +29,13 @@ fs::path ImportFolder() {
     return GetConfigPath(GetConfiguration(), ConfigKeys::kZoltData, "") / "import";
 }
 
-/// By name; letter case does not count in the extension.
+/// By name; letter case does not count in the extension. Nothing else than files: a pipe would be waited for.
 std::vector<fs::path> FilesWith(const std::string& extension, const fs::path& folder) {
     std::vector<fs::path> files;
     if (!fs::is_directory(folder)) return files;
     for (const std::string& name : ListFolder(folder)) {
         const fs::path file = folder / name;
-        if (Ascii::ToLower(file.extension().string()) == extension && !fs::is_directory(file)) {
+        if (Ascii::ToLower(file.extension().string()) == extension && fs::is_regular_file(file)) {
             files.push_back(file);
         }
     }

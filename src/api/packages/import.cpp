@@ -8,6 +8,7 @@
 #include "api/packages/package_file.h"
 #include "runtime/ascii.h"
 #include "runtime/default_variables.h"
+#include "runtime/platform/folders.h"
 #include "runtime/temporary_directory.h"
 
 namespace fs = boost::filesystem;
@@ -40,7 +41,7 @@ Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& packa
 Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool commit) {
     const bool isPackage =
         Ascii::ToLower(fs::path(path).extension().string()) == ".icp" && !fs::is_directory(path);
-    return isPackage ? ImportPackage(progress, fs::absolute(path))
+    return isPackage ? ImportPackage(progress, AbsolutePath(path))
                      : Delegator::Call()->ImportFile(progress, path, commit);
 }
 

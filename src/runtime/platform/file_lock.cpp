@@ -51,8 +51,11 @@ int TypeOf(FileLock::Mode mode) {
 
 }  // namespace
 
-FileLock::FileLock(boost::filesystem::path file)
-    : file_(std::move(file)), descriptor_(open(file_.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0666)),
+FileLock::FileLock(boost::filesystem::path file, Links links)
+    : file_(std::move(file)),
+      descriptor_(open(file_.c_str(),
+                       O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC | (links == Links::Refused ? O_NOFOLLOW : 0),
+                       0666)),
       forks_(CountForks()) {
     if (descriptor_ == -1) throw LockError(file_, errno);
 }

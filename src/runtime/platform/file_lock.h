@@ -14,10 +14,11 @@
 class FileLock {
 public:
     enum class Mode { Shared, Exclusive };
+    enum class Links { Followed, Refused };
 
     /// Opens the file, made when it is missing. Throws boost::interprocess::interprocess_exception, with
     /// errno as native error.
-    explicit FileLock(boost::filesystem::path file);
+    explicit FileLock(boost::filesystem::path file, Links links = Links::Followed);
     FileLock(const FileLock&) = delete;
     FileLock& operator=(const FileLock&) = delete;
     ~FileLock();

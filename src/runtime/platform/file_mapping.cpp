@@ -17,8 +17,9 @@
 
 namespace {
 
+/// Does not wait for whoever writes into a pipe; that one has no size.
 int Open(const boost::filesystem::path& file, int flags) {
-    const int descriptor = open(file.c_str(), flags | O_CLOEXEC, 0666);
+    const int descriptor = open(file.c_str(), flags | O_CLOEXEC | O_NONBLOCK, 0666);
     if (descriptor == -1) ThrowSystemError(Here(), "Cannot open '" + file.string() + "'", errno);
     return descriptor;
 }

@@ -19,6 +19,17 @@ public:
     /// The caller keeps `seen`, which begins with 0.
     bool HasChanged(std::uint64_t& seen);
 
+    /// Lets `look` see to it when something has happened. When that throws, the next call asks it again.
+    template <class Look> void WhenChanged(std::uint64_t& seen, Look look) {
+        if (!HasChanged(seen)) return;
+        try {
+            look();
+        } catch (...) {
+            seen = 0;
+            throw;
+        }
+    }
+
 private:
     FolderWatch();
     void Begin();

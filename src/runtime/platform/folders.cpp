@@ -11,39 +11,36 @@
 
 #include "runtime/ascii.h"
 #include "runtime/error_source.h"
-#include "runtime/log.h"
 #include "runtime/source_location.h"
 
 namespace fs = boost::filesystem;
 
-namespace {
-
-std::vector<std::string> ReadNames(const fs::path& folder, boost::system::error_code& error) {
+std::vector<std::string> ListFolder(const fs::path& folder) {
     std::vector<std::string> names;
+    boost::system::error_code error;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
         names.push_back(entry->path().filename().string());
+    const bool isMissing = error == boost::system::errc::no_such_file_or_directory;
+    if (error && !isMissing) {
+        throw ZOLT::IOException(Here(), ErrorSource::FromErrno(error.value()),
+                                "Cannot read folder '" + folder.string() + "'");
+    }
     std::sort(names.begin(), names.end());
     return names;
-}
-
-}  // namespace
-
-std::vector<std::string> ListFolder(const fs::path& folder) {
-    boost::system::error_code error;
-    std::vector<std::string> names = ReadNames(folder, error);
-    if (!error) return names;
-    Log_WriteAt(Here(), "Cannot read folder '%s'. %s", folder.c_str(), error.message().c_str());
-    return {};
 }
 
 fs::path FindFileIgnoringCase(const fs::path& folder, const std::string& name) {
     boost::system::error_code error;
     if (fs::exists(folder / name, error)) return folder / name;
-    const std::vector<std::string> names = ReadNames(folder, error);
+    const std::vector<std::string> names = ListFolder(folder);
     const auto found = std::find_if(names.begin(), names.end(), [&](const std::string& candidate) {
         return Ascii::EqualIgnoringCase(candidate, name);
     });
     return found == names.end() ? fs::path() : folder / *found;
+}
+
+fs::path AbsolutePath(const fs::path& path) {
+    return path.is_absolute() ? path : fs::absolute(path);
 }
 
 void MakeWritable(const fs::path& file) {
@@ -72,5 +69,5 @@ fs::path EngineFolder() {
     const fs::path file = library.dli_fname ? library.dli_fname : "";
     // Linked into the host program, the engine has its name, and that as the user typed it.
     if (!file.has_parent_path()) return ExecutablePath().parent_path();
-    return fs::absolute(file).lexically_normal().parent_path();
+    return AbsolutePath(file).lexically_normal().parent_path();
 }

@@ -5,13 +5,16 @@
 
 #include <boost/filesystem/path.hpp>
 
-/// The names in a folder, in byte order, without "." and "..". A folder that cannot be read costs a line in
-/// the log and gives none.
+/// The names in a folder, in byte order, without "." and ".."; none when there is no such folder. Throws
+/// ZOLT::IOException when it cannot be read.
 std::vector<std::string> ListFolder(const boost::filesystem::path& folder);
 
 /// The file of that name in the folder: the exact name, else one that differs only in case. Empty when there
-/// is none.
+/// is none. Throws like ListFolder.
 boost::filesystem::path FindFileIgnoringCase(const boost::filesystem::path& folder, const std::string& name);
+
+/// A path that begins at the root needs no current folder, which may have been removed.
+boost::filesystem::path AbsolutePath(const boost::filesystem::path& path);
 
 /// Gives the owner the right to write the file. Throws ZOLT::Exception.
 void MakeWritable(const boost::filesystem::path& file);

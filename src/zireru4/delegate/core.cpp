@@ -24,11 +24,12 @@ Zireru4Delegate::Zireru4Delegate()
 }
 
 void Zireru4Delegate::Refresh() {
-    if (!FolderWatch::Instance().HasChanged(seenChanges_)) return;
-    bool changed = false;
-    for (const auto& baseline : baselines_) changed |= baseline->Refresh();
-    changed |= std::erase_if(standards_, [](const auto& store) { return store->IsReplaced(); }) > 0;
-    if (changed) ForgetMessages();
+    FolderWatch::Instance().WhenChanged(seenChanges_, [&] {
+        bool changed = false;
+        for (const auto& baseline : baselines_) changed |= baseline->Refresh();
+        changed |= std::erase_if(standards_, [](const auto& store) { return store->IsReplaced(); }) > 0;
+        if (changed) ForgetMessages();
+    });
 }
 
 void Zireru4Delegate::ForgetMessages() {

@@ -7,6 +7,7 @@
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/configuration.h"
+#include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/import/identity.h"
@@ -41,7 +42,7 @@ public:
         : backEnd_(backEnd), progress_(progress), accept_(accept) {}
 
     int Add(const Path& path) override {
-        const Path file = boost::filesystem::absolute(path);
+        const Path file = AbsolutePath(path);
         if (!exists(file)) {
             Log(str(boost::format("Skipping import from non-existing path '%1%'.") % file));
             return Status::kNotImportable;

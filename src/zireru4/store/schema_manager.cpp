@@ -23,7 +23,7 @@ namespace fs = boost::filesystem;
 }  // namespace
 
 SchemaManager::SchemaManager(const fs::path& storeFile)
-    : path_(fs::absolute(storeFile).lexically_normal()), use_(BaselineFolder()),
+    : path_(AbsolutePath(storeFile).lexically_normal()), use_(BaselineFolder()),
       store_(OpenBaselineStore(path_)) {
     if (IsUncommitted()) OpenAccepted();
 }

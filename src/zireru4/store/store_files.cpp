@@ -54,7 +54,7 @@ void RemoveStages(const fs::path& baselineFolder, ErrorHandler::IErrorHandler& e
 }
 
 fs::path AbsoluteFolder(const fs::path& folder) {
-    const fs::path path = fs::absolute(folder).lexically_normal();
+    const fs::path path = AbsolutePath(folder).lexically_normal();
     return path.filename_is_dot() ? path.parent_path() : path;  // "folder/" becomes "folder/."
 }
 

@@ -23,9 +23,8 @@ TEST(Folders, ListsNamesAndFindsThemIgnoringCase) {
     EXPECT_EQ(FindFileIgnoringCase(path, "fields.xsd"), path / "FIELDS.xsd");
     EXPECT_EQ(FindFileIgnoringCase(path, "sets.xsd"), "");
 
-    const LogFile log;
     EXPECT_THAT(ListFolder(path / "missing"), IsEmpty());
-    EXPECT_THAT(log.Messages(), ElementsAre(HasSubstr("No such file or directory")));
+    EXPECT_THROW(ListFolder(path / "a"), ZOLT::IOException);
 }
 
 TEST(Folders, KnowsTheHostAndTheEngine) {

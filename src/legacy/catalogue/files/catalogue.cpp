@@ -16,11 +16,12 @@ using Store::MappedStore;
 
 constexpr std::size_t kNewSettingsSize = 40'000;
 
-/// Null when the file cannot be read, for whatever reason.
+/// Null when the file is damaged, or nobody may read it. Throws when something is in the way that passes,
+/// such as too many open files.
 template <class Root> std::unique_ptr<MappedStore> OpenStore(const boost::filesystem::path& file) try {
     auto store = MappedStore::Open<Root>(file, MappedStore::Access::Read);
     return store && store->template FindRoot<Root>() ? std::move(store) : nullptr;
-} catch (const ZOLT::Exception& failure) {
+} catch (const ZOLT::PermissionException& failure) {
     Log_WriteAt(Here(), "Cannot read the store %s: %s", file.c_str(), failure.what());
     return nullptr;
 }

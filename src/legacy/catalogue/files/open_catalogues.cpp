@@ -45,12 +45,17 @@ std::shared_ptr<Catalogue> OpenCatalogues::Open(const std::string& id) {
                                                                      "' is not available");
     }
     std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
-    if (!catalogue && !unreadable_.contains(id) && ImportAgain(folder)) catalogue = Catalogue::Open(folder);
     if (!catalogue) {
-        const bool isNew = unreadable_.insert(id).second;
-        throw CannotOpenCatalogue(CannotOpenCatalogue::kUnreadable,
-                                  isNew ? "Failed to attach to ZORO. ID=" + id + " DIR=" + folder.string()
-                                        : std::string());
+        constexpr std::chrono::minutes kPause(1);
+        const auto now = std::chrono::steady_clock::now();
+        const bool isDue = unreadable_[id] <= now;
+        if (isDue) unreadable_[id] = now + kPause;
+        if (isDue && ImportAgain(folder)) catalogue = Catalogue::Open(folder);
+        if (!catalogue) {
+            throw CannotOpenCatalogue(CannotOpenCatalogue::kUnreadable,
+                                      isDue ? "Failed to attach to ZORO. ID=" + id + " DIR=" + folder.string()
+                                            : std::string());
+        }
     }
     unreadable_.erase(id);
     if (catalogue->Root().id != id) {
@@ -63,18 +68,19 @@ std::shared_ptr<Catalogue> OpenCatalogues::Open(const std::string& id) {
 }
 
 void OpenCatalogues::Refresh() {
-    if (!FolderWatch::Instance().HasChanged(seenChanges_)) return;
-    for (auto entry = open_.begin(); entry != open_.end();) {
-        Catalogue& catalogue = *entry->second;
-        const bool hasOtherSettings = catalogue.RefreshSettings();  // first, see Catalogue::Open
-        if (catalogue.IsReplaced()) {
-            entry = open_.erase(entry);
-            ++revision_;
-        } else {
-            if (hasOtherSettings) RenewSettingsIfNeeded(catalogue);
-            ++entry;
+    FolderWatch::Instance().WhenChanged(seenChanges_, [&] {
+        for (auto entry = open_.begin(); entry != open_.end();) {
+            Catalogue& catalogue = *entry->second;
+            const bool hasOtherSettings = catalogue.RefreshSettings();  // first, see Catalogue::Open
+            if (catalogue.IsReplaced()) {
+                entry = open_.erase(entry);
+                ++revision_;
+            } else {
+                if (hasOtherSettings) RenewSettingsIfNeeded(catalogue);
+                ++entry;
+            }
         }
-    }
+    });
 }
 
 void OpenCatalogues::Close(std::string_view id) {

@@ -1,9 +1,9 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <set>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -43,7 +43,8 @@ private:
     std::shared_ptr<Catalogue> Open(const std::string& id);
 
     std::map<std::string, std::shared_ptr<Catalogue>, std::less<>> open_;
-    std::set<std::string> unreadable_;  ///< the log says so, and that there is nothing to import anew
+    /// When to import them anew again: what was in the way may have passed.
+    std::map<std::string, std::chrono::steady_clock::time_point> unreadable_;
     unsigned revision_ = 0;
     std::uint64_t seenChanges_ = 0;  ///< of FolderWatch
 };

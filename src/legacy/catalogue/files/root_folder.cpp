@@ -41,7 +41,6 @@ std::optional<CatalogueVersion> VersionOf(const Path& catalogueFolder) try {
 std::vector<ListedCatalogue> LookForCatalogues() {
     std::vector<ListedCatalogue> listed;
     FolderWatch::Instance().Add(RootFolder());
-    if (!boost::filesystem::exists(RootFolder())) return listed;
     for (const std::string& name : ListFolder(RootFolder())) {
         const Path folder = RootFolder() / name;
         if (!HasTenDigits(name) || !boost::filesystem::is_directory(folder)) continue;
@@ -103,10 +102,13 @@ void WriteCatalogueState(const Path& catalogueFolder, CatalogueState state) {
                    std::to_string(version) + " " + std::to_string(static_cast<int>(state)));
 }
 
-std::vector<ListedCatalogue> ListCatalogues() {
+std::vector<ListedCatalogue> ListCatalogues() try {
     static auto& known = *new std::vector<ListedCatalogue>;
-    if (FolderWatch::Instance().HasChanged(seenChanges)) known = LookForCatalogues();
+    FolderWatch::Instance().WhenChanged(seenChanges, [] { known = LookForCatalogues(); });
     return known;
+} catch (const std::exception& failure) {
+    Log_WriteAt(Here(), "Cannot look for catalogues: %s", failure.what());
+    return {};
 }
 
 }  // namespace Legacy

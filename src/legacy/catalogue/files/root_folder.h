@@ -50,7 +50,7 @@ struct ListedCatalogue {
 };
 
 /// Those whose id has ten digits, in the order of their ids. Folders of another version cost a line in the
-/// log.
+/// log, and so does a root folder that cannot be read: then there are none, and the next call looks again.
 std::vector<ListedCatalogue> ListCatalogues();
 
 }  // namespace Legacy

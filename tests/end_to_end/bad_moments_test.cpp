@@ -1,0 +1,130 @@
+#include "end_to_end/host_folder.h"
+
+#include <cstdlib>
+#include <functional>
+#include <string>
+
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <dunex/engine.h>
+
+#include "end_to_end/message_trips.h"
+#include "runtime/files.h"
+#include "zireru4/standard_copy.h"
+
+// What happens around a host: it has no more files to open, folders go, pipes lie where files should.
+
+namespace {
+
+using namespace Dunex::Engine;
+
+/// While it lives, the process can open no file.
+class TooManyOpenFiles {
+public:
+    TooManyOpenFiles() {
+        getrlimit(RLIMIT_NOFILE, &before_);
+        const rlimit none{0, before_.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &none);
+    }
+    TooManyOpenFiles(const TooManyOpenFiles&) = delete;
+    TooManyOpenFiles& operator=(const TooManyOpenFiles&) = delete;
+    ~TooManyOpenFiles() { setrlimit(RLIMIT_NOFILE, &before_); }
+
+private:
+    rlimit before_;
+};
+
+std::string IdOf(const std::string& text) {
+    SchemaReference standard;
+    const MessageIdListHandle found = IdentifyMsg(AsRaw(text), &standard);
+    return found ? found->id.mtfId : "unknown";
+}
+
+class BadMoments : public HostFolder {
+protected:
+    BadMoments() {
+        RunHost([] {
+            ImportSampleStandard();
+            ImportSampleCatalogue();
+        });
+    }
+
+    const std::string legacy_ = ReadFileContents(DUNEX_SOURCE_DIR "/examples/catalogue/messages/arrival.txt");
+    const std::string standard_ =
+        ReadFileContents(DUNEX_SOURCE_DIR "/examples/standard/messages/hut-report.txt");
+};
+
+TEST_F(BadMoments, NothingIsRememberedOfTooManyOpenFiles) {
+    const std::function<void()> moments[] = {
+        [] {},
+        [&] { IdOf(legacy_); },
+        [&] { IdOf(standard_); },
+        [] { GetAllZoroList(); },
+        [] { UpdateSchemas(nullptr); },
+    };
+    for (const auto& moment : moments) {
+        RunHost([&] {
+            EXPECT_THROW(GetMsgDef(MsgId{"1", "", "X"}), Exception);  // the settings are read
+            const auto fail = [&] {
+                const TooManyOpenFiles now;
+                try {
+                    moment();
+                } catch (const std::exception&) {  // as long as it passes
+                }
+            };
+            fail();
+            UpdateSchemas(nullptr);
+            EXPECT_EQ(IdOf(legacy_), "ARRIVAL");
+            EXPECT_EQ(IdOf(standard_), "HUT REPORT");
+            WriteWholeFile(folder_ / "settings/zoro/note", "");  // so that it is looked at again
+            fail();
+            EXPECT_EQ(IdOf(legacy_), "ARRIVAL");
+            EXPECT_EQ(IdOf(standard_), "HUT REPORT");
+        });
+    }
+    RunHost([] {
+        EXPECT_THROW(GetMsgDef(MsgId{"1", "", "X"}), Exception);
+        const TooManyOpenFiles now;
+        try {
+            UpdateSchemasIfNeeded(nullptr);
+            ADD_FAILURE();
+        } catch (const Exception& failure) {
+            EXPECT_EQ(failure.code, 40002);
+        }
+    });
+}
+
+TEST_F(BadMoments, PipesAreNoFiles) {
+    const StandardCopy schemas;
+    const boost::filesystem::path imports = folder_ / "settings/data/import",
+                                  sets = schemas.Schemas() / "sets.xsd";
+    boost::filesystem::create_directories(imports);
+    ASSERT_EQ(mkfifo((imports / "x.icp").c_str(), 0600), 0);
+    boost::filesystem::remove(sets);
+    ASSERT_EQ(mkfifo(sets.c_str(), 0600), 0);
+    RunHost([&] {
+        alarm(60);
+        UpdateSchemasIfNeeded(nullptr);
+        EXPECT_THROW(ImportMissionFile(nullptr, schemas.File().c_str(), true), std::exception);
+    });
+}
+
+TEST_F(BadMoments, AHostWorksOnWhenItsCurrentFolderIsGone) {
+    RunHost([&] {
+        setenv("XDG_DATA_HOME", folder_.c_str(), 1);
+        boost::filesystem::create_directory("gone");
+        boost::filesystem::current_path("gone");
+        boost::filesystem::remove(folder_ / "gone");
+        ImportSampleStandard();
+        ImportSampleCatalogue();
+        EXPECT_EQ(IdOf(legacy_), "ARRIVAL");
+        EXPECT_EQ(IdOf(standard_), "HUT REPORT");
+        bool proceed = true;
+        ExportConfigurationPackage("site.icp", folder_.string(), {}, nullptr, proceed);
+        ImportMissionFile(nullptr, (folder_ / "site.icp").c_str(), true);
+    });
+}
+
+}  // namespace
