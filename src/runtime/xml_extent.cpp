@@ -77,37 +77,45 @@ private:
     Encoding encoding_;
 };
 
-/// What tells nothing about the tags around it.
-constexpr struct {
-    std::string_view begin, end;
-} kPassedOver[] = {{"<!--", "-->"}, {"<![CDATA[", "]]>"}, {"<?", "?>"}};
-
-/// The declaration at the beginning of one.
+/// The declaration at the beginning of a document.
 bool IsDocument(const AsciiText& text, std::size_t at) {
     constexpr std::string_view kDeclaration = "<?xml";
     const std::size_t behind = at + kDeclaration.size();
     return text.HasAt(at, kDeclaration) && text.FindAnyOf(" \t\r\n", behind) == behind;
 }
 
-/// Behind a comment and the like; `markup` when there is none.
-std::size_t PassOver(const AsciiText& text, std::size_t markup) {
-    for (const auto& [begin, end] : kPassedOver) {
-        if (text.HasAt(markup, begin)) return text.Find(end, markup + begin.size());
-    }
-    return markup;
+// Each of these answers where a kind of markup ends: Size() when the text ends first, and nothing when
+// libxml2 must not go on.
+using End = std::optional<std::size_t>;
+
+End EndOfReference(const AsciiText& text, std::size_t markup) {
+    constexpr std::size_t kLongest = 1000;
+    const std::size_t end = text.FindAnyOf(";<&", markup + 1);
+    return text.HasAt(end, ";") && end - markup < kLongest ? End(end) : std::nullopt;
 }
 
-/// The '>' of a tag or a declaration, the '[' of a document type, or a '<', which a tag cannot have. None
-/// when there are too many attributes.
-std::optional<std::size_t> FindEnd(const AsciiText& text, std::size_t markup, bool isDeclaration) {
+End EndOfComment(const AsciiText& text, std::size_t markup) {
+    const std::size_t end = text.Find("--", markup + "<!--"sv.size());
+    const bool isRight = end == text.Size() || text.HasAt(end, "-->");
+    return isRight ? End(end) : std::nullopt;
+}
+
+/// The '[' of a document type, or the '>' of a declaration.
+End EndOfDeclaration(const AsciiText& text, std::size_t markup) {
+    std::size_t end = text.FindAnyOf("\"'>[", markup);
+    while (end < text.Size() && (text[end] == '"' || text[end] == '\''))
+        end = text.FindAnyOf("\"'>[", text.Find(text[end] == '"' ? "\"" : "'", end + 1) + 1);
+    return end;
+}
+
+/// Its '>'.
+End EndOfTag(const AsciiText& text, std::size_t markup) {
     constexpr int kMostAttributes = 1000;
-    const std::string_view marks = isDeclaration ? "\"'>[" : "\"'><";
-    std::size_t end = text.FindAnyOf(marks, markup + 1);
-    for (int values = 0; end < text.Size() && (text[end] == '"' || text[end] == '\'');) {
-        if (++values > kMostAttributes) return std::nullopt;
-        const std::string_view valueEnds = text[end] == '"' ? "\"<" : "'<";
-        end = text.FindAnyOf(valueEnds.substr(0, isDeclaration ? 1 : 2), end + 1);
-        if (end < text.Size() && text[end] != '<') end = text.FindAnyOf(marks, end + 1);
+    std::size_t end = text.FindAnyOf("\"'><", markup + 1);
+    for (int values = 0; end < text.Size() && text[end] != '>'; ++values) {
+        if (text[end] == '<' || values == kMostAttributes) return std::nullopt;
+        end = text.FindAnyOf(text[end] == '"' ? "\"<" : "'<", end + 1);
+        if (end < text.Size() && text[end] != '<') end = text.FindAnyOf("\"'><", end + 1);
     }
     return end;
 }
@@ -115,32 +123,40 @@ std::optional<std::size_t> FindEnd(const AsciiText& text, std::size_t markup, bo
 }  // namespace
 
 XmlExtent MeasureXml(std::string_view bytes, XmlDeclarations declarations) {
-    using Kind = XmlExtent::Kind;
     const AsciiText text(bytes);
-    const std::size_t first = text.Find("<", 0);
+    XmlExtent extent;
     int depth = 0;
-    for (std::size_t end, markup = first; markup < text.Size(); markup = text.Find("<", end)) {
-        if (markup > first && IsDocument(text, markup)) return {Kind::Open, text.BytesOf(markup)};
-        end = PassOver(text, markup);
-        if (end > markup) continue;
-
-        const bool isDeclaration = text.HasAt(markup, "<!");
-        const std::optional<std::size_t> found = FindEnd(text, markup, isDeclaration);
-        const bool isRefused =
-            !found || (text.HasAt(*found, "[") && declarations == XmlDeclarations::Refused);
-        if (isRefused) return {Kind::Refused, text.BytesOf(markup + 1)};
-        end = *found;
-        if (end >= text.Size()) break;
-        if (text[end] == '<') return {Kind::Open, text.BytesOf(end)};
-        if (isDeclaration) continue;
-        if (text.HasAt(markup, "</")) {
-            --depth;
-        } else if (text[end - 1] != '/') {
-            ++depth;
+    const std::size_t first = text.Find("<", 0);
+    for (std::size_t markup = first; markup < text.Size();) {
+        End end;
+        if (text.HasAt(markup, "&")) {
+            end = EndOfReference(text, markup);
+        } else if (text.HasAt(markup, "<!--")) {
+            end = EndOfComment(text, markup);
+        } else if (text.HasAt(markup, "<?")) {
+            if (markup == first || !IsDocument(text, markup)) end = text.Find("?>", markup);
+        } else if (text.HasAt(markup, "<![CDATA[")) {
+            end = text.Find("]]>", markup);
+        } else if (text.HasAt(markup, "<!")) {
+            end = EndOfDeclaration(text, markup);
+            if (text.HasAt(*end, "[") && declarations == XmlDeclarations::Refused) end.reset();
+        } else if (extent.root == 0) {
+            end = EndOfTag(text, markup);
+            if (text.HasAt(markup, "</")) {
+                --depth;
+            } else if (end && !text.HasAt(*end - 1, "/")) {
+                ++depth;
+            }
+            if (end && end < text.Size() && depth <= 0) extent.root = text.BytesOf(*end + 1);
         }
-        if (depth <= 0) return {Kind::Whole, text.BytesOf(end + 1)};
+        if (!end) {
+            extent.readable = text.BytesOf(markup + 1);
+            return extent;
+        }
+        markup = text.FindAnyOf("<&", *end);
     }
-    return {Kind::Open, bytes.size()};
+    extent.readable = bytes.size();
+    return extent;
 }
 
 bool BeginsAsXml(std::string_view text) {
@@ -149,12 +165,13 @@ bool BeginsAsXml(std::string_view text) {
 
 std::string_view FindXmlDocument(std::string_view text,
                                  const std::function<bool(std::string_view document)>& isWanted) {
+    constexpr std::size_t kWidest = 4;  // bytes of a '<'
     for (std::size_t begin = 0; begin < text.size();) {
         const std::string_view rest = text.substr(begin);
-        const XmlExtent extent = BeginsAsXml(rest) ? MeasureXml(rest) : XmlExtent{XmlExtent::Kind::Open, 1};
-        const std::string_view document = rest.substr(0, extent.end);
-        if (extent.kind == XmlExtent::Kind::Whole && isWanted(document)) return document;
-        begin += extent.end;
+        const XmlExtent extent = BeginsAsXml(rest) ? MeasureXml(rest) : XmlExtent{};
+        const std::string_view document = rest.substr(0, extent.root);
+        if (!document.empty() && isWanted(document)) return document;
+        begin += std::max({std::size_t{1}, extent.root, std::max(extent.readable, kWidest) - kWidest});
     }
     return {};
 }

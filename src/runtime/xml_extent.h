@@ -5,18 +5,16 @@
 #include <string_view>
 
 // Looks at the tags of an XML document without reading it. That is quick whatever the document is, and
-// libxml2 is not: it compares each attribute of a tag with all others, and declarations of a few hundred
-// bytes can keep it busy for ever.
+// libxml2 is not: it compares each attribute of a tag with all others, complains about each "--" in a
+// comment, looks again and again for the end of an open "&", and a few hundred bytes of declarations can keep
+// it busy for ever.
 
-/// Where the document at the beginning of a text ends.
+/// Of the document at the beginning of a text, in bytes.
 struct XmlExtent {
-    enum class Kind {
-        Whole,    ///< behind its root element
-        Open,     ///< the text ends first, or another document begins
-        Refused,  ///< in front of a tag with too many attributes, or of declarations
-    };
-    Kind kind;
-    std::size_t end;
+    std::size_t root = 0;  ///< behind its root element; 0 when that does not end
+    /// How far libxml2 may read: the whole text, or up to the first character of what it cannot
+    /// read, or only slowly.
+    std::size_t readable = 0;
 };
 
 /// Documents from a site's own files may declare entities and the like.

@@ -13,12 +13,10 @@
 #include "runtime/xml_guard.h"
 
 struct XmlReader::State {
-    /// Not open when libxml2 could be busy with the text for long.
+    /// Hands libxml2 nothing with which it could be busy for long: the text seems to end there.
     State(std::string_view text, const char* file, int options, XmlDeclarations declarations) {
-        if (text.empty() || text.size() > std::numeric_limits<int>::max() ||
-            MeasureXml(text, declarations).kind == XmlExtent::Kind::Refused) {
-            return;
-        }
+        text = text.substr(0, MeasureXml(text, declarations).readable);
+        if (text.empty() || text.size() > std::numeric_limits<int>::max()) return;
         const XmlSilence quiet;
         reader = xmlReaderForMemory(text.data(), static_cast<int>(text.size()), file, nullptr, options);
         open = reader != nullptr;

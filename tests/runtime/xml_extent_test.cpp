@@ -6,8 +6,6 @@
 
 namespace {
 
-using Kind = XmlExtent::Kind;
-
 /// As a text of 16 or 32 bits a character.
 std::string Widen(const std::string& text, std::size_t width, std::size_t place) {
     std::string wide;
@@ -17,27 +15,20 @@ std::string Widen(const std::string& text, std::size_t width, std::size_t place)
 
 TEST(XmlExtent, EndsBehindTheRootElement) {
     const std::string first = "<?xml version='1.0'?>";
-    const struct {
-        std::string document, behind;
-        Kind kind = Kind::Whole;
-    } cases[] = {
-        {first + "<a><b c='>' d=\"'/>\"/><b>x</b></a>", "</a> Regards"},
-        {first + "<?xml-style?><!-- </a> don't --><a><![CDATA[</a>]]><!--<a>--></a>", "<a/>"},
-        {first + "<!DOCTYPE a SYSTEM '['><a/>", "\""},
-        {first + "<a><b></b>", first + "<a/>", Kind::Open},
-        {first + "<a b='/>", "", Kind::Open},
-        {first + "<!-- <a/>", "", Kind::Open},
-        {"Regards", "", Kind::Open},
+    const std::string documents[] = {
+        first + "<a><b c='>' d=\"'/>\"/><b>x</b></a>",
+        first + "<?xml-style?><!-- </a> don't --><a><![CDATA[</a>]]><!--<a>--></a>",
+        first + "<!DOCTYPE a SYSTEM '[<'><a/>",
     };
-    for (const auto& c : cases) {
-        const XmlExtent extent = MeasureXml(c.document + c.behind);
-        EXPECT_EQ(extent.kind, c.kind) << c.document;
-        EXPECT_EQ(extent.end, c.document.size()) << c.document;
+    for (const std::string& document : documents) {
+        EXPECT_EQ(MeasureXml(document + "\" Regards</a>").root, document.size()) << document;
+        for (const auto& [width, place] : {std::pair{2, 0}, {2, 1}, {4, 0}, {4, 3}}) {
+            const std::string wide = Widen(document, width, place);
+            EXPECT_EQ(MeasureXml(wide + "Regards").root, wide.size()) << document;
+        }
     }
-    for (const auto& [width, place] : {std::pair{2, 0}, {2, 1}, {4, 0}, {4, 3}}) {
-        const std::string wide = Widen(cases[0].document, width, place);
-        EXPECT_EQ(MeasureXml(wide + "Regards").end, wide.size());
-    }
+    for (const std::string open : {"<a><b></b>", "<a b='/>", "<!-- <a/>", "", "<a/", "</a"})
+        EXPECT_EQ(MeasureXml(first + open).root, 0u) << open;
 }
 
 TEST(XmlExtent, StopsWhereAReaderWouldBeBusyForLong) {
@@ -46,14 +37,29 @@ TEST(XmlExtent, StopsWhereAReaderWouldBeBusyForLong) {
         for (int i = 0; i < attributes; ++i) text += " a" + std::to_string(i) + "='='";
         return text + ">" + std::string(5000, '=') + "</a>";
     };
-    EXPECT_EQ(MeasureXml(tag(1000)).kind, Kind::Whole);
-    EXPECT_EQ(MeasureXml(tag(1001)).kind, Kind::Refused);
-    EXPECT_EQ(MeasureXml("<?xml?>" + Widen(tag(1001), 1, 0)).kind, Kind::Refused);
-    EXPECT_EQ(MeasureXml("\xFF\xFE" + Widen(tag(1001), 2, 0)).kind, Kind::Refused);
-
+    const struct {
+        std::string right, wrong;
+    } cases[] = {
+        {tag(1000), ""},
+        {"<b>", tag(1001)},
+        {"<b><!-- - -->", "<!-- -- --></b>"},
+        {"<b/><!-- - -->\n", "<!-- -- -->"},
+        {"<b/>", "<b/>"},
+        {"<b>&amp;", "& &amp;</b>"},
+        {"<b a='", "<b/>'/>"},
+        {"<b><?xml-style?>", "<?xml version='1.0'?></b>"},
+        {"<!-- don't -->", "<!DOCTYPE a [<!ENTITY b 'c'>]><a/>"},
+    };
+    for (const auto& c : cases) {
+        const std::string text = c.right + c.wrong;
+        const std::size_t tagOfValue = c.right.ends_with('\'') ? c.right.rfind('<') : c.right.size();
+        const std::size_t readable = c.wrong.empty() ? text.size() : tagOfValue + 1;
+        EXPECT_EQ(MeasureXml(text).readable, readable) << text.substr(0, 80);
+        EXPECT_EQ(MeasureXml("\xFF\xFE" + Widen(text, 2, 0)).readable, 2 + 2 * readable)
+            << text.substr(0, 80);
+    }
     const std::string declared = "<!DOCTYPE a [<!-- don't --><!ENTITY b '<c>'>]><a/>";
-    EXPECT_EQ(MeasureXml(declared).kind, Kind::Refused);
-    EXPECT_EQ(MeasureXml(declared, XmlDeclarations::Admitted).kind, Kind::Whole);
+    EXPECT_EQ(MeasureXml(declared, XmlDeclarations::Admitted).readable, declared.size());
 }
 
 TEST(XmlExtent, FindsTheWantedDocument) {

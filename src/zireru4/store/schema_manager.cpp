@@ -6,6 +6,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/files.h"
+#include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
 #include "zireru4/store/baseline_import.h"
 #include "zireru4/store/import_order.h"

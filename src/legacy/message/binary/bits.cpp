@@ -1,6 +1,7 @@
 #include "legacy/message/binary/bits.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace Legacy {
 
@@ -23,18 +24,9 @@ std::optional<bool> BitReader::ReadBit() {
 }
 
 std::optional<std::uint32_t> BitReader::ReadBits(int count) {
-    std::uint64_t value = 0;
-    for (int read = 0; read < count;) {
-        if (AtEnd()) return std::nullopt;
-        const int used = static_cast<int>(position_ % 8);
-        const int taken = std::min(8 - used, count - read);
-        const std::uint64_t bits =
-            static_cast<unsigned char>(data_[position_ / 8]) >> used & ((1u << taken) - 1);
-        value |= bits << read;
-        read += taken;
-        position_ += static_cast<std::size_t>(taken);
-    }
-    return static_cast<std::uint32_t>(value);
+    const std::uint64_t bits = NextBits();
+    if (!Pass(static_cast<std::size_t>(count))) return std::nullopt;
+    return static_cast<std::uint32_t>(bits & ((std::uint64_t{1} << count) - 1));
 }
 
 std::optional<std::string> BitReader::ReadBitText(int count) {
@@ -70,29 +62,36 @@ std::optional<std::string> BitReader::ReadString7(int mostCount) {
 
 bool BitReader::SkipString7(int mostCount) {
     while (mostCount > 0) {
-        if (mostCount >= 8 && position_ / 8 + 8 <= data_.size() && !IsEndAmongNextChars()) {
-            position_ += 8 * 7;
-            mostCount -= 8;
-            continue;
-        }
-        const std::optional<std::uint32_t> character = ReadBits(7);
-        if (!character) return false;
-        if (*character == kEndOfText) break;
-        --mostCount;
+        const int count = std::min(mostCount, 8);  // at once
+        const std::uint64_t bits = NextBits();
+        std::uint64_t ends = 0x0002'0408'1020'4081;  // the first bit of each character
+        for (int i = 0; i < 7; ++i) ends &= bits >> i;
+        ends &= (std::uint64_t{1} << 7 * count) - 1;
+        if (ends != 0) return Pass(static_cast<std::size_t>(std::countr_zero(ends)) + 7);
+        if (!Pass(static_cast<std::size_t>(7 * count))) return false;
+        mostCount -= count;
     }
     return true;
 }
 
-/// Looks at eight characters at once.
-bool BitReader::IsEndAmongNextChars() const {
+std::uint64_t BitReader::NextBits() const {
+    const std::size_t first = position_ / 8;
     std::uint64_t bits = 0;
-    for (std::size_t i = 0; i < 8; ++i)
-        bits |= std::uint64_t{static_cast<unsigned char>(data_[position_ / 8 + i])} << (8 * i);
-    bits >>= position_ % 8;
-    std::uint64_t areSet = bits;  // a bit stays when the six behind it are set, too
-    for (int i = 1; i < 7; ++i) areSet &= bits >> i;
-    constexpr std::uint64_t kFirstBitOfEach = 0x0002'0408'1020'4081;
-    return areSet & kFirstBitOfEach;
+    const auto add = [&](std::size_t byte) {
+        bits |= std::uint64_t{static_cast<unsigned char>(data_[first + byte])} << (8 * byte);
+    };
+    if (first + 8 <= data_.size()) {
+        for (std::size_t byte = 0; byte < 8; ++byte) add(byte);  // one instruction
+    } else {
+        for (std::size_t byte = 0; first + byte < data_.size(); ++byte) add(byte);
+    }
+    return bits >> position_ % 8;
+}
+
+bool BitReader::Pass(std::size_t bits) {
+    const std::size_t left = std::max(data_.size() * 8, position_) - position_;
+    position_ += std::min(bits, left);
+    return bits <= left;
 }
 
 void BitWriter::WriteBit(bool bit) {

@@ -38,7 +38,10 @@ public:
     bool AtEnd() const { return position_ >= data_.size() * 8; }
 
 private:
-    bool IsEndAmongNextChars() const;
+    /// 57 at least; 0 behind the end of the data.
+    std::uint64_t NextBits() const;
+    /// False when there are fewer.
+    bool Pass(std::size_t bits);
 
     std::string_view data_;
     std::size_t position_ = 0;  ///< in bits
