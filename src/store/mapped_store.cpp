@@ -62,7 +62,6 @@ std::size_t WholePages(std::size_t bytes) {
 
 std::unique_ptr<MappedStore> MappedStore::Create(const boost::filesystem::path& file, std::size_t size,
                                                  std::uint32_t layout) {
-    FolderWatch::Instance().Add(file.parent_path());
     auto mapping = std::make_unique<FileMapping>(file, size);
     HeapBuffer heap(bip::create_only, mapping->Data() + kPageSize, size - kPageSize);
     return std::unique_ptr<MappedStore>(

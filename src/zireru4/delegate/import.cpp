@@ -71,7 +71,6 @@ public:
                 std::make_unique<SchemaManager>(accept_ ? AcceptedStore(folder) : WaitingStore(folder)));
             import.reset();  // now others may accept it
         }
-        backEnd_.ForgetMessages();
         return backEnd_.GetAllZoroList().result;
     }
 

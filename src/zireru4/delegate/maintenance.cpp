@@ -49,6 +49,7 @@ void Zireru4Delegate::OpenInstalled() try {
 }
 
 void Zireru4Delegate::List(std::unique_ptr<SchemaManager> store) {
+    ForgetMessages();
     for (auto& listed : baselines_) {
         if (listed->BaselineFolder() != store->BaselineFolder()) continue;
         listed = std::move(store);
@@ -90,6 +91,7 @@ Answer<bool> Zireru4Delegate::DataUpdateNeeded() {
 }
 
 int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
+    ForgetMessages();  // also when a later baseline cannot be accepted
     std::vector<std::string> deleted;
     for (const auto& catalogue : catalogues) {
         for (const auto& baseline : baselines_) {
@@ -101,7 +103,6 @@ int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
             }
         }
     }
-    ForgetMessages();
     for (const std::string& catalogueId : deleted) {
         if (const int status = DeleteZoro(catalogueId); status != 0) return status;
     }
