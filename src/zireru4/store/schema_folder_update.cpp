@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <set>
 #include <utility>
 
 #include <boost/filesystem/operations.hpp>
@@ -65,9 +66,9 @@ void MendImportOrder(const SchemaData& baseline, const fs::path& folder) try {
 }
 
 /// Removes what nobody has accepted or what was replaced.
-void Tidy(const SchemaData& baseline, const fs::path& folder) try {
+void Tidy(const std::set<std::string>& imports, const fs::path& folder) try {
     RemoveStages(folder, errors);
-    RemoveImportsExcept(FoldersOf(baseline), folder);
+    RemoveImportsExcept(imports, folder);
 } catch (const std::exception& failure) {
     errors.Error(Here(), "Cannot tidy up " + folder.string() + ": " + failure.what());
 }
@@ -127,7 +128,7 @@ bool SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
     const BaselineAlone alone(folder);
     auto store = std::make_unique<SchemaManager>(AcceptedStore(folder));
     const SchemaData& baseline = store->Root();
-    if (alone) Tidy(baseline, folder);  // who uses the baseline may still accept an import
+    if (alone) Tidy(FoldersOf(baseline), folder);  // who uses the baseline may still accept an import
     const bool hasAll = HasAllDefinitions(baseline, folder);
     const bool isKnown = !baseline.zoroId.empty();  // else all its schemas were refused
     if (baseline.committed && isKnown) stores_.push_back(std::move(store));
@@ -152,14 +153,20 @@ void SchemaFolderUpdate::Reimport(const fs::path& folder) {
         errors.Fatal(Here(), "A baseline needs an update! Close all other instances and try starting again.");
     }
 
+    const std::vector<ListedImport> imports = ReadImportOrder(folder);
+    std::set<std::string> folders;
+    for (const ListedImport& kept : imports) folders.insert(kept.folder);
+    Tidy(folders, folder);  // a killed attempt may have left no room for the next one
     BaselineImport import(folder, nullptr);
-    for (const ListedImport& kept : ReadImportOrder(folder)) {
+    for (const ListedImport& kept : imports) {
         if (!import_(import, kept)) import.AddRefused(kept);
     }
     restoreTemplates_(import);
     import.Accept();
-    for (const std::string& name : ListFolder(folder / "templates")) {  // of the records that were replaced
-        if (fs::path(name).extension() == ".json") fs::remove(folder / "templates" / name);
+    const fs::path templates = folder / "templates";
+    if (!fs::exists(templates)) return;
+    for (const fs::path name : ListFolder(templates)) {  // belong to the records that were replaced
+        if (name.extension() == ".json") fs::remove(templates / name);
     }
 }
 

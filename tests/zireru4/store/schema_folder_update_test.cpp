@@ -183,6 +183,7 @@ TEST_F(SchemaFolderUpdateTest, AFailureOfTheSystemLeavesEverythingForTheNextStar
     Accept(baseline_, "LOGPLAN", "text");
     MakeOutdated(baseline_);
     const auto before = ListFolder(baseline_);
+    fs::create_directories(baseline_ / "LOGPLAN.1" / "backup");  // of an attempt that was killed
     failure_ = true;
     EXPECT_THROW(Update(), std::runtime_error);
     EXPECT_TRUE(IsDataUpdateNeeded(schemas_));
