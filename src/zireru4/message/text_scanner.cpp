@@ -55,6 +55,10 @@ std::string_view MtfTextScanner::FirstLineOfToken() const {
     return text_.substr(start_, std::min(firstLineEnd_, position_) - start_);
 }
 
+bool MtfTextScanner::IsAtSetName() const {
+    return isSet_(Ascii::TrimRight(TokenText()));
+}
+
 void MtfTextScanner::SkipToEndOfLine() {
     while (!AtEnd() && !IsLineEnd(text_[position_])) ++position_;
 }

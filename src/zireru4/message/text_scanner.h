@@ -64,6 +64,7 @@ public:
     TextPoint TokenEnd() const;
     std::string_view FirstLineOfToken() const;  ///< of one that was joined; else all of it
     bool IsBeforeLineEnd() const { return !AtEnd() && IsLineEndAt(position_); }
+    bool IsAtSetName() const;
 
 private:
     TokenKind ReadToken();

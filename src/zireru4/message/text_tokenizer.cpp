@@ -95,6 +95,7 @@ bool MtfTextTokenizer::PassIdentifier() {
         return GoToField();
     }
     if (scanner_.Kind() == TokenKind::SetEnd) return PassSetEnd();
+    if (lineHasEnded && columnar_ && !scanner_.IsAtSetName()) return BeginRowWithoutMarker();
     if (lineHasEnded) {
         // In the line that has ended, as long as what stands in place of the marker.
         Report(ErrorCode::EmptyField, {.line = location.line, .length = Length(TokenText())});
@@ -161,7 +162,11 @@ bool MtfTextTokenizer::PassSetEnd() {
 
 bool MtfTextTokenizer::BeginRow() {
     scanner_.Next();
-    if (scanner_.Kind() != TokenKind::Text) return PassMarker();
+    const bool isRow = scanner_.Kind() == TokenKind::Text && !scanner_.IsAtSetName();
+    return isRow ? BeginRowWithoutMarker() : PassMarker();
+}
+
+bool MtfTextTokenizer::BeginRowWithoutMarker() {
     Report(ErrorCode::NoFieldMarker, {.line = TokenStart().line});
     return GoTo(State::FieldStart);
 }

@@ -78,6 +78,7 @@ private:
     bool PassMarker();
     bool PassSetEnd();
     bool BeginRow();
+    bool BeginRowWithoutMarker();
     bool PassRestOfLine();
     bool ReportBehindSet(std::string_view text, TextPoint start);
     void ReportJoinedLine() { ReportLayout(ErrorCode::NoFieldMarker, {.line = TokenEnd().line}); }

@@ -163,6 +163,10 @@ TEST(Reading, EveryLineOfATableIsARow) {
          {"WALKERS\n/NAME\n/IDA/41//\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?)) S8(E8.1=A)", "23@2:0"},
          {"WALKERS\n/NAME/AGE/NOTE/X\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", "23@2:0"},
          {"WALKERS/NAME/AGE/NOTE\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", ""},
+         {"WALKERS\nNAME/AGE/NOTE\n/IDA/4/A\n/JON/5/B//\n",
+          "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B))", "8@2:0"},
+         // No "//", but the next set.
+         {headers + "/IDA/41\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?)) S8(E8.1=A)", "8@4:0"},
          {headers + "//\nRMKS/A//\n", "S5(R5.1(E5.1? E5.2? E5.3?)) S8(E8.1=A)", ""}});
 }
 
@@ -189,9 +193,8 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
          // The next set begins though there is no "//".
          {"MSGID/LETTER/HUT/017/\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)",
           "12@1:0 8@2:0"},
-         // A table without the first marker of its headers costs no more than itself.
-         {"WALKERS\nNAME/AGE/NOTE\n/IDA/4/A\n/JON/5/B//\nRMKS/A//\n",
-          "S5(R5.1(E5.1? E5.2? E5.3?)) S8(E8.1=A)", "12@1:0+4 3@2:1+13"},
+         // What goes on behind a set in several lines.
+         {"TRAIL\nNORTH/ICE\n/3//\nRMKS/A//\n", "S3(E3.1? E3.2? E3.3?) S8(E8.1=A)", "12@1:0+5 3@2:1+9"},
          // These leave no tree.
          {"MSGID/LETTER/HUT/017/ABC//\nRMKS/A//\n", "", "11@1:21+3"},
          {head + "\nHUTS/A//\nTOP SECRET\n/ALPHA/B//\nRMKS/A//\n", "", "4@2:0+4=HUTS 4@3:0+10=TOP SECRET"},
