@@ -118,10 +118,13 @@ bool PlaceSearch::GoOn(std::size_t set, Visit& visit, FoundRow& next, const Ques
     if (visit.candidate == 0) visit.candidate = static_cast<std::uint32_t>(FirstCandidate(set, visit.stand));
     while (visit.candidate < rows.size()) {
         const int row = rows[visit.candidate];
+        const bool isInGroup = question && grammar_.IsInFreeOrder(row);
         const auto isLeftOut = [&](bool isNewGroup) {
-            return question && (IsUrgent(row, visit.stand) == visit.isSecondRound ||
-                                HasBetterRow(*question, set, visit.stand, row, isNewGroup));
+            return isInGroup ? IsUrgent(row, visit.stand) == visit.isSecondRound ||
+                                   HasBetterRow(*question, set, visit.stand, row, isNewGroup)
+                             : visit.isSecondRound;
         };
+        // Each move leads to a stand that is remembered, so rows that are left out are not even tried.
         NumberedStands::Move move;
         if (IsWithinLimits(set, row) && !(isLeftOut(false) && isLeftOut(true)))
             move = stands_.GoTo(row, visit.stand, visit.way);
@@ -141,14 +144,15 @@ bool PlaceSearch::GoOn(std::size_t set, Visit& visit, FoundRow& next, const Ques
     return grammar_.FirstRowBehind(stands_.RowOf(visit.stand)) <= limits_[set + 1];
 }
 
-/// Whether the row brings a member of a free-order group that must still come, or has to do with none.
+/// Whether the row brings a member of a free-order group that must still come.
 bool PlaceSearch::IsUrgent(int row, int stand) const {
-    bool isUrgent = !grammar_.IsInFreeOrder(row);
-    for (int member = row; !isUrgent && member > 0; member = grammar_.SegmentAround(member)) {
-        isUrgent = grammar_.AreInFreeOrder(member, member) && !stands_.HasCome(member, stand) &&
-                   grammar_.Index().FindSet(member)->occurrence == 'M';
+    for (int member = row; member > 0; member = grammar_.SegmentAround(member)) {
+        if (grammar_.AreInFreeOrder(member, member) && !stands_.HasCome(member, stand) &&
+            grammar_.Index().FindSet(member)->occurrence == 'M') {
+            return true;
+        }
     }
-    return isUrgent;
+    return false;
 }
 
 /// A part of a message may also end where the definition goes on behind it.
