@@ -41,7 +41,7 @@ Names SetsOfAllMessages(const Model::Catalogue& root) {
 
 std::vector<std::shared_ptr<const Catalogue>> AvailableCatalogues() {
     std::vector<std::shared_ptr<const Catalogue>> catalogues;
-    for (const auto& [id, state] : ListCatalogues()) {
+    for (const auto& [id, state] : ListReadableCatalogues()) {
         if (state != CatalogueState::Available) continue;
         try {
             catalogues.push_back(OpenCatalogues::Instance().Get(id));

@@ -144,7 +144,7 @@ boost::shared_ptr<MtfMfmLmcList> DescribeCatalogue(const Catalogue& catalogue, i
 
 CatalogueList DescribeCatalogues() {
     CatalogueList list;
-    for (const auto& listed : ListCatalogues()) {
+    for (const auto& listed : ListReadableCatalogues()) {
         if (listed.state == CatalogueState::Waiting) continue;
         WithCatalogue("mtfss_GetAllZoroList", listed.id, [&](const Catalogue& catalogue) {
             list.push_back(DescribeCatalogue(catalogue, static_cast<int>(listed.state)));
@@ -165,7 +165,7 @@ int SaveCatalogues(const CatalogueList& catalogues) {
 
 Owned<TEXT_LIST_T> ListAvailableCatalogues() {
     ListBuilder<TEXT_LIST_T> list;
-    for (const auto& [id, state] : ListCatalogues()) {
+    for (const auto& [id, state] : ListReadableCatalogues()) {
         if (state == CatalogueState::Available) list.Append().text = NewText(id);
     }
     return Owned<TEXT_LIST_T>(list.Take());

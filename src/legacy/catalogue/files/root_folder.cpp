@@ -102,10 +102,14 @@ void WriteCatalogueState(const Path& catalogueFolder, CatalogueState state) {
                    std::to_string(version) + " " + std::to_string(static_cast<int>(state)));
 }
 
-std::vector<ListedCatalogue> ListCatalogues() try {
+std::vector<ListedCatalogue> ListCatalogues() {
     static auto& known = *new std::vector<ListedCatalogue>;
     FolderWatch::Instance().WhenChanged(seenChanges, [] { known = LookForCatalogues(); });
     return known;
+}
+
+std::vector<ListedCatalogue> ListReadableCatalogues() try {
+    return ListCatalogues();
 } catch (const std::exception& failure) {
     Log_WriteAt(Here(), "Cannot look for catalogues: %s", failure.what());
     return {};

@@ -50,7 +50,9 @@ struct ListedCatalogue {
 };
 
 /// Those whose id has ten digits, in the order of their ids. Folders of another version cost a line in the
-/// log, and so does a root folder that cannot be read: then there are none, and the next call looks again.
+/// log. Throws when the root folder cannot be read.
 std::vector<ListedCatalogue> ListCatalogues();
+/// For questions about messages: a root folder that cannot be read has none, and costs a line in the log.
+std::vector<ListedCatalogue> ListReadableCatalogues();
 
 }  // namespace Legacy

@@ -75,6 +75,15 @@ TEST_F(OpenCatalogueTest, SaysWhyItCannotBeOpened) {
     EXPECT_THAT(log_.Messages().back(), testing::HasSubstr("Test(): broken"));
 }
 
+TEST_F(OpenCatalogueTest, ARootFolderThatCannotBeReadIsOnlyForQuestionsAnEmptyOne) {
+    const Path file = folder_.GetPath() / "file";
+    WriteWholeFile(file, "");
+    SetRootFolder(file);
+    EXPECT_THROW(ListCatalogues(), ZOLT::IOException);
+    EXPECT_TRUE(ListReadableCatalogues().empty());
+    EXPECT_THAT(log_.Messages().back(), testing::HasSubstr("Cannot look for catalogues: Cannot read folder"));
+}
+
 TEST_F(OpenCatalogueTest, WhatHostsChangeShowsAtOnceInOtherProcessesAndLeavesTheDefinitionsAlone) {
     EXPECT_EQ(FirstState(), 1);
     const auto derive = [&] {
