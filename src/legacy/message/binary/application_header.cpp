@@ -151,8 +151,7 @@ private:
     std::optional<int> OptionalNumber(int size) { return Bit() ? std::optional(Number(size)) : std::nullopt; }
 
     void Skip(int size) {
-        for (; size > 32; size -= 32) Number(32);
-        Number(size);
+        if (error_ == HeaderError::None && !bits_.Skip(size)) Fail(HeaderError::EndOfData);
     }
     void SkipOptional(int size) {
         if (Bit()) Skip(size);

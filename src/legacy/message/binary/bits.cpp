@@ -1,8 +1,5 @@
 #include "legacy/message/binary/bits.h"
 
-#include <algorithm>
-#include <bit>
-
 namespace Legacy {
 
 namespace {
@@ -21,12 +18,6 @@ std::optional<bool> BitReader::ReadBit() {
     if (AtEnd()) return std::nullopt;
     const auto byte = static_cast<unsigned char>(data_[position_ / 8]);
     return byte >> (position_++ % 8) & 1;
-}
-
-std::optional<std::uint32_t> BitReader::ReadBits(int count) {
-    const std::uint64_t bits = NextBits();
-    if (!Pass(static_cast<std::size_t>(count))) return std::nullopt;
-    return static_cast<std::uint32_t>(bits & ((std::uint64_t{1} << count) - 1));
 }
 
 std::optional<std::string> BitReader::ReadBitText(int count) {
@@ -67,31 +58,11 @@ bool BitReader::SkipString7(int mostCount) {
         std::uint64_t ends = 0x0002'0408'1020'4081;  // the first bit of each character
         for (int i = 0; i < 7; ++i) ends &= bits >> i;
         ends &= (std::uint64_t{1} << 7 * count) - 1;
-        if (ends != 0) return Pass(static_cast<std::size_t>(std::countr_zero(ends)) + 7);
-        if (!Pass(static_cast<std::size_t>(7 * count))) return false;
+        if (ends != 0) return Skip(std::countr_zero(ends) + 7);
+        if (!Skip(7 * count)) return false;
         mostCount -= count;
     }
     return true;
-}
-
-std::uint64_t BitReader::NextBits() const {
-    const std::size_t first = position_ / 8;
-    std::uint64_t bits = 0;
-    const auto add = [&](std::size_t byte) {
-        bits |= std::uint64_t{static_cast<unsigned char>(data_[first + byte])} << (8 * byte);
-    };
-    if (first + 8 <= data_.size()) {
-        for (std::size_t byte = 0; byte < 8; ++byte) add(byte);  // one instruction
-    } else {
-        for (std::size_t byte = 0; first + byte < data_.size(); ++byte) add(byte);
-    }
-    return bits >> position_ % 8;
-}
-
-bool BitReader::Pass(std::size_t bits) {
-    const std::size_t left = std::max(data_.size() * 8, position_) - position_;
-    position_ += std::min(bits, left);
-    return bits <= left;
 }
 
 void BitWriter::WriteBit(bool bit) {

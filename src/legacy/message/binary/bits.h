@@ -1,7 +1,10 @@
 #pragma once
 
+#include <algorithm>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -12,14 +15,24 @@
 namespace Legacy {
 
 /// Reads bits. Where the data end too early an operation answers nothing; what it could still read is used
-/// up.
+/// up. Quick, as a header is looked for at every byte of long data.
 class BitReader {
 public:
     explicit BitReader(std::string_view data) : data_(data) {}
 
     std::optional<bool> ReadBit();
     /// A number of 0 to 32 bits.
-    std::optional<std::uint32_t> ReadBits(int count);
+    std::optional<std::uint32_t> ReadBits(int count) {
+        const std::uint64_t bits = NextBits();
+        if (!Skip(count)) return std::nullopt;
+        return static_cast<std::uint32_t>(bits & ((std::uint64_t{1} << count) - 1));
+    }
+    /// False where the data end too early.
+    bool Skip(int count) {
+        const std::size_t end = position_ + static_cast<std::size_t>(count), last = data_.size() * 8;
+        position_ = std::min(end, std::max(last, position_));
+        return end <= last;
+    }
     /// Bits as "0" and "1".
     std::optional<std::string> ReadBitText(int count);
     // Texts end before the first character of value 0.
@@ -28,8 +41,7 @@ public:
     std::optional<std::string> ReadChars7(int count);
     /// At most so many characters. One of value 127 ends the text and does not belong to it.
     std::optional<std::string> ReadString7(int mostCount);
-    /// Passes such a text; false where the data end too early. Takes little time: data that are no message
-    /// look like long texts again and again.
+    /// Passes such a text; false where the data end too early.
     bool SkipString7(int mostCount);
 
     /// Goes on to the next whole byte, if it is inside of one.
@@ -39,9 +51,17 @@ public:
 
 private:
     /// 57 at least; 0 behind the end of the data.
-    std::uint64_t NextBits() const;
-    /// False when there are fewer.
-    bool Pass(std::size_t bits);
+    std::uint64_t NextBits() const {
+        static_assert(std::endian::native == std::endian::little);
+        const std::string_view bytes = data_.substr(std::min(position_ / 8, data_.size()), 8);
+        std::uint64_t bits = 0;
+        if (bytes.size() == sizeof bits) {
+            std::memcpy(&bits, bytes.data(), sizeof bits);  // one instruction
+        } else {
+            std::memcpy(&bits, bytes.data(), bytes.size());
+        }
+        return bits >> position_ % 8;
+    }
 
     std::string_view data_;
     std::size_t position_ = 0;  ///< in bits
