@@ -66,13 +66,11 @@ fs::path FollowLink(const fs::path& file) {
 
 void WriteBeside(const fs::path& file, const fs::path& beside,
                  const std::function<void(const fs::path&)>& write) {
-    boost::system::error_code ignored;
-    const fs::file_status old = fs::status(file, ignored);
     try {
         write(beside);
-        if (exists(old)) fs::permissions(beside, old.permissions(), ignored);
         ReplaceFile(beside, file);
     } catch (...) {
+        boost::system::error_code ignored;
         fs::remove(beside, ignored);
         throw;
     }
@@ -122,8 +120,10 @@ void WriteSafelyForHost(const fs::path& target, const std::function<void(const f
 }
 
 void ReplaceFile(const fs::path& finished, const fs::path& target) {
-    FlushToDisk(finished);
     boost::system::error_code error;
+    const fs::file_status old = fs::status(target, error);
+    if (exists(old)) fs::permissions(finished, old.permissions(), error);
+    FlushToDisk(finished);
     fs::rename(finished, target, error);
     if (error) ThrowSystemError(Here(), "Cannot replace '" + target.string() + "'", error.value());
     FlushToDisk(target.has_parent_path() ? target.parent_path() : ".");

@@ -17,7 +17,8 @@ void CopyNew(const boost::filesystem::path& source, const boost::filesystem::pat
 /// Replaces `target` by a finished copy of `source`. Throws ZOLT::Exception.
 void ReplaceWithCopy(const boost::filesystem::path& source, const boost::filesystem::path& target);
 
-/// Puts a finished file in the place of another, on the disk when it returns. Throws ZOLT::Exception.
+/// Puts a finished file in the place of another, whose rights it gets; on the disk when it returns. Throws
+/// ZOLT::Exception.
 void ReplaceFile(const boost::filesystem::path& finished, const boost::filesystem::path& target);
 
 /// Replaces `target` by the file that `write` makes: it gets the path of a new one beside it. When it throws,

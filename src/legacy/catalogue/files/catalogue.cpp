@@ -16,11 +16,16 @@ using Store::MappedStore;
 
 constexpr std::size_t kNewSettingsSize = 40'000;
 
-/// Null when the file is damaged, or nobody may read it. Throws when something is in the way that passes,
-/// such as too many open files.
-template <class Root> std::unique_ptr<MappedStore> OpenStore(const boost::filesystem::path& file) try {
+/// Null when the store is missing, damaged or of another layout. Throws when it cannot be opened: what is in
+/// the way may pass, and the store may be sound.
+template <class Root> std::unique_ptr<MappedStore> OpenStore(const boost::filesystem::path& file) {
     auto store = MappedStore::Open<Root>(file, MappedStore::Access::Read);
     return store && store->template FindRoot<Root>() ? std::move(store) : nullptr;
+}
+
+/// Who may not read the settings gets his answers without them.
+std::unique_ptr<MappedStore> OpenSettings(const boost::filesystem::path& file) try {
+    return OpenStore<Model::Settings>(file);
 } catch (const ZOLT::PermissionException& failure) {
     Log_WriteAt(Here(), "Cannot read the store %s: %s", file.c_str(), failure.what());
     return nullptr;
@@ -40,7 +45,7 @@ std::unique_ptr<MappedStore> NewSettings(const boost::filesystem::path& file) {
 std::shared_ptr<Catalogue> Catalogue::Open(const boost::filesystem::path& folder) {
     // In this order: an import puts the definitions in place before it renews the settings. So old
     // definitions never meet new settings, which would bring back for one answer what was set aside.
-    auto settings = OpenStore<Model::Settings>(folder / "settings.store");
+    auto settings = OpenSettings(folder / "settings.store");
     auto definitions = OpenStore<Model::Catalogue>(folder / "catalogue.store");
     if (!definitions) return nullptr;
     return std::make_shared<Catalogue>(std::move(definitions), std::move(settings));
@@ -64,11 +69,12 @@ const Model::MessageSettings& Catalogue::SettingsOf(const Model::Message& messag
 bool Catalogue::RefreshSettings() {
     if (settings_ && !settings_->IsReplaced()) return false;
     const bool hadSettings = settings_ != nullptr;
-    settings_ = OpenStore<Model::Settings>(SettingsFile());
+    settings_ = OpenSettings(SettingsFile());
     return hadSettings || settings_;
 }
 
 int Catalogue::ChangeSettings(const std::function<int(Model::Settings&)>& work) {
+    if (!settings_) settings_ = OpenStore<Model::Settings>(SettingsFile());  // throws: what is there stays
     if (!settings_) settings_ = NewSettings(SettingsFile());
     Store::StoreChange change(settings_);
     auto& settings = *settings_->FindRoot<Model::Settings>();

@@ -14,7 +14,8 @@ namespace Legacy {
 /// An open catalogue: its two mapped stores, and what this process has worked out from the large one.
 class Catalogue {
 public:
-    /// Of a catalogue's folder; null when the definitions are missing or cannot be read.
+    /// Of a catalogue's folder; null when the definitions are missing, damaged or of another layout. Throws
+    /// when they cannot be opened.
     static std::shared_ptr<Catalogue> Open(const boost::filesystem::path& folder);
     /// The first store has a Model::Catalogue, the second one, which may be missing, Model::Settings.
     explicit Catalogue(std::unique_ptr<Store::MappedStore> definitions,
@@ -23,7 +24,7 @@ public:
     Catalogue& operator=(const Catalogue&) = delete;
 
     const Model::Catalogue& Root() const { return root_; }
-    /// What hosts have changed since the import; null when there are no settings, and none can be written.
+    /// What hosts have changed since the import; null when the settings can be neither opened nor written.
     /// Void when they change.
     const Model::Settings* Settings() const;
     /// Those that a host has saved since the import, else those of the mission file.

@@ -13,6 +13,7 @@
 #include "legacy/catalogue/load/load.h"
 #include "legacy/catalogue/mission/mission_reader.h"
 #include "legacy/catalogue/mission/old_form.h"
+#include "legacy/text/legacy_text.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
@@ -93,7 +94,10 @@ void BuildAndPlace(ImportLock& lock, const std::string& name,
 int Import(const MissionImport& import, std::string_view missionId,
            const std::function<void(const Path& folder)>& build) {
     const std::string id = FolderNameOf(missionId);
-    if (!IsCatalogueId(id)) throw MissionFileError("A catalogue cannot have the id \"" + id + "\"");
+    const bool isTooLong = Mtf_Strip_Trailing_Blanks(missionId).size() > id.size();
+    if (isTooLong || !IsCatalogueId(id)) {
+        throw MissionFileError("A catalogue cannot have the id \"" + std::string(missionId) + "\"");
+    }
 
     ImportLock lock;
     if (const auto present = ReadCatalogueVersion(RootFolder() / id)) {

@@ -11,11 +11,10 @@ namespace Legacy {
 namespace {
 
 /// An import that was killed, lost settings and those of another layout need nothing of their own: whoever
-/// finds that the settings do not fit renews them. Not while somebody else is changing settings: he does it.
+/// finds that the settings do not fit renews them, or waits for the import that is just doing so.
 void RenewSettingsIfNeeded(Catalogue& catalogue) try {
     if (catalogue.Settings()) return;
-    const RootLock lock(RootLock::For::Changes, RootLock::Patience::None);
-    if (!lock) return;
+    const RootLock lock(RootLock::For::Changes);
     catalogue.RefreshSettings();
     if (!catalogue.Settings()) catalogue.ChangeSettings([](Model::Settings&) { return 0; });
 } catch (const std::exception& failure) {

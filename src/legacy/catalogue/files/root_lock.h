@@ -7,9 +7,9 @@ class FileLock;
 
 namespace Legacy {
 
-/// Keeps other processes from working on the catalogues. Nobody needs a lock to read. Who needs both takes
-/// that of imports first; a catalogue is opened before that of changes is taken, since opening may import it
-/// anew.
+/// Keeps other processes from working on the catalogues. Nobody needs a lock to read, but who opens a
+/// catalogue waits until an import has renewed its settings. Who needs both takes that of imports first; a
+/// catalogue is opened before that of changes is taken, since opening may import it anew.
 class RootLock {
 public:
     enum class For : std::int64_t { Changes = 0, Imports = 1 };

@@ -10,6 +10,9 @@ namespace {
 /// Of fields in a set, and of sets in a message. There may be gaps, but tables are as long as the last one.
 constexpr std::int32_t kHighestPosition = 9'999;
 
+/// Of a value in a binary message, which is written with all its bits.
+constexpr std::uint32_t kMostBits = 1'000'000;
+
 /// `owner` is what the log calls the record.
 void Refuse(const std::string& owner, const std::string& fault) {
     throw MissionFileError(owner + " has " + fault);
@@ -35,9 +38,17 @@ void CheckSegments(const std::vector<Mission::Row>& rows, const std::string& own
     if (open > 0) Refuse(owner, "a (START) without its (END)");
 }
 
+/// One below 0 is no size: such a field can be neither read nor written.
+void CheckSize(const Mission::FieldEncoding& encoding) {
+    if (encoding.bitSize <= kMostBits || static_cast<std::int32_t>(encoding.bitSize) < 0) return;
+    Refuse("Field " + encoding.fieldId + " of class " + encoding.className + " in BINENC.FIL",
+           std::to_string(encoding.bitSize) + " bits");
+}
+
 }  // namespace
 
 void CheckDefinitions(const Mission::File& file) {
+    for (const Mission::FieldEncoding& encoding : file.encodings) CheckSize(encoding);
     for (const Mission::Set& set : file.sets) CheckFieldPositions(set);
     for (const Mission::Class& messageClass : file.classes) {
         CheckSegments(messageClass.rows, "Class " + messageClass.name + " in CLSDEF.FIL");

@@ -1,5 +1,7 @@
 #include "legacy/catalogue/load/classes.h"
 
+#include <bit>
+
 #include "legacy/catalogue/load/rows.h"
 #include "legacy/catalogue/mission/mission_file_error.h"
 #include "legacy/text/legacy_text.h"
@@ -22,7 +24,8 @@ CLASS_CHARACTERS_T CharactersOf(const Mission::Class& source) {
     }
     for (std::size_t i = 0; i < source.characterClasses.size(); ++i) {
         const Mission::CharacterClass& characterClass = source.characterClasses[i];
-        const std::uint32_t bit = 1u << i;
+        const std::uint32_t bit = BitOf(source, i);
+        const auto place = static_cast<std::size_t>(std::countr_zero(bit));
         for (unsigned code = 0; code < 256; ++code) {
             const unsigned char member = characterClass.table[code];
             if (member == 0) continue;
@@ -31,8 +34,8 @@ CLASS_CHARACTERS_T CharactersOf(const Mission::Class& source) {
             else
                 characters.equivalents[code] = member;
         }
-        characters.letters[i] = characterClass.letter;
-        characters.unused[i] = static_cast<unsigned char>(characterClass.base);
+        characters.letters[place] = characterClass.letter;
+        characters.unused[place] = static_cast<unsigned char>(characterClass.base);
         if (characterClass.quantifier == 'Y') characters.last_only |= bit;
     }
     return characters;
@@ -46,6 +49,11 @@ void LoadSetName(const std::string& id, const std::string& className, Model::Set
 }
 
 }  // namespace
+
+std::uint32_t BitOf(const Mission::Class& messageClass, std::size_t number) {
+    const auto bit = static_cast<std::uint32_t>(messageClass.characterClasses[number].bit);
+    return std::has_single_bit(bit) ? bit : 1u << number;
+}
 
 void LoadClasses(const std::vector<Mission::Class>& classes, Model::Catalogue& catalogue) {
     for (const Mission::Class& source : classes) {

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "legacy/catalogue/language/field_templates.h"
+#include "legacy/catalogue/load/classes.h"
 #include "legacy/catalogue/mission/mission_file_error.h"
 #include "runtime/characters.h"
 #include "runtime/log.h"
@@ -174,7 +175,7 @@ private:
             const auto found =
                 std::find_if(all.begin(), all.end(), [&](auto& one) { return one.letter == letter; });
             if (found == all.end() || found - all.begin() >= 32) return 0;
-            mask |= 1u << (found - all.begin());
+            mask |= BitOf(messageClass, static_cast<std::size_t>(found - all.begin()));
         }
         return mask;
     }

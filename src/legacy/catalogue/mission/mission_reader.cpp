@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "legacy/catalogue/mission/record_reader.h"
+#include "runtime/characters.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
@@ -75,10 +76,11 @@ void Complete(Class& messageClass, int version) {
 }
 
 bool HasNoUsableId(const Message& message) {
-    if (message.id.size() > kLongestMessageId) {
+    const bool isTooLong = CountCharacters(message.id) > kLongestMessageId;
+    if (isTooLong) {
         Log_Write("Skipping message with identifier longer than 20 characters ('%s')", message.id.c_str());
     }
-    return message.id.empty() || message.id.size() > kLongestMessageId;
+    return message.id.empty() || isTooLong;
 }
 
 }  // namespace

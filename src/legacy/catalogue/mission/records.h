@@ -174,7 +174,7 @@ struct Message {
 
 /// Characters that fields may ask for together.
 struct CharacterClass {
-    std::int32_t bit = 0;  ///< 1, 2, 4 ... in the order of the classes
+    std::int32_t bit = 0;  ///< by which fields name the class: 1, 2, 4 ...
     char letter = 0;       ///< its name in field templates
     char base = 0;
     char quantifier = 0;  ///< 'Y': such characters count only at the end of a value

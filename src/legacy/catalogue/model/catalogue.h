@@ -18,6 +18,9 @@
 /// Whoever changes a struct raises the kLayout of its root, Catalogue or Settings, below.
 namespace Legacy::Model {
 
+/// Of a set or message: 20 characters, in the bytes that hosts have for them.
+using Identifier = ShortText<50, 20>;
+
 struct Field;
 struct Set;
 
@@ -151,7 +154,7 @@ enum SetTypeBit : std::uint32_t {
 struct Set : Stored {
     using Stored::Stored;
 
-    ShortText<20> id;
+    Identifier id;
     ShortText<10> className;
     std::uint32_t type = 0;          ///< bits of SetTypeBit; see LetterOfType
     std::int32_t positionCount = 0;  ///< how often the position changes from one alternative to the next
@@ -169,7 +172,7 @@ struct Set : Stored {
 struct Row : Stored {
     using Stored::Stored;
 
-    ShortText<20> id;
+    Identifier id;
     ShortText<10> className;
     Ref<const Set> set;  ///< null for bounds
     char occurrence = 0, repetition = 0, sequence = 0;
@@ -185,7 +188,7 @@ struct Default : Stored {
 };
 
 struct SetName {
-    ShortText<20> id;  ///< empty: the class has no such set
+    Identifier id;  ///< empty: the class has no such set
     ShortText<10> className;
 };
 
@@ -220,7 +223,7 @@ struct MessageSettings {
 struct Message : Stored {
     using Stored::Stored;
 
-    ShortText<20> id;
+    Identifier id;
     ShortText<10> className;
     MessageSettings settings;  ///< as the mission file has them; see Legacy::Catalogue::SettingsOf
     std::int32_t remarksPosition = 0;
@@ -237,7 +240,7 @@ struct Message : Stored {
 /// The root of "catalogue.store". It never changes after its import.
 struct Catalogue : Stored {
     static constexpr char kStoredAs[] = "Catalogue";
-    static constexpr std::uint32_t kLayout = 1;
+    static constexpr std::uint32_t kLayout = 2;
 
     using Stored::Stored;
 
@@ -256,7 +259,7 @@ struct Catalogue : Stored {
 struct SavedMessage : Stored {
     using Stored::Stored;
 
-    ShortText<20> id;
+    Identifier id;
     ShortText<10> className;
     MessageSettings settings;
 };
@@ -271,7 +274,7 @@ struct Template : Stored {
     char type = 'I';  ///< 'M' default of a message, 'I' a user's own, 'D' deleted: in no list
     /// Empty for a default: id and name of its message stand for them.
     Text name{InHeap()}, description{InHeap()};
-    ShortText<20> messageId;  ///< blank until the first saving
+    Identifier messageId;  ///< blank until the first saving
     ShortText<10> className;
     Text file{InHeap()};  ///< "templates/ack.fmt" in the catalogue's folder; empty until then
 };
@@ -279,7 +282,7 @@ struct Template : Stored {
 /// The root of "settings.store": what hosts change.
 struct Settings : Stored {
     static constexpr char kStoredAs[] = "Settings";
-    static constexpr std::uint32_t kLayout = 2;
+    static constexpr std::uint32_t kLayout = 3;
 
     using Stored::Stored;
 
@@ -294,9 +297,9 @@ struct Settings : Stored {
 static_assert(
     sizeof(void*) != 8 ||
         kTotalSize<Catalogue, Code, FieldCode, Component, FieldFormat, FieldElement, Field, FieldEncoding,
-                   Alternative, FieldDefault, Position, Set, Row, Default, Class, Message, Function> == 4776,
+                   Alternative, FieldDefault, Position, Set, Row, Default, Class, Message, Function> == 4984,
     "A struct has changed that lies with Catalogue: raise kLayout, then put the new sum here.");
-static_assert(sizeof(void*) != 8 || kTotalSize<Settings, SavedMessage, Template> == 440,
+static_assert(sizeof(void*) != 8 || kTotalSize<Settings, SavedMessage, Template> == 504,
               "A struct has changed that lies with Settings: raise kLayout, then put the new sum here.");
 
 // ---- Small questions about them

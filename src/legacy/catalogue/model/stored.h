@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "legacy/text/legacy_text.h"
+#include "runtime/characters.h"
 #include "runtime/text_codec.h"
 #include "store/heap.h"
 
@@ -27,15 +28,15 @@ private:
     Ref<Heap> heap_;
 };
 
-/// A text that lies in place. It has at most `width` bytes, and what is longer is cut at the start of a
-/// character.
-template <std::size_t width> class ShortText {
+/// A text that lies in place. What has more than so many characters, or does not fit into `width` bytes, is
+/// cut at the start of a character.
+template <std::size_t width, std::size_t characterCount = width> class ShortText {
 public:
     ShortText() = default;
     ShortText(std::string_view text) { *this = text; }
     ShortText& operator=(std::string_view text) {
         characters_ = {};
-        CutUtf8(text, width).copy(characters_.data(), width);
+        CutUtf8(SubCharacters(text, 0, characterCount), width).copy(characters_.data(), width);
         return *this;
     }
 

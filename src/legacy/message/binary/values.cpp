@@ -16,14 +16,15 @@ constexpr int kCharacterBits = 7;
 std::string FormatDecimals(double value, int decimals) {
     char text[400];  // the largest double has 309 digits
     const auto end =
-        std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, std::clamp(decimals, 0, 30));
+        std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, std::max(0, decimals));
     return {text, end.ptr};
 }
 
 std::string FormatDecimalsWithinLength(double value, int length, int decimals) {
+    decimals = std::clamp(decimals, 0, 30);
     std::string text = FormatDecimals(value, decimals);
-    const int excess = static_cast<int>(text.size()) - length;
-    return length > 0 && excess > 0 ? FormatDecimals(value, decimals - excess) : text;
+    const bool isTooLong = length > 0 && text.size() > static_cast<std::size_t>(length);
+    return isTooLong ? FormatDecimals(value, decimals + length - static_cast<int>(text.size())) : text;
 }
 
 /// Characters have seven bits. In a text of type 'L' the last one would end it.

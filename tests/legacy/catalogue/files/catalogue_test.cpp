@@ -1,6 +1,8 @@
 #include "legacy/catalogue/files/catalogue.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "legacy/catalogue/files/root_fixture.h"
 #include "process.h"
@@ -130,6 +132,30 @@ TEST_F(OpenCatalogueTest, DefinitionsThatCannotBeReadAreImportedAgainAndSettings
     fs::remove(Folder() / "settings.store");
     EXPECT_EQ(FirstState(), 1);
     EXPECT_TRUE(fs::exists(Folder() / "settings.store"));
+}
+
+TEST_F(OpenCatalogueTest, SettingsThatCannotBeReadStay) {
+    const Path settings = Folder() / "settings.store";
+    fs::permissions(settings, fs::owner_read | fs::owner_write | fs::group_read | fs::group_write);
+    const mode_t mask = umask(077);
+    EXPECT_EQ(SetAsideFirstMessage(), 0);
+    umask(mask);
+    EXPECT_EQ(fs::status(settings).permissions(),
+              fs::owner_read | fs::owner_write | fs::group_read | fs::group_write);
+
+    // Another account may change the catalogue, but not read this one file.
+    for (const Path& shared : {folder_.GetPath(), root_, Folder(), root_ / "zoro.lock"}) {
+        fs::permissions(shared, fs::all_all);
+    }
+    fs::permissions(settings, fs::no_perms);
+    EXPECT_TRUE(Process([&] {
+                    if (geteuid() == 0 && seteuid(65534) != 0) throw std::runtime_error("no other account");
+                    OpenCatalogues::Instance().CloseAll();
+                    EXPECT_EQ(FirstState(), 1);
+                    EXPECT_EQ(SetAsideFirstMessage(), -1);
+                }).Succeeds());
+    fs::permissions(settings, fs::owner_read);
+    EXPECT_EQ(FirstState(), 2);
 }
 
 TEST_F(OpenCatalogueTest, ChangesOfSeveralProcessesAddUp) {

@@ -80,7 +80,8 @@ TEST_F(ImportTest, ThatFailsChangesNothing) {
     Mission::WriteMissionFile(broken, mission);
     EXPECT_EQ(import(), -1);
 
-    for (const std::string id : {"", "..", "../../out", ".import"}) {
+    for (const std::string& id :
+         {std::string(), std::string(".."), std::string("../../out"), std::string(".import"), id_ + "AB"}) {
         Mission::File named = Variant("broken");
         named.id = id;
         Mission::WriteMissionFile(named, mission);
@@ -215,6 +216,14 @@ TEST_F(ImportTest, RemovalTakesAllThatBelongsToACatalogue) {
     EXPECT_EQ(RemoveCatalogue("../root"), -1);
     EXPECT_EQ(RemoveCatalogue(id_ + "5"), -1);
     EXPECT_EQ(Ask(), "old");
+
+    Mission::File dated = Variant("dated");  // by the name of its folder it could be 2020240615, too
+    dated.id = "20240615";
+    Mission::WriteMissionFile(dated, folder_.GetPath() / "dated");
+    ASSERT_EQ(Import("dated"), 0);
+    EXPECT_EQ(RemoveCatalogue("2020240615"), 0);
+    EXPECT_THAT(ListFolder(root_), ElementsAre("20240615", id_, "zoro.lock"));
+    EXPECT_EQ(RemoveCatalogue("20240615"), 0);
     EXPECT_EQ(RemoveCatalogue(id_), 0);
     EXPECT_EQ(Ask(), "");
     EXPECT_EQ(RemoveCatalogue(id_), 0);

@@ -43,12 +43,13 @@ protected:
             {.file = folder_.GetPath() / variant / "ZOLTDEF.ID", .available = available});
     }
 
-    /// The variant from which an answer comes; "" when there is none, "mixed" when it comes from several.
+    /// The variant from which an answer comes; "" when there is none, "mixed" when it comes from several or
+    /// lacks the templates.
     std::string Ask() const {
         OpenCatalogues::Instance().Refresh();
         std::string variant;
         WithCatalogue("Ask", id_, [&](const Catalogue& catalogue) {
-            variant = catalogue.Root().name.View();
+            variant = catalogue.Settings() ? catalogue.Root().name.View() : "mixed";
             for (const auto& message : catalogue.Root().messages.all) {
                 if (!message->name.View().starts_with(variant + " ")) variant = "mixed";
             }

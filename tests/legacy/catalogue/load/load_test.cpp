@@ -238,6 +238,17 @@ TEST(Loading, TurnsClassesOfCharactersIntoMasks) {
     EXPECT_EQ(characters.equivalents['1'], 0);
     EXPECT_EQ(characters.last_only, 2u);
     EXPECT_EQ(characters.letters[1], 'N');
+
+    // The file may list them in another order than by their bits.
+    file.classes[0].characterClasses[0].bit = 8;
+    file.classes[0].characterClasses[1].bit = 1;
+    file.fields = {{.id = "0001/001", .className = "ANY", .fieldTemplate = "F(A1),V(ALL):"}};
+    const LoadedCatalogue other(file);
+    const CLASS_CHARACTERS_T& named = other->classes.Find("ANY")->characters;
+    EXPECT_EQ(named.masks['A'], 9u);
+    EXPECT_EQ(named.last_only, 1u);
+    EXPECT_EQ(std::string_view(named.letters, 4), std::string_view("N\0\0A", 4));
+    EXPECT_EQ(other->fields.Find("0001/001", "ANY")->elements[0].characterMask, 8u);
 }
 
 TEST(Loading, RefusesFilesThatContradictThemselves) {
@@ -283,6 +294,9 @@ TEST(Loading, RefusesNumbersAndSegmentsThatWouldHarmReaders) {
         const std::string fault = faultOf(file);
         EXPECT_EQ(fault.starts_with("Set SET of class ANY in SETDEF.FIL has"), isHarmful) << fault;
     }
+    Mission::File bits = FileWith({});
+    bits.encodings = {{.fieldId = "0001/001", .className = "ANY", .bitSize = kMost}};
+    EXPECT_EQ(faultOf(bits), "Field 0001/001 of class ANY in BINENC.FIL has 2147483647 bits");
     for (const auto& [ids, lastRow, isHarmful] :
          std::vector<std::tuple<std::vector<const char*>, std::int32_t, bool>>{
              {{"(START)", "SET", "(START)", "SET", "(END)", "(END)"}, 40, false},

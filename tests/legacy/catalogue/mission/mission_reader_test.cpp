@@ -222,13 +222,14 @@ TEST_F(HandWritten, MessagesWithoutUsableIdentifierAreLeftOut) {
     File file = SampleCatalogue();
     file.messages.resize(3);
     file.messages[0].id = "";
-    file.messages[1].id = std::string(20, 'A');
+    const std::string longest = std::string(19, 'A') + "Ø";
+    file.messages[1].id = longest;
     file.messages[2].id = std::string(21, 'A');
     WriteMissionFile(file, folder_.GetPath());
     boost::filesystem::rename(folder_.GetPath() / "DICODEDEF.FIL", folder_.GetPath() / "dicodede.fil");
     const File read = Read();
     ASSERT_EQ(read.messages.size(), 1u);
-    EXPECT_EQ(read.messages[0].id, std::string(20, 'A'));
+    EXPECT_EQ(read.messages[0].id, longest);
     EXPECT_EQ(read.codes.size(), file.codes.size());
 }
 

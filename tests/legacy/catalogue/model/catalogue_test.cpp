@@ -44,6 +44,7 @@ TEST(Table, FindsTheFirstOfAnIdOrTheOneOfTheClassThatWasAskedFor) {
 TEST(ShortText, IsCutAtTheStartOfACharacter) {
     EXPECT_EQ(ShortText<4>("ab\u00E9d"), "ab\u00E9");
     EXPECT_EQ(ShortText<4>("abc\u00E9"), "abc");
+    EXPECT_EQ((ShortText<8, 4>("abc\u00E9\u00E9")), "abc\u00E9");
     EXPECT_TRUE(ShortText<4>("").empty());
 }
 
