@@ -347,9 +347,10 @@ std::string ReadList(std::string_view text, std::string_view name) {
     return reader.Read() ? ReadText(reader) : std::string();
 }
 
-/// Brings a template into the present edition of its message, when it was stored for another one. `lists` is
-/// what stands behind it.
-bool BringHere(std::string_view lists, const MessageView& view, Settings& settings, std::string& document) {
+/// Brings a template that was stored for another edition of its message into the present one. `lists` is what
+/// stands behind it. Answers whether the document is another one now.
+bool MoveToPresentEdition(std::string_view lists, const MessageView& view, Settings& settings,
+                          std::string& document) {
     std::string former = ReadList(lists, kSets);
     if (former.empty()) {  // of an older engine, which names things by the numbers and names of its edition
         former = ReadList(lists, kRows);
@@ -387,10 +388,11 @@ std::unique_ptr<MtfTemplateFile> ReadEntries(std::string_view text, const FindVi
         MtfTemplate& content = entry->content;
         const MessageView view = find(content.GetMessage());
         std::string& document = cut->document;
-        const bool isFormer = view.index && view.names &&
-                              BringHere(text.substr(0, text.find(kEntryStart)), view, settings, document);
+        const std::string_view lists = text.substr(0, text.find(kEntryStart));
+        const bool hasMoved =
+            view.index && view.names && MoveToPresentEdition(lists, view, settings, document);
         AddInOrder(content, settings.release());
-        if (document.empty() || ReadContents(document, view, leaveOutUnknown || isFormer, content))
+        if (document.empty() || ReadContents(document, view, leaveOutUnknown || hasMoved, content))
             entries.Append(std::move(entry));
     }
     return entries.Take();
