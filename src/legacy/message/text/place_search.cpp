@@ -202,11 +202,12 @@ bool PlaceSearch::CanPlace(Question& question, std::size_t set, int stand) {
     return false;
 }
 
-/// Where values count, the sets behind must at least find places without regard to theirs.
+/// Where values count, the sets behind must at least find places without regard to theirs, as far as that is
+/// known.
 bool PlaceSearch::MayTake(const Question& question, std::size_t set, const FoundRow& next) {
     if (!question.valuesCount) return true;
     return agrees_(set, next.row) &&
-           (question.open[set + 1] == next.stand || CanPlace(anyValues_, set + 1, next.stand));
+           (anyValues_.tries > kMostTries || CanPlace(anyValues_, set + 1, next.stand));
 }
 
 /// Whether the set can take another row of the same free-order group, and a later set can do at this one what
@@ -250,10 +251,11 @@ bool PlaceSearch::Find() {
 void PlaceSearch::FindAgreeing() {
     const std::vector<FoundRow> known = std::exchange(rows_, {});
     visits_.clear();
-    Answer(rightValues_);
-    TakeFirstRows(rightValues_);
-    TakeFirstRows(anyValues_);
-    if (rows_.size() < sets_.size()) rows_ = known;
+    if (Answer(rightValues_) || anyValues_.tries <= kMostTries) {
+        TakeFirstRows(rightValues_);
+        TakeFirstRows(anyValues_);
+    }
+    if (rows_.size() < sets_.size()) rows_ = known;  // it has given up
 }
 
 /// When not all sets can be placed, the question is about those before the one that gets furthest.
