@@ -1,6 +1,7 @@
 #include "runtime/xml_extent.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <optional>
 
@@ -33,6 +34,21 @@ const Encoding* FindEncoding(std::string_view text) {
     return found == std::end(kEncodings) ? nullptr : found;
 }
 
+/// Some of ASCII. To find one of them takes as long as to find a certain one.
+class Characters {
+public:
+    constexpr explicit Characters(std::string_view all) {
+        for (const char c : all) are_[static_cast<unsigned char>(c)] = true;
+    }
+    bool Contain(char c) const { return are_[static_cast<unsigned char>(c)]; }
+
+private:
+    std::array<bool, 256> are_{};
+};
+
+constexpr Characters kBlanks(" \t\r\n"), kMarkup("<&"), kEndOfReference(";<&"), kInTag("\"'><"),
+    kInDeclaration("\"'>["), kInQuotes("\"<"), kInApostrophes("'<");
+
 /// A text in which all characters but those of ASCII look alike.
 class AsciiText {
 public:
@@ -47,13 +63,13 @@ public:
     std::size_t BytesOf(std::size_t characters) const { return characters * encoding_.width; }
 
     char operator[](std::size_t index) const {
+        if (encoding_.width == 1) return bytes_[index];
         const std::string_view character = bytes_.substr(BytesOf(index), encoding_.width);
         const auto zeros = static_cast<std::size_t>(std::ranges::count(character, '\0'));
         return zeros + 1 == encoding_.width ? character[encoding_.place] : '\x80';
     }
 
     bool HasAt(std::size_t index, std::string_view word) const {
-        if (encoding_.width == 1) return bytes_.substr(index).starts_with(word);
         for (std::size_t i = 0; i < word.size(); ++i) {
             if (index + i >= Size() || (*this)[index + i] != word[i]) return false;
         }
@@ -66,9 +82,8 @@ public:
         while (from < Size() && !HasAt(from, word)) ++from;
         return from;
     }
-    std::size_t FindAnyOf(std::string_view characters, std::size_t from) const {
-        if (encoding_.width == 1) return std::min(bytes_.find_first_of(characters, from), bytes_.size());
-        while (from < Size() && characters.find((*this)[from]) == characters.npos) ++from;
+    std::size_t FindAnyOf(const Characters& characters, std::size_t from) const {
+        while (from < Size() && !characters.Contain((*this)[from])) ++from;
         return from;
     }
 
@@ -81,7 +96,7 @@ private:
 bool IsDocument(const AsciiText& text, std::size_t at) {
     constexpr std::string_view kDeclaration = "<?xml";
     const std::size_t behind = at + kDeclaration.size();
-    return text.HasAt(at, kDeclaration) && text.FindAnyOf(" \t\r\n", behind) == behind;
+    return text.HasAt(at, kDeclaration) && behind < text.Size() && kBlanks.Contain(text[behind]);
 }
 
 // Each of these answers where a kind of markup ends: Size() when the text ends first, and nothing when
@@ -90,7 +105,7 @@ using End = std::optional<std::size_t>;
 
 End EndOfReference(const AsciiText& text, std::size_t markup) {
     constexpr std::size_t kLongest = 1000;
-    const std::size_t end = text.FindAnyOf(";<&", markup + 1);
+    const std::size_t end = text.FindAnyOf(kEndOfReference, markup + 1);
     return text.HasAt(end, ";") && end - markup < kLongest ? End(end) : std::nullopt;
 }
 
@@ -102,20 +117,20 @@ End EndOfComment(const AsciiText& text, std::size_t markup) {
 
 /// The '[' of a document type, or the '>' of a declaration.
 End EndOfDeclaration(const AsciiText& text, std::size_t markup) {
-    std::size_t end = text.FindAnyOf("\"'>[", markup);
+    std::size_t end = text.FindAnyOf(kInDeclaration, markup);
     while (end < text.Size() && (text[end] == '"' || text[end] == '\''))
-        end = text.FindAnyOf("\"'>[", text.Find(text[end] == '"' ? "\"" : "'", end + 1) + 1);
+        end = text.FindAnyOf(kInDeclaration, text.Find(text[end] == '"' ? "\"" : "'", end + 1) + 1);
     return end;
 }
 
 /// Its '>'.
 End EndOfTag(const AsciiText& text, std::size_t markup) {
     constexpr int kMostAttributes = 1000;
-    std::size_t end = text.FindAnyOf("\"'><", markup + 1);
+    std::size_t end = text.FindAnyOf(kInTag, markup + 1);
     for (int values = 0; end < text.Size() && text[end] != '>'; ++values) {
         if (text[end] == '<' || values == kMostAttributes) return std::nullopt;
-        end = text.FindAnyOf(text[end] == '"' ? "\"<" : "'<", end + 1);
-        if (end < text.Size() && text[end] != '<') end = text.FindAnyOf("\"'><", end + 1);
+        end = text.FindAnyOf(text[end] == '"' ? kInQuotes : kInApostrophes, end + 1);
+        if (end < text.Size() && text[end] != '<') end = text.FindAnyOf(kInTag, end + 1);
     }
     return end;
 }
@@ -153,7 +168,7 @@ XmlExtent MeasureXml(std::string_view bytes, XmlDeclarations declarations) {
             extent.readable = text.BytesOf(markup + 1);
             return extent;
         }
-        markup = text.FindAnyOf("<&", *end);
+        markup = text.FindAnyOf(kMarkup, *end);
     }
     extent.readable = bytes.size();
     return extent;
