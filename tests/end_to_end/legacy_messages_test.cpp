@@ -218,18 +218,60 @@ TEST_F(LegacyMessages, HaveEachErrorAtItsPlace) {
         ElementsAre("19 at 4:21-23 TIDE 4"));
 }
 
-TEST_F(LegacyMessages, DoNotDependOnLineEnds) {
-    const std::string text = Sample("berth-order.txt");
-    const MessageTrips trips({"2024061501", "HARBOR", "BERTH ORDER"});
-    std::string lines = text, blank = text;
-    for (std::size_t end = 0; (end = lines.find('\n', end)) != lines.npos; end += 2)
-        lines.replace(end, 1, "\r\n");
-    for (std::size_t end = 0; (end = blank.find('\n', end)) != blank.npos; end += 2)
-        blank.replace(end, 1, "\n\n");
-    for (const std::string& other : {lines, blank})
-        EXPECT_EQ(trips.Write(trips.Read(other).tree, 't', true), text);
-    const std::string wrong = Replace(blank, "BERTH/N07", "BERTH/N99");
-    EXPECT_EQ(Judge({"2024061501", "HARBOR", "BERTH ORDER"}, wrong).at(0), "21 at 5:7-9 BERTH 1");
+TEST_F(LegacyMessages, AreReadByAllCallsWhenTheirLinesWereCutAndJoined) {
+    const MsgId order{"2024061501", "HARBOR", "BERTH ORDER"};
+    const std::string right = Sample("berth-order.txt");
+    const std::string broken = "\n  MSGID/BERTH\n ORDER/HARBOR OFFICE/017/JUN// \r\r\n\n"
+                               "SHIP/SEA CAT/\nOYAB2/HELSINGØR/FT\n:15//BERTH/N07/PORT/\n/\n"
+                               "TI\nME/ARRIVAL/161430Z/JUN///\n" +
+                               std::string(2, '\0');
+    const auto identified = [](const std::string& text) {
+        SchemaReference standard;
+        int status = -1;
+        const auto answer =
+            IdentifyAndValidateMsg(AsRaw(text), 7 | kReportAllErrors, &standard, &status, false);
+        return Errors(answer.get<1>());
+    };
+    const MessageTrips trips(order);
+    const MessageReading reading = trips.Read(broken);
+    EXPECT_EQ(trips.Write(reading.tree, 't', true), right);
+    const TextHandle reformatted = ReformatMsg(&order, AsRaw(broken), 't').get<0>();
+    EXPECT_EQ(std::string(reformatted->buffer, reformatted->length), right);
+
+    // Each call tells its share of what is wrong with the lines.
+    EXPECT_THAT(Judge(order, broken), ElementsAre("6 at 3:0-0 MSGID 0", "3 at 7:0-0 SHIP 0",
+                                                  "8 at 8:0-0 BERTH 0", "3 at 10:0-0 TIME 0"));
+    EXPECT_THAT(identified(broken), ElementsAre("6 at 3:0-0 MSGID 0"));
+    EXPECT_THAT(Errors(reading.errors), IsEmpty());
+
+    // A wrong value stands where the host has it.
+    const std::string wrong = Replace(broken, "N07", "N\n99");
+    EXPECT_THAT(Judge(order, wrong), testing::Contains("21 at 7:12-12 BERTH 1"));
+    EXPECT_THAT(identified(wrong), testing::Contains("21 at 7:12-12 BERTH 1"));
+}
+
+/// The sample, in which the messages of the harbor have markers of their own.
+struct OwnMarkers : HostFolder {
+    OwnMarkers() {
+        Legacy::Mission::File file = SampleCatalogue();
+        auto& harbor = *std::ranges::find(file.classes, "HARBOR", &Legacy::Mission::Class::name);
+        harbor.fieldMarker = '|';
+        harbor.endOfSetMarker = "<>";
+        WriteMissionFile(file, folder_ / "mission");
+        ImportMissionFile(nullptr, (folder_ / "mission/ZOLTDEF.ID").c_str(), true);
+    }
+};
+
+TEST_F(OwnMarkers, TellMessagesOfOneNameApart) {
+    // The set MORE belongs to the harbor.
+    const std::string text =
+        "MSGID/NOTICE/WEATHER STATION/JUN/4//\nAREA/AREA 3//\nMORE/BUOYS 1/2 AND 3/4//\nRMKS/NONE//";
+    SchemaReference standard;
+    int status = -1;
+    const auto answer = IdentifyAndValidateMsg(AsRaw(text), 7, &standard, &status, false);
+    ASSERT_TRUE(answer.get<0>());
+    EXPECT_EQ(answer.get<0>()->className, "COAST");
+    EXPECT_THAT(Errors(answer.get<1>()), IsEmpty());
 }
 
 TEST_F(LegacyMessages, AreCutOutOfAMail) {

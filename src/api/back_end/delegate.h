@@ -45,8 +45,6 @@ public:
     /// At the beginning of every exported call: takes over what other processes have changed. What was found
     /// before may be gone afterwards, and definitions stay as they are until the call ends or changes them.
     virtual void Refresh() {}
-    /// Another number whenever definitions have changed, also through another process.
-    virtual unsigned DefinitionsRevision() { return 0; }
 
     // ---- Messages
 
@@ -62,7 +60,7 @@ public:
     }
     /// Without a message the text says which it is.
     virtual Answer<Errors> ValidateBuffer(const MsgId* message, std::string_view text, int options,
-                                          int firstSet, int lastSet, bool keepUnrecognised, bool longNames) {
+                                          int firstSet, int lastSet, bool longNames) {
         return {Status::kNoDefinition};
     }
     virtual Answer<Errors> ValidateMsg(const MsgId* message, const MtfNode* tree, int options,

@@ -48,8 +48,8 @@ boost::tuple<ErrorListHandle, TreeHandle, char, int> ParseMsg(const MsgId* messa
                                                               int lastSet, const RAW_T& text,
                                                               bool keepUnrecognised,
                                                               const MsgId* /*unused*/) {
-    MessageAnswer answer =
-        Delegator::Call()->ParseMsg(message, MessageOf(text), options, firstSet, lastSet, keepUnrecognised);
+    MessageAnswer answer = Delegator::Call()->BackEndOf(message).ParseMsg(
+        message, MessageOf(text), options, firstSet, lastSet, keepUnrecognised);
     Check(answer.status == Status::kBinaryMessageFailed, 40055, "ParseMsg", answer.status);
     Check(answer.status < 0, 40035, "ParseMsg", answer.status);
     return {MakeHandle<ErrorListHandle>(std::move(answer.errors)),
@@ -67,8 +67,10 @@ ErrorListHandle ValidateMsg(const MsgId* message, int options, int segmentStart,
 
 ErrorListHandle ValidateBuffer(const MsgId* message, int options, int firstSet, int lastSet,
                                const RAW_T& text, bool longNames, RAW_T& /*unused*/) {
-    auto answer =
-        Delegator::Call()->ValidateBuffer(message, MessageOf(text), options, firstSet, lastSet, longNames);
+    const std::string_view content = MessageOf(text);
+    const Delegator::Frame call = Delegator::Call();
+    auto answer = call->BackEndOf(message, content)
+                      .ValidateBuffer(message, content, options, firstSet, lastSet, longNames);
     // Nothing was checked. An empty list would say that all is right.
     Check(answer.status == Status::kNotIdentified, 40032, "ValidateBuffer", answer.status);
     return Accept<ErrorListHandle>(std::move(answer), 40032, "ValidateBuffer");

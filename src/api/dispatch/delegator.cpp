@@ -56,12 +56,10 @@ void Delegator::SetErrorString(unsigned code, const char* text) {
 }
 
 int Delegator::DeleteZoro(const std::string& catalogueId) {
-    const DefinitionChange change(*this);
     return BackEndOf(catalogueId).DeleteZoro(catalogueId);
 }
 
 Answer<bool> Delegator::UpdateSchemas(MtfProgress* progress) {
-    const DefinitionChange change(*this);
     Legacy().UpdateSchemas(progress);
     return Standards().UpdateSchemas(progress);
 }

@@ -1,16 +1,13 @@
 #pragma once
 
 #include <array>
-#include <map>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
-#include <tuple>
 #include <vector>
 
 #include "api/back_end/back_ends.h"
-#include "api/dispatch/free_text_repair.h"
 #include "shared/error_texts/sentence.h"
 
 namespace Dunex::Engine {
@@ -50,6 +47,8 @@ public:
     Delegate& BackEndOf(const MsgId& id) const { return BackEndOf(id.zoroId); }
     /// That of standards for null.
     Delegate& BackEndOf(const MsgId* id) const { return id ? BackEndOf(*id) : Standards(); }
+    /// For null the first one that knows the text.
+    Delegate& BackEndOf(const MsgId* message, std::string_view text);
 
     // ---- Messages
 
@@ -65,11 +64,6 @@ public:
     /// The best answer of the back-ends; kNoTree when none knows the message.
     MessageAnswer IdentifyAndValidateMsg(std::string_view text, int options, SchemaReference& standard,
                                          bool identifyOnly);
-
-    MessageAnswer ParseMsg(const MsgId* message, std::string_view text, int options, int firstSet,
-                           int lastSet, bool keepUnrecognised);
-    Answer<Delegate::Errors> ValidateBuffer(const MsgId* message, std::string_view text, int options,
-                                            int firstSet, int lastSet, bool longNames);
 
     /// Finds a message in a longer text; kNoText when there is none.
     Answer<MessageParts> ExtractBuffer(std::string_view text, const MsgId* message, bool binary);
@@ -110,34 +104,9 @@ public:
     Answer<std::unique_ptr<MtfTemplateFile>> ParseTemplate(std::string_view text);
 
 private:
-    struct KnownSetTypes {
-        unsigned revision = 0;
-        SetTypes types;
-    };
-
-    /// Lives while definitions may change. What was known about them is forgotten at its end.
-    struct DefinitionChange {
-        explicit DefinitionChange(Delegator& itsDelegator) : delegator(itsDelegator) {}
-        ~DefinitionChange() { delegator.setTypes_.clear(); }
-
-        Delegator& delegator;
-    };
-
-    /// For null the first one that knows the text.
-    Delegate& BackEndOf(const MsgId* message, std::string_view text);
     /// Those that may know the text: that of standards alone when IdentifyText is true.
     std::span<Delegate* const> BackEndsFor(std::string_view text, SchemaReference& standard);
 
-    /// Asks for a better answer about a legacy text when line ends have broken a set. Errors keep their
-    /// places in the host's text.
-    void AskAboutRepaired(std::string_view text, int options, bool identifyOnly, MessageAnswer& answer);
-    /// Null when the back-end has no such class.
-    Owned<CLASS_DEFINITION_T> ClassOf(const MsgId* message);
-    /// Null when nothing is known about the message.
-    const SetTypes* GetSetTypes(const MsgId& message);
-    /// The text as it is when nothing is known about the message.
-    std::string RepairText(const MsgId& message, const CLASS_DEFINITION_T* messageClass,
-                           std::string_view text, TextOrigin* origin = nullptr);
     MsgId MsgIdFromMsgidSet(std::string_view text);
     /// The first XML document that is a message of either back-end.
     std::optional<MessageParts> ExtractXml(std::string_view text);
@@ -148,7 +117,6 @@ private:
 
     BackEnds backEnds_;
     std::array<Delegate*, 2> inOrder_;  ///< both, as they are asked: legacy, then standards
-    std::map<std::tuple<std::string, std::string, std::string>, KnownSetTypes> setTypes_;
     int openCalls_ = 0;
     Shared::ErrorTexts errorTexts_;
 };

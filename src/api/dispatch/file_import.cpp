@@ -119,7 +119,6 @@ private:
 Answer<CatalogueList> Delegator::ImportFile(MtfProgress* progress, const std::string& path, bool accept) {
     if (path.empty()) return {Status::kNotImportable};
 
-    const DefinitionChange change(*this);
     const Path file = AbsolutePath(path);
     FileImport import(*this, progress, accept);
     const int status =

@@ -110,26 +110,12 @@ MessageAnswer Delegator::IdentifyAndValidateMsg(std::string_view text, int optio
     bool isFirst = true;
     for (Delegate* const backEnd : BackEndsFor(text, standard)) {
         MessageAnswer answer = backEnd->IdentifyAndValidateMsg(text, options, identifyOnly);
-        if (backEnd == &Legacy()) AskAboutRepaired(text, options, identifyOnly, answer);
         const bool isBest = std::exchange(isFirst, false) || IsBetter(answer, best);
         if (!isBest || !answer.id || answer.id->zoroId.empty()) continue;
         best = std::move(answer);
         if (best.status == 0 && !best.errors) break;
     }
     return best;
-}
-
-void Delegator::AskAboutRepaired(std::string_view text, int options, bool identifyOnly,
-                                 MessageAnswer& answer) {
-    const bool isBroken = answer.status != 0 && HasError(answer.errors.get(), ErrorCode::NoFieldMarker);
-    if (!isBroken || !answer.id || IsXmlText(text)) return;
-    TextOrigin origin;
-    const std::string repaired = RepairText(*answer.id, ClassOf(answer.id.get()).get(), text, &origin);
-    if (repaired == text) return;
-    MessageAnswer again = Legacy().IdentifyAndValidateMsg(repaired, options, identifyOnly);
-    if (!again.id || again.id->zoroId.empty()) return;  // the repair may hide which message it is
-    answer = std::move(again);
-    origin.FindPlaces(text, repaired, answer.errors.get());
 }
 
 }  // namespace Dunex::Engine

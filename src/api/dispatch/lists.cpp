@@ -95,7 +95,6 @@ Delegate::Texts Delegator::ExportToFolder(const Path& folder, const Delegate::Te
 }
 
 int Delegator::SaveAllZoroList(const CatalogueList& catalogues) {
-    const DefinitionChange change(*this);
     for (Delegate* const backEnd : inOrder_) {
         CatalogueList own;
         std::ranges::copy_if(catalogues, std::back_inserter(own), [&](const auto& catalogue) {

@@ -21,7 +21,7 @@ Answer<OptionalText> Delegator::BuildLongVers(const MsgId* message, std::string_
 
     Delegate& backEnd = BackEndOf(*message);
     const bool isStandard = &backEnd == &Standards();
-    const MessageAnswer parsed = ParseMsg(message, text, 0, 0, 0, false);
+    const MessageAnswer parsed = BackEndOf(message).ParseMsg(message, text, 0, 0, 0, false);
     if (parsed.status == Status::kBinaryMessageFailed) return {parsed.status};
     const Shared::MessageView view = backEnd.ViewOf(*message);
     if (parsed.status < 0 || !parsed.tree || !view.index) return {isStandard ? Status::kNothingFound : -4};

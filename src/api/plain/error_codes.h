@@ -112,6 +112,9 @@ struct Finding {
     std::string lower_bound = {};
     std::string upper_bound = {};
     std::string invalid_characters = {};
+
+    /// The text is cut or joined, and its reader goes on. No member of the record.
+    bool isAboutLayout = false;
 };
 
 /// Names are cut to the width that records have for them. Empty texts become null, but a broken rule always

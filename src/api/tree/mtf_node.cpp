@@ -83,11 +83,6 @@ std::uint32_t NewNodeId(MtfNodeKind kind, int production, int position, int comp
     return id;
 }
 
-void SetLine(MtfNode& set, std::string line) {
-    std::erase(line, '\x7F');
-    set.SetText(line);
-}
-
 int Mtf_ParseTreeGetApos(const parse_node_t* node) {
     if (node->GetKind() == MtfNodeKind::Component && node->parent) node = node->parent;
     return (kLongForm.Get(node->id) ? kLongNumber : kPosition).Get(node->id);
@@ -253,7 +248,7 @@ MtfNode* CreateSetNodeWithValidity(int production, bool valid) {
 
 MtfNode* CreateSetNodeWithText(int production, bool valid, const std::string& line) {
     OwnedTree node(CreateSetNodeWithValidity(production, valid));
-    SetLine(*node, line);
+    node->SetText(line);
     return node.release();
 }
 

@@ -16,6 +16,3 @@ inline bool IsField(const Dunex::Engine::MtfNode& node) {
 
 /// The id word of a new node: valid, and not absent.
 std::uint32_t NewNodeId(Dunex::Engine::MtfNodeKind kind, int production, int position, int component);
-
-/// Gives a set that was not recognised its line, without the marks of places where lines were joined.
-void SetLine(Dunex::Engine::MtfNode& set, std::string line);

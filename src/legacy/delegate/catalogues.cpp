@@ -55,10 +55,6 @@ void LegacyDelegate::Refresh() {
     Legacy::OpenCatalogues::Instance().Refresh();
 }
 
-unsigned LegacyDelegate::DefinitionsRevision() {
-    return Legacy::OpenCatalogues::Instance().Revision();
-}
-
 Answer<Owned<TEXT_LIST_T>> LegacyDelegate::GetZoroIDList() {
     return {0, Legacy::ListAvailableCatalogues()};
 }

@@ -12,7 +12,6 @@ public:
     LegacyDelegate();  ///< reads where the catalogues lie, and opens none
 
     void Refresh() override;
-    unsigned DefinitionsRevision() override;
 
     // ---- Messages
 
@@ -21,7 +20,7 @@ public:
     MessageAnswer ParseMsg(const MsgId* message, std::string_view text, int options, int firstSet,
                            int lastSet, bool keepUnrecognised) override;
     Answer<Errors> ValidateBuffer(const MsgId* message, std::string_view text, int options, int firstSet,
-                                  int lastSet, bool keepUnrecognised, bool longNames) override;
+                                  int lastSet, bool longNames) override;
     Answer<Errors> ValidateMsg(const MsgId* message, const MtfNode* tree, int options, int segmentStart,
                                int firstSet, int lastSet, bool longNames, bool upperCaseNames) override;
     Answer<MessageParts> ExtractBuffer(std::string_view text, const MsgId* message, bool binary) override;

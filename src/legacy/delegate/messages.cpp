@@ -3,6 +3,7 @@
 #include <dunex/functions.h>
 
 #include "api/plain/entry_list.h"
+#include "api/plain/error_codes.h"
 #include "legacy/delegate/legacy_delegate.h"
 #include "legacy/delegate/with_message.h"
 #include "runtime/ascii.h"
@@ -53,6 +54,8 @@ MessageAnswer LegacyDelegate::IdentifyAndValidateMsg(std::string_view text, int 
         return {.status = identified, .id = std::make_unique<MsgId>(first)};
     }
 
+    Legacy::ValidateOptions checks = OptionsOf(options);
+    checks.layout = Legacy::LayoutFindings::Blanks;
     MessageAnswer best{Status::kNoTree};
     for (const MsgId& candidate : candidates) {
         std::vector<Finding> found;
@@ -60,7 +63,7 @@ MessageAnswer LegacyDelegate::IdentifyAndValidateMsg(std::string_view text, int 
         const int status =
             WithMessage("mtfss_IdentifyAndValidateMsg", candidate, [&](const Legacy::OpenMessage& message) {
                 isText = !message.grammar.Index().binary;
-                return isText ? Legacy::ValidateText(message, text, OptionsOf(options), found) : 0;
+                return isText ? Legacy::ValidateText(message, text, checks, found) : 0;
             });
         if (!isText || status != 0) continue;
         const bool isRight = found.empty();
@@ -79,9 +82,9 @@ MessageAnswer LegacyDelegate::ParseMsg(const MsgId* message, std::string_view te
     MessageAnswer answer;
     std::vector<Finding> found;
     answer.status = WithMessage("mtfss_ParseMsg", *message, [&](const Legacy::OpenMessage& open) {
-        if (Legacy::IsXml(text)) {
+        if (const std::string_view document = Ascii::Trim(text); Legacy::IsXml(document)) {
             answer.form = 'x';
-            return Legacy::ParseXml(open, text, options & kBuildComponents, answer.tree);
+            return Legacy::ParseXml(open, document, options & kBuildComponents, answer.tree);
         }
         if (open.grammar.Index().binary) {
             answer.form = 'b';
@@ -101,8 +104,7 @@ MessageAnswer LegacyDelegate::ParseMsg(const MsgId* message, std::string_view te
 }
 
 Answer<Delegate::Errors> LegacyDelegate::ValidateBuffer(const MsgId* message, std::string_view text,
-                                                        int options, int firstSet, int lastSet,
-                                                        bool keepUnrecognised, bool) {
+                                                        int options, int firstSet, int lastSet, bool) {
     if (Ascii::Trim(text).empty()) return {Status::kNothingRead};
     std::vector<MsgId> candidates;
     if (!message) {
@@ -113,7 +115,6 @@ Answer<Delegate::Errors> LegacyDelegate::ValidateBuffer(const MsgId* message, st
     Legacy::ValidateOptions checks = OptionsOf(options);
     checks.firstSet = firstSet;
     checks.lastSet = lastSet;
-    checks.keepUnrecognised = keepUnrecognised;
     checks.stopAtFirst = !(options & kReportAllErrors);
     std::vector<Finding> found;
     const int status = WithMessage("mtfss_ValidateBuffer", *message, [&](const Legacy::OpenMessage& open) {
@@ -122,6 +123,12 @@ Answer<Delegate::Errors> LegacyDelegate::ValidateBuffer(const MsgId* message, st
             const int read = Legacy::ParseBinary(open, text, found, tree);
             if (read != 0) return found.empty() ? read : 0;
         } else if (!Legacy::IsXml(text) || Legacy::ParseXml(open, text, false, tree) != 0) {
+            const int read = Legacy::ValidateText(open, text, checks, found);
+            // The other sets can be judged, too.
+            checks.keepUnrecognised = std::ranges::any_of(
+                found, [](const Finding& f) { return f.code == ErrorCode::SetNotInMessage; });
+            if (!checks.keepUnrecognised) return read;
+            found.clear();
             return Legacy::ValidateText(open, text, checks, found);
         }
         return Legacy::ValidateTree(open, tree.get(), options, 0, firstSet, lastSet, found);

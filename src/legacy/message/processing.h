@@ -45,8 +45,12 @@ struct ParseOptions {
 int ParseText(const OpenMessage& message, std::string_view text, const ParseOptions& options,
               std::vector<Finding>& found, Dunex::Engine::OwnedTree& tree);
 
+/// What an operation tells its host about the layout of a text.
+enum class LayoutFindings { None, Blanks, All };
+
 struct ValidateOptions {
     int firstSet = 0, lastSet = 0;
+    LayoutFindings layout = LayoutFindings::All;
     bool keepUnrecognised = false;
     bool sequence = false;     ///< of the sets
     bool values = false;       ///< fields, and values that the catalogue forces
@@ -59,6 +63,9 @@ int ValidateText(const OpenMessage& message, std::string_view text, const Valida
                  std::vector<Finding>& found);
 
 // ---- check/
+
+/// Takes out what hosts of an operation do not get.
+void KeepLayoutFindings(std::vector<Finding>& found, LayoutFindings kept);
 
 /// The status that findings add up to. Those that it does not keep are taken out.
 int GradeFindings(std::vector<Finding>& found, bool keepCompositeValues, bool reportWarnings);

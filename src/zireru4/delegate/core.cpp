@@ -34,7 +34,6 @@ void Zireru4Delegate::Refresh() {
 
 void Zireru4Delegate::ForgetMessages() {
     messages_.clear();
-    ++revision_;
 }
 
 const MessageFormat* Zireru4Delegate::LocateMessageFormat(const MsgId& id) {

@@ -117,7 +117,7 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateMsg(const MsgId* message, cons
 }
 
 Answer<Delegate::Errors> Zireru4Delegate::ValidateBuffer(const MsgId* message, std::string_view text,
-                                                         int options, int, int, bool, bool longNames) {
+                                                         int options, int, int, bool longNames) {
     if (!message) {
         MessageAnswer answer = Judge(text, options, LayoutFindings::All);
         return {answer.status, std::move(answer.errors)};

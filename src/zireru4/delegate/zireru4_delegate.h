@@ -27,7 +27,6 @@ public:
     Zireru4Delegate();  ///< reads two settings and opens no file
 
     void Refresh() override;
-    unsigned DefinitionsRevision() override { return revision_; }
 
     // ---- Lists of baselines, messages and templates (lists.cpp)
 
@@ -80,7 +79,7 @@ public:
     Answer<Errors> ValidateMsg(const MsgId* message, const MtfNode* tree, int options, int segmentStart,
                                int firstSet, int lastSet, bool longNames, bool upperCaseNames) override;
     Answer<Errors> ValidateBuffer(const MsgId* message, std::string_view text, int options, int firstSet,
-                                  int lastSet, bool keepUnrecognised, bool longNames) override;
+                                  int lastSet, bool longNames) override;
     Answer<MessageParts> ExtractBuffer(std::string_view text, const MsgId* message, bool binary) override;
 
     // ---- Writing messages (formatting.cpp)
@@ -193,9 +192,8 @@ private:
     Zireru4::OpenStores baselines_;
     std::vector<std::unique_ptr<Zireru4::StandardManager>> standards_;
     std::map<std::pair<std::string, std::string>, MessagePlace> messages_;  ///< found ones, by both ids
-    unsigned revision_ = 0;
-    std::uint64_t seenChanges_ = 0;                                      ///< of FolderWatch
-    Zireru4::SN::PhraseTable phrases_ = Zireru4::SN::MakeHostPhrases();  ///< the words of rule texts
+    std::uint64_t seenChanges_ = 0;                                         ///< of FolderWatch
+    Zireru4::SN::PhraseTable phrases_ = Zireru4::SN::MakeHostPhrases();     ///< the words of rule texts
 };
 
 }  // namespace Dunex::Engine

@@ -101,7 +101,7 @@ void TreeBuilder::AddSet(const ParsedSet& set, bool isInPlace) {
     MtfNode* node = tree_.Append(segments_.back(), MtfNodeKind::Set, production);
     locations_->Add(node, set.location, set.accepted);
     node->SetValid(isInPlace);
-    if (set.format->unrecognised) SetLine(*node, std::string(set.text));
+    if (set.format->unrecognised) node->SetText(std::string(set.text));
 
     Level fields{.parent = node};
     for (std::uint32_t left = set.fieldCount; left > 0;) {

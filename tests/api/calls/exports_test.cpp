@@ -56,7 +56,7 @@ public:
     Answer<Errors> ValidateMsg(const MsgId*, const MtfNode*, int, int, int, int, bool, bool) override {
         return Reply();
     }
-    Answer<Errors> ValidateBuffer(const MsgId*, std::string_view, int, int, int, bool, bool) override {
+    Answer<Errors> ValidateBuffer(const MsgId*, std::string_view, int, int, int, bool) override {
         return Reply();
     }
     Answer<Errors> ValidateField(const MsgId*, const MtfNode*, bool) override { return Reply(); }

@@ -150,25 +150,13 @@ TEST(Identification, KeepsTheBestAnswer) {
     }
 }
 
-TEST(Identification, RepairsATextWhoseLinesDoNotStartWithFieldMarkers) {
-    using Texts = std::vector<std::string>;
+TEST(Identification, FindsWhoKnowsATextWithoutAMessage) {
     FakeEngine engine;
-    SchemaReference standard;
-    engine.legacy->status = 20003;
-    engine.legacy->errors = {1, 8};
-    engine.delegator.IdentifyAndValidateMsg("EXER/A\nB//", 0, standard, false);
-    EXPECT_EQ(engine.legacy->texts, (Texts{"EXER/A\nB//", "EXER/A\x7F"
-                                                          "B//"}));
-    EXPECT_EQ(engine.standards->texts, (Texts{"EXER/A\nB//"}));
-
-    engine.legacy->identifiesRepaired = engine.standards->identifies = false;
-    EXPECT_TRUE(engine.delegator.IdentifyAndValidateMsg("EXER/A\nB//", 0, standard, false).id);
-    EXPECT_EQ(engine.standards->texts.back(), "EXER/A\nB//");
-
-    // nothing to repair
-    engine.legacy->texts.clear();
-    engine.delegator.IdentifyAndValidateMsg("EXER/A//", 0, standard, false);
-    EXPECT_EQ(engine.legacy->texts, (Texts{"EXER/A//"}));
+    const auto backEndOf = [&](const char* text) { return &engine.delegator.BackEndOf(nullptr, text); };
+    EXPECT_EQ(backEndOf("MSGID/ABC//"), engine.legacy.get());
+    EXPECT_EQ(backEndOf("MSGID/ACK/APP-11(C)/1/"), engine.standards.get());
+    engine.legacy->identifies = false;
+    EXPECT_EQ(backEndOf("MSGID/ABC//"), engine.standards.get());
 }
 
 }  // namespace

@@ -62,7 +62,7 @@ protected:
     }
 
     Answer<Delegate::Errors> ValidateBuffer(const MsgId* id, const std::string& text, int options) {
-        return BackEnd().ValidateBuffer(id, text, options, 0, 0, false, false);
+        return BackEnd().ValidateBuffer(id, text, options, 0, 0, false);
     }
 
     AcceptedStandard standard_;

@@ -68,14 +68,12 @@ TEST_F(Processes, AnImportCountsForOthersWhenItIsAccepted) {
         EXPECT_EQ(Listed(backEnd), 3);
 
         isWaiting.Await();
-        const unsigned revision = backEnd.DefinitionsRevision();
         Update(backEnd);  // gives up imports of its own, not those of others
         EXPECT_EQ(Listed(backEnd), 3);
         EXPECT_FALSE(IsDefined("LADDER"));
         hasLooked.Give();
         isAccepted.Await();
         EXPECT_EQ(Listed(backEnd), 6);
-        EXPECT_NE(backEnd.DefinitionsRevision(), revision);
         EXPECT_TRUE(IsDefined("LADDER"));
     });
     Process host([&] {

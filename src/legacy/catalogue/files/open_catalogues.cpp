@@ -73,7 +73,6 @@ void OpenCatalogues::Refresh() {
             const bool hasOtherSettings = catalogue.RefreshSettings();  // first, see Catalogue::Open
             if (catalogue.IsReplaced()) {
                 entry = open_.erase(entry);
-                ++revision_;
             } else {
                 if (hasOtherSettings) RenewSettingsIfNeeded(catalogue);
                 ++entry;
@@ -83,12 +82,11 @@ void OpenCatalogues::Refresh() {
 }
 
 void OpenCatalogues::Close(std::string_view id) {
-    if (open_.erase(FolderNameOf(id)) != 0) ++revision_;
+    open_.erase(FolderNameOf(id));
 }
 
 void OpenCatalogues::CloseAll() {
     open_.clear();
-    ++revision_;
 }
 
 }  // namespace Legacy

@@ -36,8 +36,6 @@ public:
     void Refresh();
     void Close(std::string_view id);
     void CloseAll();
-    /// Another number whenever definitions have changed.
-    unsigned Revision() const { return revision_; }
 
 private:
     std::shared_ptr<Catalogue> Open(const std::string& id);
@@ -45,7 +43,6 @@ private:
     std::map<std::string, std::shared_ptr<Catalogue>, std::less<>> open_;
     /// When to import them anew again: what was in the way may have passed.
     std::map<std::string, std::chrono::steady_clock::time_point> unreadable_;
-    unsigned revision_ = 0;
     std::uint64_t seenChanges_ = 0;  ///< of FolderWatch
 };
 

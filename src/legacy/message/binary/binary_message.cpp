@@ -53,9 +53,7 @@ int ParseBinary(const OpenMessage& message, std::string_view data, std::vector<F
     BinaryFault fault = reader.Read(1, layout->ClassRows(), top);
     if (fault == BinaryFault::Value) return Status::kBinaryMessageFailed;
     bits.AlignToByte();
-    if (fault == BinaryFault::None && !bits.AtEnd()) {
-        fault = reader.Read(layout->ClassRows() + 1, layout->RowCount(), top);
-    }
+    if (fault == BinaryFault::None) fault = reader.Read(layout->ClassRows() + 1, layout->RowCount(), top);
     if (fault == BinaryFault::Definition) return Status::kBinaryMessageFailed;
     if (fault == BinaryFault::EndOfData) return Fail(ErrorCode::EndsTooEarly, found);
     // A message with a value that has no meaning counts as read when nothing is left of it.

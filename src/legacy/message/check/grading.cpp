@@ -59,6 +59,14 @@ bool IsWarning(ErrorCode code) {
 
 }  // namespace
 
+void KeepLayoutFindings(std::vector<Finding>& found, LayoutFindings kept) {
+    if (kept == LayoutFindings::All) return;
+    std::erase_if(found, [&](const Finding& finding) {
+        const bool isBlank = finding.code == ErrorCode::BlanksBehindSet;
+        return finding.isAboutLayout && !(isBlank && kept == LayoutFindings::Blanks);
+    });
+}
+
 int GradeFindings(std::vector<Finding>& found, bool keepCompositeValues, bool reportWarnings) {
     int level = 0;
     std::erase_if(found, [&](const Finding& finding) {

@@ -1,5 +1,8 @@
 #include "legacy/message/check/set_content.h"
 
+#include <utility>
+#include <vector>
+
 #include <dunex/functions.h>
 
 #include "api/plain/error_codes.h"
@@ -20,6 +23,16 @@ const SetGrammar* GrammarOf(const OpenMessage& message, const Shared::IndexedSet
     // A set of another class has the same name.
     const Model::Set* const stored = message.catalogue.Root().sets.Find(set.sfi, set.className);
     return stored ? &message.catalogue.Get<SetGrammar>(*stored) : nullptr;
+}
+
+/// A text of the message does not have this empty field at all.
+bool IsLeftOut(const MtfNode& node, const Shared::FieldAlternative& field) {
+    if (field.occurrence == 'S') return true;
+    if (field.occurrence == 'M' || field.occurrence == 'R') return false;
+    for (const MtfNode* next = node.next; next; next = next->next) {
+        if (!GetMtfNodeValue(next).empty()) return false;
+    }
+    return true;
 }
 
 class ContentCheck {
@@ -71,13 +84,18 @@ private:
     const std::vector<Shared::FieldAlternative>& Fields() const { return set_.definition->alternatives; }
     bool Wants(int option) const { return options_ & option; }
 
+    /// Of the repetitions, only those behind the last one with a value may be empty.
     void CheckGroup(const MtfNode& node, const Shared::FieldAlternative& first) {
+        if (std::exchange(emptyOf_, first.group) != first.group) emptyGroups_.clear();
         bool hasValue = false;
         for (const MtfNode* field = node.GetFirstChild(); field; field = field->next) {
             hasValue |= !GetMtfNodeValue(field).empty();
         }
+        if (hasValue) {
+            for (const int field : std::exchange(emptyGroups_, {})) Report(ErrorCode::EmptyGroup, field);
+        }
         CheckFields(node.GetFirstChild(), first.group, first.position);
-        if (!hasValue && node.next) Report(ErrorCode::EmptyGroup, count_);
+        if (!hasValue) emptyGroups_.push_back(count_);
     }
 
     int LastPositionOf(int group) const {
@@ -118,8 +136,10 @@ private:
             .value = value,
             .components = node.GetKind() == MtfNodeKind::CompositeField ? &parts : nullptr,
             .occurrence = field.occurrence,
-            .fixedValue = index.ForcedValue(set_, Fields()[static_cast<std::size_t>(number) - 1],
-                                            set_.position ? set_.position : set_.setNumber),
+            .fixedValue =
+                value.empty() && IsLeftOut(node, field)
+                    ? std::nullopt
+                    : index.ForcedValue(set_, field, set_.position ? set_.position : set_.setNumber),
             .position = field.position};
         std::vector<Finding> found;
         JudgeValue({message_.catalogue, *message_.grammar.MessageClass()}, index.messageId, judged, found);
@@ -138,7 +158,9 @@ private:
     const SetGrammar* const grammar_;  ///< null when the catalogue lacks the set
     const int options_;
     const std::function<void(Finding)>& report_;
-    int count_ = 1;  ///< of the fields, those of groups included
+    int count_ = 1;                 ///< of the fields, those of groups included
+    int emptyOf_ = 0;               ///< the group that was checked last
+    std::vector<int> emptyGroups_;  ///< its repetitions without a value, by the fields behind them
 };
 
 }  // namespace

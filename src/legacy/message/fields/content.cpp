@@ -42,7 +42,8 @@ ContentFit CheckValueOfEntry(const ValueRules& rules, const SetGrammar& set, int
     }
     const Model::Class& fieldClass = ClassOfField(rules, definition.className);
     if (IsFreeTextField(definition.kind)) {
-        const auto wrong = FindWrongCharacter(fieldClass, value, definition.characterMask, definition.kind);
+        const auto wrong =
+            FindWrongCharacter(rules, fieldClass, value, definition.characterMask, definition.kind);
         if (wrong) Fail(fit, *wrong);
         return fit;
     }
@@ -55,7 +56,7 @@ ContentFit CheckValueOfEntry(const ValueRules& rules, const SetGrammar& set, int
     if (fit.code != ErrorCode::None || !field) return fit;
 
     if (definition.kind == 'E') {
-        const auto wrong = FindWrongCharacter(fieldClass, value, definition.characterMask, 'E');
+        const auto wrong = FindWrongCharacter(rules, fieldClass, value, definition.characterMask, 'E');
         if (wrong)
             Fail(fit, *wrong);
         else
@@ -94,7 +95,7 @@ ContentFit CheckContent(const ValueRules& rules, const SetGrammar& set, int entr
         else if (!hasRightDescriptor)
             fit.code = ErrorCode::WrongDescriptor;
     }
-    if (isColumn && fit.code == ErrorCode::None && !value.empty()) {
+    if (isColumn && fit.code == ErrorCode::None && !stripped.empty()) {
         const bool isLeft = definition.justification == 'L';
         if (isLeft && Ascii::IsSpace(value.front())) fit.code = ErrorCode::NotLeftJustified;
         if (!isLeft && Ascii::IsSpace(value.back())) fit.code = ErrorCode::NotRightJustified;

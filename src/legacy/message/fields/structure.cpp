@@ -11,11 +11,11 @@ namespace Legacy {
 namespace {
 
 /// The marker counts although its first half is the field marker in front of the value.
-std::size_t FindEndOfSet(const Model::Class& fieldClass, std::string_view value) {
-    const std::string_view marker = fieldClass.endOfSetMarker;
+std::size_t FindEndOfSet(const Model::Class& messageClass, std::string_view value) {
+    const std::string_view marker = messageClass.endOfSetMarker;
     if (marker.empty()) return std::string_view::npos;
-    const bool beginsWithHalf =
-        marker.size() > 1 && marker.front() == fieldClass.fieldMarker && value.starts_with(marker.substr(1));
+    const bool beginsWithHalf = marker.size() > 1 && marker.front() == messageClass.fieldMarker &&
+                                value.starts_with(marker.substr(1));
     return beginsWithHalf ? 0 : value.find(marker);
 }
 
@@ -28,12 +28,13 @@ const Model::Class& ClassOfField(const ValueRules& rules, std::string_view class
     return found ? *found : rules.messageClass;
 }
 
-std::optional<WrongPlace> FindWrongCharacter(const Model::Class& fieldClass, std::string_view value,
-                                             std::uint32_t mask, char kind) {
+std::optional<WrongPlace> FindWrongCharacter(const ValueRules& rules, const Model::Class& fieldClass,
+                                             std::string_view value, std::uint32_t mask, char kind) {
+    const Model::Class& markers = rules.messageClass;
     const CharacterCheck check =
-        CheckCharacters(value, fieldClass, mask, kind, fieldClass.fieldMarker, fieldClass.descriptorMarker);
+        CheckCharacters(value, fieldClass, mask, kind, markers.fieldMarker, markers.descriptorMarker);
     if (check.code != 0) return WrongPlace{check.line, check.column - (check.line > 0)};  // there from 1
-    const std::size_t end = FindEndOfSet(fieldClass, value);
+    const std::size_t end = FindEndOfSet(markers, value);
     if (end == std::string_view::npos) return std::nullopt;
     const std::string_view before = value.substr(0, end);
     const std::size_t lineBegin = before.rfind('\n') + 1;  // 0 without a line feed

@@ -16,8 +16,8 @@ struct WrongPlace {
 };
 
 /// Whether all characters may stand in a field with this mask, and none of them ends the set. `kind` is that
-/// of the field.
-std::optional<WrongPlace> FindWrongCharacter(const Model::Class& fieldClass, std::string_view value,
-                                             std::uint32_t mask, char kind);
+/// of the field. Characters are those of its class, markers those of the message.
+std::optional<WrongPlace> FindWrongCharacter(const ValueRules& rules, const Model::Class& fieldClass,
+                                             std::string_view value, std::uint32_t mask, char kind);
 
 }  // namespace Legacy

@@ -95,7 +95,7 @@ private:
         if (length < definition.minimumLength) return ErrorCode::FieldTooShort;
         if (length > definition.maximumLength) return ErrorCode::FieldTooLong;
         const std::string_view part = value_.Part(begin, end);
-        if (FindWrongCharacter(class_, part, definition.characterMask, 'T'))
+        if (FindWrongCharacter(rules_, class_, part, definition.characterMask, 'T'))
             return ErrorCode::IllegalCombination;
         const int number = static_cast<int>(element) + 1;
         return static_cast<ErrorCode>(CheckValue(rules_.catalogue, field_, class_, part, number).code);

@@ -149,7 +149,7 @@ private:
 
         const bool hasLength = isFreeText || lengths.AreRight();
         const bool hasStructure = hasLength && !leading && !trailing &&
-                                  !FindWrongCharacter(fieldClass, value, field.characterMask, kind);
+                                  !FindWrongCharacter(rules_, fieldClass, value, field.characterMask, kind);
         if (isFreeText && hasStructure) return true;
         ValueCheck check;
         if (!isFreeText && (hasStructure || letter == 'R'))
@@ -181,7 +181,7 @@ private:
             add(ErrorCode::TrailingBlank);
         } else if (!hasStructure) {
             const bool mayBeCase = letter == 'l' || isFreeText;
-            const bool isCase = mayBeCase && !FindWrongCharacter(fieldClass, Ascii::ToUpper(value),
+            const bool isCase = mayBeCase && !FindWrongCharacter(rules_, fieldClass, Ascii::ToUpper(value),
                                                                  field.characterMask, kind);
             add(isCase ? ErrorCode::OnlyUpperCaseMatches : ErrorCode::IllegalCombination);
         } else {

@@ -46,22 +46,29 @@ void FindText(const Catalogues& catalogues, std::string_view text, Candidates& c
     for (const auto& catalogue : catalogues) {
         for (const ClassIndex::Entry& entry : catalogue->Get<ClassIndex>(catalogue->Root()).Classes()) {
             if (entry.binary) continue;
-            const std::optional<std::string> id =
-                FindMessageId(*catalogue, entry, notedFor(*entry.messageClass));
+            NotedSets& sets = notedFor(*entry.messageClass);
+            const std::optional<std::string> id = FindMessageId(*catalogue, entry, sets);
             if (!id) continue;
             // Several classes can have a message with this id. Each one is a candidate once, whose class ever
-            // it was that has shown the id.
-            for (const Model::Message* const message :
-                 catalogue->Get<MessageIds>(catalogue->Root()).WithId(*id)) {
-                MsgId candidate = IdOf(*catalogue, message->className, message->id);
-                const bool isListed = std::ranges::any_of(candidates, [&](const MsgId& known) {
-                    return known.zoroId == candidate.zoroId && known.className == candidate.className &&
-                           known.mtfId == candidate.mtfId;
-                });
-                if (isListed || !IsCurrent(*catalogue, *message)) continue;
-                candidates.push_back(std::move(candidate));
-                break;
-            }
+            // it was that has shown the id; first those that are written with the markers which showed it.
+            const MessageIds::Messages& messages = catalogue->Get<MessageIds>(catalogue->Root()).WithId(*id);
+            const auto addFirst = [&](bool withTheseMarkers) {
+                for (const Model::Message* const message : messages) {
+                    const Model::Class* const its =
+                        withTheseMarkers ? catalogue->Root().classes.Find(message->className) : nullptr;
+                    if (withTheseMarkers && !(its && sets.HasMarkersOf(*its))) continue;
+                    MsgId candidate = IdOf(*catalogue, message->className, message->id);
+                    const bool isListed = std::ranges::any_of(candidates, [&](const MsgId& known) {
+                        return known.zoroId == candidate.zoroId && known.className == candidate.className &&
+                               known.mtfId == candidate.mtfId;
+                    });
+                    if (isListed || !IsCurrent(*catalogue, *message)) continue;
+                    candidates.push_back(std::move(candidate));
+                    return true;
+                }
+                return false;
+            };
+            if (messages.size() == 1 || !addFirst(true)) addFirst(false);
         }
     }
 }

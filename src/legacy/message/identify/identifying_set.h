@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -32,30 +33,35 @@ private:
     std::unordered_map<std::string, Messages> byXmlName_;
 };
 
-/// The sets at the beginnings of the lines of a text, as the markers of a class show them. One serves all
-/// classes with the same markers. It reads no further than it is asked, since most messages begin with their
-/// id.
+/// The sets of a text, as the markers of a class show them. One serves all classes with the same markers. It
+/// reads no further than it is asked, since most messages begin with their id.
 class NotedSets {
 public:
+    struct Part {
+        std::string_view text;
+        bool isBehindLineEnd;  ///< no marker stands in front: it may go on with the part before it
+    };
     struct Set {
         std::string_view name;
-        std::vector<std::string_view> fields;
+        std::vector<Part> parts;  ///< of its fields
     };
 
     NotedSets(std::string_view text, const Model::Class& messageClass);
 
-    /// Null behind the last set, or where the text is no sound one of such a class.
+    /// Null behind the last set.
     const Set* At(std::size_t index);
     bool HasMarkersOf(const Model::Class& messageClass) const { return MarkersOf(messageClass) == markers_; }
+    bool HasEndMarker() const { return hasEndMarker_; }
 
 private:
     static std::string MarkersOf(const Model::Class& messageClass);
+    bool GoToName();
     bool ReadSet();
 
     std::string markers_;
-    bool hasEndMarker_;  ///< else a set ends with its line, or where no further line continues it
+    bool hasEndMarker_;  ///< else a set ends with its line
     MtfTokenizer tokens_;
-    std::vector<Set> sets_;
+    std::deque<Set> sets_;
     bool isRead_ = false;
 };
 

@@ -43,14 +43,32 @@ ErrorCode Join(ErrorCode known, ErrorCode next) {
     return ErrorCode::None;
 }
 
+/// Finds the place of what is wrong with a value in the lines that it was joined from.
+void PlaceInLines(std::string_view lines, std::size_t before, ContentFit& fit) {
+    std::size_t left = before + static_cast<std::size_t>(fit.column), begin = 0, end;
+    while ((end = std::min(lines.find('\n', begin), lines.size())) < lines.size() && left >= end - begin) {
+        left -= end - begin;
+        begin = end + 1;
+        ++fit.line;
+    }
+    fit.column = static_cast<int>(fit.line == 0 ? left - before : left);
+    fit.length = std::min(fit.length, static_cast<int>(end - begin - left));
+}
+
 Candidate JudgeEntry(const ValueRules& rules, const SetGrammar& set, const ParsedField& field, int entry) {
     Candidate result{.entry = entry};
     const std::string_view known = set.Entry(entry).descriptor;
-    const bool standsInValue = field.descriptor.empty() && !known.empty() && field.value.starts_with(known) &&
-                               field.value.substr(known.size()).starts_with(':');
-    if (standsInValue) result.descriptor = known.size();
-    const std::string_view value = standsInValue ? field.value.substr(known.size() + 1) : field.value;
+    std::string_view value = field.ValueAs(set.Entry(entry).kind);
+    const bool standsInValue = field.descriptor.empty() && !known.empty() && value.starts_with(known) &&
+                               value.substr(known.size()).starts_with(':');
+    if (standsInValue) {
+        result.descriptor = known.size();
+        value.remove_prefix(known.size() + 1);
+    }
     result.fit = CheckContent(rules, set, entry, value, standsInValue ? known : field.descriptor);
+    const bool isJoined = !field.valueInOneLine.empty() && !IsFreeTextField(set.Entry(entry).kind);
+    if (isJoined && result.IsWrong())
+        PlaceInLines(field.value, field.valueInOneLine.size() - value.size(), result.fit);
     if (result.fit.code == ErrorCode::EmptyField) {
         result.isMissing = true;
         result.fit.code = ErrorCode::None;

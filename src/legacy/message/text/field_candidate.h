@@ -16,6 +16,7 @@ struct Candidate {
     ContentFit fit = {};
 
     bool IsWrong() const { return fit.code != ErrorCode::None; }
+    bool IsRight() const { return !IsWrong() && !isMissing; }
 };
 
 /// The field at the position that begins with the entry `first`. Of its alternatives the first right one

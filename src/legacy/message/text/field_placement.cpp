@@ -51,7 +51,7 @@ private:
     };
 
     bool IsRight(const std::vector<Candidate>& placed) const {
-        return std::ranges::none_of(placed, [](const Candidate& c) { return c.entry == 0 || c.IsWrong(); }) &&
+        return std::ranges::all_of(placed, [](const Candidate& c) { return c.entry != 0 && c.IsRight(); }) &&
                set_.MayEndBehind(LastEntry(placed));
     }
 
@@ -81,8 +81,8 @@ private:
             ForEachFollower(entry, [&](int next) {
                 Candidate candidate = Judge(fields_[i], next);
                 const bool isFirst = result[i].entry == 0;
-                if (isFirst || !candidate.IsWrong()) result[i] = std::move(candidate);
-                return isLast && result[i].IsWrong();
+                if (isFirst || candidate.IsRight()) result[i] = std::move(candidate);
+                return isLast && !result[i].IsRight();
             });
             if (result[i].entry == 0) break;
             entry = result[i].entry;
@@ -101,7 +101,7 @@ private:
                 if (std::exchange(fieldsKnown[static_cast<std::size_t>(next)], field + 1) == field + 1)
                     return true;
                 const Candidate candidate = Judge(fields_[field], next);
-                options[field].push_back({.entry = candidate.entry, .isWrong = candidate.IsWrong()});
+                options[field].push_back({.entry = candidate.entry, .isWrong = !candidate.IsRight()});
                 return true;
             });
         };
@@ -171,9 +171,12 @@ public:
     PlacementReport(const SetGrammar& set, std::vector<Finding>& found) : set_(set), found_(found) {}
 
     void ReportField(ParsedField& field, Candidate& placed, int number) {
+        std::string_view written = field.value;
+        if (placed.entry != 0) field.value = field.ValueAs(set_.Entry(placed.entry).kind);
         if (placed.descriptor > 0) {
             field.descriptor = field.value.substr(0, placed.descriptor);
             field.value.remove_prefix(placed.descriptor + 1);
+            written.remove_prefix(placed.descriptor + 1);
         }
         field.entry = placed.entry;
         field.isFaulty = placed.IsWrong() || placed.isMissing;
@@ -183,7 +186,7 @@ public:
             Add(ErrorCode::EmptyField, number, field.line, field.column, 0);
         }
         if (placed.IsWrong()) ReportWrongField(field, placed.fit, number);
-        if (placed.entry != 0) ReportBlanks(field, number);
+        if (placed.entry != 0) ReportBlanks(field, written, number);
     }
 
     /// `last` is the entry of the last field.
@@ -228,13 +231,15 @@ private:
         Add(fit.code, number, field.line + fit.line, column, fit.length);
     }
 
-    void ReportBlanks(const ParsedField& field, int number) {
+    void ReportBlanks(const ParsedField& field, std::string_view written, int number) {
         const Shared::FieldAlternative& entry = set_.Entry(field.entry);
         const bool isOneCharacter = entry.minimumLength == 1 && entry.maximumLength == 1;
         if (set_.Definition().type == 'C' || entry.kind == 'F' || entry.kind == 'f' || isOneCharacter) return;
-        const int length = static_cast<int>(field.value.size());
+        const int length = static_cast<int>(std::min(written.find('\n'), written.size()));
         if (field.value.starts_with(' ')) AddBlank(ErrorCode::LeadingBlank, field, number, length);
-        if (field.value.ends_with(' ')) AddBlank(ErrorCode::TrailingBlank, field, number, length);
+        if (!written.ends_with(' ')) return;
+        AddBlank(ErrorCode::TrailingBlank, field, number, length);
+        found_.back().isAboutLayout = !field.value.ends_with(' ');  // they stand at the end of a line
     }
 
     void AddBlank(ErrorCode code, const ParsedField& field, int number, int length) {

@@ -1,32 +1,23 @@
 #pragma once
 
 #include <algorithm>
-#include <deque>
-#include <string>
 #include <string_view>
-
-#include <dunex/plain_types.h>
+#include <utility>
 
 namespace Legacy {
 
-/// The texts of a class that mark where sets end and lines go on.
-struct Markers {
-    explicit Markers(const CLASS_DEFINITION_T& messageClass)
-        : endOfSet(messageClass.end_of_set_marker), continuation(messageClass.set_continuation),
-          freeTextContinuation(messageClass.free_text_continuation) {}
-
-    /// Where the set ends in a line: at the marker, or at the end of the line.
-    std::size_t FindEnd(std::string_view line) const {
-        return endOfSet.empty() ? line.size() : std::min(line.find(endOfSet), line.size());
-    }
-
-    std::string_view endOfSet, continuation, freeTextContinuation;
+/// Where something stands in the host's text.
+struct TextPlace {
+    int line = 1;            ///< from 1
+    std::size_t column = 0;  ///< how many bytes of the line stand before it
 };
 
-/// Walks through the lines of a text. They end with a line feed, with or without a carriage return in front.
+/// Walks through the lines of a text. They end with a line feed, perhaps with carriage returns in front.
 class Lines {
 public:
-    explicit Lines(std::string_view text, int firstNumber = 1) : text_(text), number_(firstNumber - 1) {}
+    /// `start` is where the text begins in that of the host.
+    explicit Lines(std::string_view text, TextPlace start = {})
+        : text_(text), number_(start.line - 1), nextColumn_(start.column) {}
 
     bool Next() {
         begin_ = next_;
@@ -34,18 +25,32 @@ public:
         const std::size_t feed = std::min(text_.find('\n', begin_), text_.size());
         next_ = std::min(feed + 1, text_.size());
         line_ = text_.substr(begin_, feed - begin_);
-        if (feed < text_.size() && line_.ends_with('\r')) line_.remove_suffix(1);
+        while (line_.ends_with('\r')) line_.remove_suffix(1);
+        column_ = std::exchange(nextColumn_, 0);
         ++number_;
         return true;
     }
 
+    /// Cuts the line in two. What stands from `place` on is the next one, with the same number.
+    void Cut(std::size_t place) {
+        line_ = line_.substr(0, place);
+        next_ = begin_ + place;
+        nextColumn_ = column_ + place;
+        --number_;
+    }
+
     std::string_view Line() const { return line_; }
     int Number() const { return number_; }
+    /// Where the line begins: in the text, and in the host's line.
     std::size_t Begin() const { return begin_; }
-    /// The text from a place to the end of the line.
-    std::string_view From(std::size_t begin) const {
-        return text_.substr(begin, begin_ + line_.size() - begin);
+    std::size_t Column() const { return column_; }
+    /// False where the text ends without one.
+    bool HasLineEnd() const { return begin_ + line_.size() < text_.size(); }
+    /// The text from a place of it up to one of this line.
+    std::string_view From(std::size_t begin, std::size_t place) const {
+        return text_.substr(begin, begin_ + place - begin);
     }
+    std::string_view FromHere() const { return text_.substr(begin_); }
     /// What stands behind the line.
     std::string_view Rest() const { return text_.substr(next_); }
 
@@ -54,17 +59,7 @@ private:
     std::string_view line_;
     std::size_t begin_ = 0, next_ = 0;
     int number_;
+    std::size_t column_ = 0, nextColumn_;
 };
-
-/// Marks the places where lines were joined before the text came here.
-inline constexpr char kDelete = 127;
-
-/// The line without these marks. It is kept in `joined` when it has any.
-inline std::string_view WithoutDeletes(std::string_view line, std::deque<std::string>& joined) {
-    if (line.find(kDelete) == std::string_view::npos) return line;
-    std::string& text = joined.emplace_back(line);
-    std::erase(text, kDelete);
-    return text;
-}
 
 }  // namespace Legacy

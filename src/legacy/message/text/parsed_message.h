@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "legacy/message/grammar/message_grammar.h"
+#include "legacy/message/text/lines.h"
+#include "legacy/text/legacy_text.h"
 
 enum class ErrorCode : int;
 
@@ -19,9 +21,17 @@ namespace Legacy {
 /// half.
 struct ParsedField {
     std::string_view descriptor;  ///< without its marker; empty when there is none
-    std::string_view value;       ///< as written, blanks included. The lines of a long one are joined by "\n"
-    int line = 0;                 ///< of its first character, from 1
-    int column = 0;               ///< the same, in bytes from 1
+    std::string_view value;       ///< as written, blanks included
+    /// Of a value that meets the end of a line: without that and blanks in front, which only free text keeps.
+    std::string_view valueInOneLine;
+    int line = 0;    ///< of its first character, from 1
+    int column = 0;  ///< the same, in bytes from 1
+
+    bool IsEmpty() const { return value.empty() && descriptor.empty(); }
+    /// The value as a field of this kind has it.
+    std::string_view ValueAs(char kind) const {
+        return valueInOneLine.empty() || IsFreeTextField(kind) ? value : valueInOneLine;
+    }
 
     int entry = 0;                             ///< of the set's grammar; 0 when none was tried
     bool isFaulty = false;                     ///< its own contents are wrong
@@ -48,11 +58,15 @@ struct SetLine {
     const KnownSet* set = nullptr;    ///< "UNRECOG" for an unknown set that is kept; null when it drops out
     int ordinal = 0;                  ///< counts the sets that take part, from 1; 0 for one that drops out
     int firstLine = 0, lastLine = 0;  ///< from 1
-    /// Its lines, from the identifier on, with the end-of-set marker and what follows.
-    std::string_view text;
+    std::string_view text;            ///< from the identifier to the end-of-set marker
+    TextPlace start;                  ///< where that begins
+    std::size_t nameLength = 0;       ///< how much of it is the identifier, or its rest when that is cut
 
-    ErrorCode error{};  ///< what is wrong with its lines; of several faults the last
+    /// What is wrong with its lines. Of several faults the last one counts, but first those that are not
+    /// only about the layout.
+    ErrorCode error{};
     int errorLine = 0;
+    bool isAboutLayout = false;
 
     std::vector<ParsedField> fields;
     Place place;

@@ -34,6 +34,7 @@ void ReportLines(const ParsedMessage& message, std::vector<Finding>& found) {
         finding.line = set.errorLine;
         finding.set_name = set.identifier;
         finding.set_ordinal = set.ordinal;
+        finding.isAboutLayout = set.isAboutLayout;
         if (set.error == ErrorCode::UnrecognisedSet) {
             finding.set_name = set.set->sfi;
             finding.element_name = set.identifier;
@@ -80,17 +81,20 @@ public:
         options.values |= options.rules;
         if (!options.sequence && !options.values) return 0;
 
-        ReadSetLines(grammar_, text, options.keepUnrecognised, message_);
-        ReportLines(message_, found_);
-        if (options.stopAtFirst && !found_.empty()) return 0;
-        std::erase_if(message_.sets, [](const SetLine& set) { return set.ordinal == 0; });
-        if (message_.sets.empty()) return 0;
-
-        if (options.values) {
-            const ValueRules rules{catalogue_, *grammar_.MessageClass()};
-            ParseSets(rules, grammar_, options.stopAtFirst, message_, found_);
-            if (options.stopAtFirst && !found_.empty()) return 0;
+        const std::size_t before = found_.size();
+        const bool joinLines =
+            !*grammar_.Index().classDefinition.end_of_set_marker && !options.keepUnrecognised;
+        ReadSets(text, options, joinLines);
+        // Lines that are no part of the set before them give it too many fields.
+        const bool joinsTooMuch =
+            joinLines && std::any_of(found_.begin() + static_cast<std::ptrdiff_t>(before), found_.end(),
+                                     [](const Finding& f) { return f.code == ErrorCode::TooManyFields; });
+        if (joinsTooMuch) {
+            found_.resize(before);
+            message_ = {};
+            ReadSets(text, options, false);
         }
+        if (message_.sets.empty() || (options.stopAtFirst && !found_.empty())) return 0;
         if (!options.sequence) return 0;
         SetPlacement placement(grammar_, message_, part);
         const bool isPlaced = placement.Place(options.values && part.isWhole, found_);
@@ -106,6 +110,18 @@ public:
     }
 
 private:
+    void ReadSets(std::string_view text, const ValidateOptions& options, bool joinLines) {
+        ReadSetLines(grammar_, text, {options.keepUnrecognised, joinLines}, message_);
+        ReportLines(message_, found_);
+        KeepLayoutFindings(found_, options.layout);
+        if (options.stopAtFirst && !found_.empty()) return;
+        std::erase_if(message_.sets, [](const SetLine& set) { return set.ordinal == 0; });
+        if (!options.values) return;
+        const ValueRules rules{catalogue_, *grammar_.MessageClass()};
+        ParseSets(rules, grammar_, options.stopAtFirst, message_, found_);
+        KeepLayoutFindings(found_, options.layout);
+    }
+
     /// Looks for the placement that breaks the fewest rules.
     int CheckRules(SetPlacement& placement) {
         const MessageRules& rules = catalogue_.Get<MessageRules>(stored_);
@@ -158,6 +174,7 @@ int ParseText(const OpenMessage& message, std::string_view text, const ParseOpti
     ValidateOptions checks;
     checks.firstSet = options.firstSet;
     checks.lastSet = options.lastSet;
+    checks.layout = LayoutFindings::None;
     checks.keepUnrecognised = options.keepUnrecognised;
     checks.rules = true;
     if (const int status = reader.Read(text, checks); status < 0) return status;

@@ -1,10 +1,11 @@
 #include "legacy/message/text/set_lines.h"
 
 #include <algorithm>
+#include <limits>
+#include <optional>
 
 #include "api/plain/class_type.h"
 #include "api/plain/error_codes.h"
-#include "legacy/message/text/lines.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
@@ -14,177 +15,314 @@ namespace Legacy {
 namespace {
 
 constexpr std::size_t kLongestIdentifier = 99;
+constexpr char kBlanks[] = " \t\v\f\r";
+constexpr std::ptrdiff_t kNoText = std::numeric_limits<std::ptrdiff_t>::max();
+
+/// Where a set ends in a line.
+struct SetEnd {
+    std::size_t marker;                 ///< its end-of-set marker
+    std::size_t next;                   ///< the next set, or the end of the line
+    ErrorCode error = ErrorCode::None;  ///< what stands behind the marker that should not
+    bool isText = false;                ///< that is neither the next set nor about the layout
+};
 
 class SetLineReader {
 public:
-    SetLineReader(const MessageGrammar& message, std::string_view text, bool keepUnrecognised,
+    SetLineReader(const MessageGrammar& message, std::string_view text, const SetLineOptions& options,
                   ParsedMessage& result)
-        : message_(message), class_(message.Index().classDefinition), markers_(class_), lines_(text),
-          keepUnrecognised_(keepUnrecognised), result_(result) {}
+        : message_(message), class_(message.Index().classDefinition), endOfSet_(class_.end_of_set_marker),
+          continuation_(class_.set_continuation), lines_(Ascii::TrimBufferEnd(text)), options_(options),
+          result_(result) {}
 
     void Read() {
         while (lines_.Next()) {
-            if (isOpen_)
+            if (isOpen_ && !IsOver())
                 ContinueSet();
             else
                 BeginSet();
         }
         if (!isOpen_) return;
-        Note(ErrorCode::SetNotTerminated);
+        if (!endOfSet_.empty()) Note(ErrorCode::SetNotTerminated);
         Close();
     }
 
 private:
     SetLine& Current() const { return result_.sets.back(); }
 
-    void Note(ErrorCode error) {
-        Current().error = error;
-        Current().errorLine = lines_.Number();
+    void Note(ErrorCode error, bool isAboutLayout = false) {
+        SetLine& set = Current();
+        if (isAboutLayout && set.error != ErrorCode::None && !set.isAboutLayout) return;
+        set.error = error;
+        set.errorLine = lines_.Number();
+        set.isAboutLayout = isAboutLayout;
     }
 
-    /// The set ends with this line. Every set counts, whatever is wrong with its lines.
+    /// Every set counts, whatever is wrong with its lines.
     void Close() {
-        EndText();
         Current().ordinal = ++count_;
         isOpen_ = false;
     }
 
-    void Drop(ErrorCode error) {
-        Note(error);
-        EndText();
+    void Drop(ErrorCode error, bool isAboutLayout = false) {
+        Note(error, isAboutLayout);
         Current().set = nullptr;
-    }
-
-    void EndText() {
-        Current().lastLine = lines_.Number();
-        Current().text = lines_.From(begin_);
+        isOpen_ = false;
     }
 
     // ---- The first line of a set
 
     void BeginSet() {
-        const std::string_view line = WithoutDeletes(lines_.Line(), result_.joined);
-        if (line.empty()) return;
-        begin_ = lines_.Begin();
-        SetLine& set = result_.sets.emplace_back();
-        set.firstLine = lines_.Number();
+        if (isOpen_) {
+            if (!endOfSet_.empty()) Note(ErrorCode::NoFieldMarker);  // the marker at its end is missing
+            Close();
+        }
+        const std::string_view line = lines_.Line();
+        const std::size_t blanks = line.size() - Ascii::TrimLeft(line).size();
+        if (blanks == line.size()) return;
+        if (blanks > 0 && result_.sets.empty()) return lines_.Cut(blanks);  // in front of the message
 
+        SetLine& set = result_.sets.emplace_back();
+        set.firstLine = set.lastLine = lines_.Number();
         const bool hasMarker = line.front() == class_.field_marker;
-        const std::string_view name = line.substr(hasMarker);
-        const std::size_t length =
-            std::min(name.find_first_of(std::string{'\r', class_.field_marker}), markers_.FindEnd(name));
-        const std::string_view token = name.substr(0, length);
-        set.identifier = line.substr(0, token.size() + hasMarker);
-        if (CountCharacters(token) > kLongestIdentifier) {
+        const std::string_view name = NameAt(line.substr(hasMarker));
+        set.nameLength = name.size() + hasMarker;
+        set.identifier = line.substr(0, set.nameLength);
+        if (CountCharacters(name) > kLongestIdentifier) {
             set.identifier = SubCharacters(set.identifier, 0, kLongestIdentifier);
-            const bool isField = name.size() > token.size() && name[token.size()] == class_.field_marker;
+            const bool isField = line.substr(set.nameLength).starts_with(class_.field_marker);
             return Drop(isField ? ErrorCode::UnknownSet : ErrorCode::TextBehindSet);
         }
-        if (name.empty() || (!markers_.endOfSet.empty() && name.starts_with(markers_.endOfSet))) {
-            return Drop(ErrorCode::TextBehindSet);
-        }
+        if (name.empty()) return Drop(ErrorCode::TextBehindSet, HasOnlyMarkers(line));
 
+        const bool isCut = IsNameAlone(set) && JoinName(set);
         set.set = message_.FindSet(set.identifier);
         if (!set.set) {
-            if (!keepUnrecognised_) {
+            if (!options_.keepUnrecognised) {
                 return Drop(hasMarker ? ErrorCode::TextBehindSet : ErrorCode::SetNotInMessage);
             }
             set.set = message_.SetOf(kUnrecognisedSet);
             Note(ErrorCode::UnrecognisedSet);
         }
         if (!set.set->grammar) return Drop(ErrorCode::TextBehindSet);
+        if (isCut) Note(ErrorCode::NoFieldMarker, true);
         type_ = set.set->grammar->Definition().type;
+        if (endOfSet_.empty() && set.set->specialNumber == kUnrecognisedSet) type_ = 'f';
         if (!set.set->rows.empty()) row_ = set.set->rows.front();
-        FinishFirstLine(line);
-    }
-
-    void FinishFirstLine(std::string_view line) {
-        if (markers_.endOfSet.empty()) {
-            if (Current().set->specialNumber == kUnrecognisedSet) type_ = 'f';
-        } else if (const std::size_t end = line.rfind(markers_.endOfSet);
-                   end != 0 && end != std::string_view::npos) {
-            const std::string_view behind = line.substr(end + markers_.endOfSet.size());
-            if (!Ascii::Trim(behind).empty()) return Drop(ErrorCode::TextBehindSet);
-            if (!behind.empty()) {
-                Note(ErrorCode::BlanksBehindSet);
-                return Close();
-            }
-        }
         if (class_.max_lines != 0 && lines_.Number() > class_.max_lines && !hasTooManyLines_) {
             hasTooManyLines_ = true;
             Note(ErrorCode::TooManyLines);
         }
-        if (EndsHere(line)) return Close();
+        OpenSet(set);
+    }
+
+    void OpenSet(SetLine& set) {
+        const std::string_view line = lines_.Line();
+        const bool goesOnWithFields = class_.class_type == kOthGold && line.back() == class_.field_marker;
+        headerFollows_ = type_ == 'C' && !goesOnWithFields && (IsNameAlone(set) || !endOfSet_.empty());
         isOpen_ = true;
-        const bool goesOnWithFields =
-            class_.class_type == kOthGold && line.back() == class_.field_marker && !IsFreeTextSet(type_);
-        headerFollows_ = type_ == 'C' && !goesOnWithFields;
+        begin_ = lines_.Begin();
+        const Shared::SetDefinition& definition = set.set->grammar->Definition();
+        const bool endsWithText = IsFreeTextSet(type_) && definition.firstRepeated == 0;
+        fieldsBeforeText_ = endsWithText ? std::max(1, definition.positionCount) : kNoText;
+        set.start = {lines_.Number(), lines_.Column()};
+        TakeLine(set.nameLength);
+    }
+
+    bool IsNameAlone(const SetLine& set) const {
+        return Ascii::TrimRight(lines_.Line()).size() == set.nameLength;
+    }
+
+    /// Goes to the next line when the name goes on there.
+    bool JoinName(SetLine& set) {
+        const std::string_view rest = RestOfName(set.identifier, lines_.Rest());
+        if (rest.empty()) return false;
+        set.identifier = result_.joined.emplace_back(set.identifier).append(rest);
+        set.nameLength = rest.size();
+        return lines_.Next();
     }
 
     // ---- Its other lines
 
-    void ContinueSet() {
-        // Free text keeps its blank lines, and the marks of places where lines were joined.
-        cleaned_.clear();
-        const std::string_view line = type_ == 'F' ? lines_.Line() : WithoutDeletes(lines_.Line(), cleaned_);
-        if (type_ != 'F' && line.empty()) return;
+    /// The line does not belong to the set any more.
+    bool IsOver() const {
+        const std::string_view line = lines_.Line();
+        if (endOfSet_.empty()) {
+            if (type_ == 'F' || type_ == 'O') return IsLaterSet(FindSetAt(lines_.FromHere()));
+            if (Ascii::TrimLeft(line).empty() || IsContinuation(line)) return false;
+            const bool joinsLines = options_.joinLines && type_ != 'C';
+            return !joinsLines || FindSetAt(lines_.FromHere());
+        }
+        return !IsFreeTextSet(type_) && !IsContinuation(line) && FindSetAt(lines_.FromHere());
+    }
 
-        const bool isTooLong =
-            type_ == 'F' && static_cast<int>(CountCharacters(line)) > class_.max_line_length;
-        const bool goesOn = IsFreeTextSet(type_) || IsContinuation(line);
-        if (isTooLong) Note(ErrorCode::LineTooLong);
-        if (!goesOn) Note(ErrorCode::NoFieldMarker);
+    void ContinueSet() {
+        const std::string_view line = lines_.Line();
+        if (type_ != 'F' && Ascii::TrimLeft(line).empty()) return;
+        // Text can begin there without a marker.
+        if (fieldsBeforeText_ == 1) fieldsBeforeText_ = 0;
+        if (!IsFreeTextSet(type_) && !IsContinuation(line)) {
+            const bool hasFields =
+                line.front() == class_.field_marker || Current().text.size() > Current().nameLength;
+            Note(ErrorCode::NoFieldMarker, hasFields && type_ != 'C');
+        }
         headerFollows_ = false;
-        if (!EndsHere(line)) return;
-        if (goesOn && !isTooLong && !line.empty() && Ascii::IsSpace(line.back()))
-            Note(ErrorCode::BlanksBehindSet);
-        Close();
+        TakeLine(0);
     }
 
     bool IsContinuation(std::string_view line) const {
-        if (!line.starts_with(markers_.continuation)) return false;
-        if (headerFollows_) return true;
-        line.remove_prefix(markers_.continuation.size());
-        return line.starts_with(class_.field_marker) || line.starts_with(markers_.endOfSet);
+        if (!line.starts_with(continuation_)) return false;
+        return headerFollows_ || StartsWithMarker(line.substr(continuation_.size()));
     }
 
     // ---- Where a set ends
 
-    bool EndsHere(std::string_view line) const {
-        if (!markers_.endOfSet.empty()) return Ascii::TrimRight(line).ends_with(markers_.endOfSet);
-        std::string_view next = lines_.Rest();
-        if (type_ != 'F' && type_ != 'O')
-            next.remove_prefix(std::min(next.find_first_not_of("\r\n"), next.size()));
-        if (next.empty()) return true;
-        if (type_ == 'F' || type_ == 'O') return BeginsLaterSet(next);
-        const bool isNameAlone = type_ == 'C' && line == Current().identifier;
-        if (!next.starts_with(markers_.continuation)) return true;
-        return !isNameAlone && !next.substr(markers_.continuation.size()).starts_with(class_.field_marker);
+    /// Adds the line to the set, up to its end if that stands behind `from`.
+    void TakeLine(std::size_t from) {
+        const std::string_view line = lines_.Line();
+        SetLine& set = Current();
+        set.text = lines_.From(begin_, line.size());
+        set.lastLine = lines_.Number();
+        const std::optional<SetEnd> end = endOfSet_.empty() ? std::nullopt : FindEnd(line, from);
+        const std::string_view own = line.substr(0, end ? end->next : line.size());
+        if (from == 0 && type_ == 'F' && static_cast<int>(CountCharacters(own)) > class_.max_line_length)
+            Note(ErrorCode::LineTooLong);
+        if (end) {
+            set.text = lines_.From(begin_, end->marker);
+            if (end->isText) return Drop(ErrorCode::TextBehindSet);
+            if (end->error != ErrorCode::None) Note(end->error, true);
+            if (end->next < line.size()) lines_.Cut(end->next);
+            Close();
+        } else if (IsEndCut(line)) {
+            set.text.remove_suffix(1);
+            while (lines_.Next() && Ascii::TrimLeft(lines_.Line()).empty()) {
+            }
+            Note(ErrorCode::NoFieldMarker, true);
+            Close();
+        }
+    }
+
+    std::optional<SetEnd> FindEnd(std::string_view line, std::size_t from) {
+        std::optional<SetEnd> noEnd;
+        std::size_t counted = from;
+        for (std::size_t marker; (marker = line.find(endOfSet_, from)) != line.npos;) {
+            PassFields(line.substr(counted, marker - counted));
+            counted = marker;
+            const std::size_t behind = marker + endOfSet_.size();
+            if (behind == line.size()) return SetEnd{marker, behind};
+            if (fieldsBeforeText_ <= 0) {
+                // Any other end-of-set marker is text.
+                if (FindSetAt(lines_.FromHere().substr(behind)))
+                    return SetEnd{marker, behind, ErrorCode::TextBehindSet};
+                if (Ascii::TrimLeft(line.substr(behind)).empty() && IsSetOrEnd(lines_.Rest()))
+                    return SetEnd{marker, line.size(), ErrorCode::BlanksBehindSet};
+                from = marker + 1;
+                continue;
+            }
+            const std::size_t next = std::min(line.find_first_not_of(surplus_, behind), line.size());
+            if (next == line.size() || FindSetAt(lines_.FromHere().substr(next))) {
+                const bool isBlank = next == line.size() && Ascii::TrimLeft(line.substr(behind)).empty();
+                return SetEnd{marker, next, isBlank ? ErrorCode::BlanksBehindSet : ErrorCode::TextBehindSet};
+            }
+            // Without a sign for no data, it is two field markers with an empty value between them.
+            if (class_.no_data_marker) noEnd = SetEnd{marker, line.size(), ErrorCode::TextBehindSet, true};
+            from = next - endOfSet_.size() + 1;
+        }
+        PassFields(line.substr(counted));
+        return noEnd;
+    }
+
+    void PassFields(std::string_view text) {
+        if (0 < fieldsBeforeText_ && fieldsBeforeText_ < kNoText)
+            fieldsBeforeText_ -= std::ranges::count(text, class_.field_marker);
+    }
+
+    /// The first half of the marker ends the line, and the second one is alone on the next.
+    bool IsEndCut(std::string_view line) const {
+        if (endOfSet_.size() < 2 || !line.ends_with(endOfSet_.front())) return false;
+        const std::string_view second = endOfSet_.substr(1);
+        const std::string_view rest = Ascii::TrimLeft(lines_.Rest());
+        if (!rest.starts_with(second)) return false;
+        Lines behind(rest.substr(second.size()));
+        return !behind.Next() || (Ascii::TrimLeft(behind.Line()).empty() && IsSetOrEnd(behind.Rest()));
+    }
+
+    // ---- What stands at a place of the text?
+
+    bool StartsWithMarker(std::string_view text) const {
+        if (text.empty()) return false;
+        return text.front() == class_.field_marker ||
+               (!endOfSet_.empty() && text.front() == endOfSet_.front() && text.starts_with(endOfSet_));
+    }
+
+    bool HasOnlyMarkers(std::string_view line) const {
+        return line.find_first_not_of(std::string(kBlanks) + class_.field_marker + std::string(endOfSet_)) ==
+               line.npos;
+    }
+
+    /// Up to a marker, or to the end of the line without blanks there.
+    std::string_view NameAt(std::string_view text) const {
+        for (std::size_t end = 0; end < text.size(); ++end) {
+            if (StartsWithMarker(text.substr(end))) return text.substr(0, end);
+            if (text[end] == '\r' || text[end] == '\n') text = text.substr(0, end);
+        }
+        return Ascii::TrimRight(text);
+    }
+
+    /// The set that the message knows under this name. "UNRECOG" is no name in a text.
+    const KnownSet* FindSet(std::string_view name) const {
+        const KnownSet* const set = name.empty() ? nullptr : message_.FindSet(name);
+        return set && set->specialNumber != kUnrecognisedSet ? set : nullptr;
+    }
+
+    /// A name that is cut stands alone on its line, and names a set only together with the next line's first
+    /// word. Answers that word.
+    std::string_view RestOfName(std::string_view name, std::string_view nextLine) const {
+        const std::string_view rest = NameAt(nextLine.substr(0, kLongestIdentifier));
+        if (rest.empty() || (FindSet(name) && FindSetAt(nextLine))) return {};
+        return FindSet(std::string(name).append(rest)) ? rest : std::string_view();
+    }
+
+    /// The set that begins there: its name, perhaps cut, and behind that a marker, perhaps on the next line.
+    const KnownSet* FindSetAt(std::string_view text) const {
+        const std::string_view name = NameAt(text.substr(0, kLongestIdentifier));
+        const KnownSet* const set = FindSet(name);
+        text.remove_prefix(name.size());
+        if (name.empty() || StartsWithMarker(text)) return set;
+        const std::size_t lineEnd = text.find_first_not_of(kBlanks);
+        if (lineEnd == text.npos || text[lineEnd] != '\n') return endOfSet_.empty() ? set : nullptr;
+        text.remove_prefix(lineEnd + 1);
+        const std::string_view rest = RestOfName(name, text);
+        if (!rest.empty()) return FindSet(std::string(name).append(rest));
+        if (endOfSet_.empty()) return set;
+        text = Ascii::TrimLeft(text);
+        if (text.starts_with(continuation_)) text.remove_prefix(continuation_.size());
+        return StartsWithMarker(text) ? set : nullptr;
+    }
+
+    bool IsSetOrEnd(std::string_view text) const {
+        text = Ascii::TrimLeft(text);
+        return text.empty() || FindSetAt(text);
     }
 
     /// Without a marker at its end, free text goes on until a set that may stand behind it.
-    bool BeginsLaterSet(std::string_view next) const {
-        const std::string_view token =
-            next.substr(0, next.find_first_of(std::string{'\r', '\n', class_.field_marker}));
-        const KnownSet* const set =
-            CountCharacters(token) > kLongestIdentifier ? nullptr : message_.FindSet(token);
-        if (!set) return false;
-        if (set->specialNumber != 0) return set->specialNumber != kUnrecognisedSet;
-        return set->rows.back() >= message_.FirstRowBehind(row_);
+    bool IsLaterSet(const KnownSet* set) const {
+        return set && (set->specialNumber != 0 || set->rows.back() >= message_.FirstRowBehind(row_));
     }
 
     const MessageGrammar& message_;
     const CLASS_DEFINITION_T& class_;
-    const Markers markers_;
+    const std::string_view endOfSet_, continuation_;
+    /// What may stand behind the end of a set. Without a sign for no data, a marker more is an empty field.
+    const std::string surplus_ = std::string(kBlanks) + (class_.no_data_marker ? class_.field_marker : ' ');
     Lines lines_;
-    const bool keepUnrecognised_;
+    const SetLineOptions options_;
     ParsedMessage& result_;
-    std::deque<std::string> cleaned_;
 
     std::size_t begin_ = 0;  ///< of the current set in the text
     int count_ = 0;
-    char type_ = 0;  ///< of the current set
-    int row_ = 0;    ///< the first one of the last set that has rows
+    char type_ = 0;                        ///< of the current set
+    int row_ = 0;                          ///< the first one of the last set that has rows
+    std::ptrdiff_t fieldsBeforeText_ = 0;  ///< so many markers of the current set come before its free text
     bool isOpen_ = false;
     bool headerFollows_ = false;  ///< the next line is that behind the name of a columnar set
     bool hasTooManyLines_ = false;
@@ -192,9 +330,9 @@ private:
 
 }  // namespace
 
-void ReadSetLines(const MessageGrammar& message, std::string_view text, bool keepUnrecognised,
+void ReadSetLines(const MessageGrammar& message, std::string_view text, const SetLineOptions& options,
                   ParsedMessage& result) {
-    SetLineReader(message, text, keepUnrecognised, result).Read();
+    SetLineReader(message, text, options, result).Read();
 }
 
 }  // namespace Legacy

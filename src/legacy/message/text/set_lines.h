@@ -6,13 +6,20 @@
 
 namespace Legacy {
 
+struct SetLineOptions {
+    bool keepUnrecognised = false;  ///< lines that name no set of the message become sets, too
+    /// In classes without end-of-set markers: a set of fields goes on to the next one that the message knows.
+    bool joinLines = false;
+};
+
 /// Cuts a message text into sets, line by line.
 ///
-/// A set begins with a line whose first field names a set of the message or its class. It ends with the
-/// end-of-set marker, or, in classes without one, where the next line does not go on with it. What is wrong
+/// A set begins with a word that names one of the message or its class. It ends with the end-of-set marker,
+/// or, in classes without one, where the next line does not go on with it. The text may have been cut and
+/// joined anywhere: what follows a line end or a marker tells whether the set goes on there. What is wrong
 /// with its lines is noted in the set; one that cannot take part in the message has neither `set` nor
 /// ordinal. Fields come later.
-void ReadSetLines(const MessageGrammar& message, std::string_view text, bool keepUnrecognised,
+void ReadSetLines(const MessageGrammar& message, std::string_view text, const SetLineOptions& options,
                   ParsedMessage& result);
 
 }  // namespace Legacy

@@ -19,13 +19,15 @@ class SetParser {
 public:
     SetParser(const ValueRules& rules, const MessageGrammar& message, SetLine& set,
               std::deque<std::string>& joined, std::vector<Finding>& found)
-        : rules_(rules), class_(message.Index().classDefinition), markers_(class_), set_(set),
-          grammar_(*set.set->grammar), joined_(joined), found_(found), firstFinding_(found.size()),
-          lines_(set.text, set.firstLine) {}
+        : rules_(rules), class_(message.Index().classDefinition), continuation_(class_.set_continuation),
+          set_(set), grammar_(*set.set->grammar), joined_(joined), found_(found), firstFinding_(found.size()),
+          lines_(set.text, set.start) {}
 
     void Parse() {
         const char type = grammar_.Definition().type;
-        if (type == 'C')
+        if (set_.set->specialNumber == kUnrecognisedSet)
+            KeepLines();
+        else if (type == 'C')
             ParseTable();
         else if (IsFreeTextSet(type) && grammar_.Definition().firstRepeated == 0)
             ParseFreeText();
@@ -38,61 +40,49 @@ private:
     // ---- Sets whose fields stand one behind the other
 
     void ParseFields() {
-        const std::string_view upToEnd = set_.text.substr(0, markers_.FindEnd(set_.text));
-        set_.fields.reserve(static_cast<std::size_t>(std::ranges::count(upToEnd, class_.field_marker)));
+        set_.fields.reserve(static_cast<std::size_t>(std::ranges::count(set_.text, class_.field_marker)));
         while (lines_.Next()) {
-            const std::string_view line = WithoutDeletes(lines_.Line(), joined_);
-            if (line.empty()) continue;
-            const std::string_view text = WithoutEnd(line);
-            const std::size_t known = set_.fields.size();
-            const std::size_t fields =
-                lines_.Number() == set_.firstLine ? FirstMarker(text) : MarkerBehindContinuation(text);
-            if (fields != std::string_view::npos)
-                AppendFields(text.substr(fields), fields);
-            else if (lines_.Number() != set_.firstLine)
-                ContinueField(text);
-            if (line.size() != lines_.Line().size()) CountDeletes(known);
+            const std::string_view line = lines_.Line();
+            if (Ascii::TrimLeft(line).empty()) continue;
+            std::size_t fields = IsFirstLine() ? FirstMarker(line) : MarkerBehindContinuation(line);
+            if (fields == std::string_view::npos) fields = ContinueField(line);
+            AppendFields(line.substr(fields), fields);
         }
         PlaceFields(rules_, grammar_, set_.fields, 0, joined_, found_);
     }
 
-    /// The new fields were cut out of a line without the marks of joined lines. Their columns count these,
-    /// too.
-    void CountDeletes(std::size_t firstField) {
-        const std::string_view line = lines_.Line();
-        std::size_t place = 0, deletes = 0;
-        for (std::size_t i = firstField; i < set_.fields.size(); ++i) {
-            int& column = set_.fields[i].column;
-            const std::size_t before = static_cast<std::size_t>(column) - 1;
-            for (; place < line.size() && (place - deletes < before || line[place] == kDelete); ++place)
-                deletes += line[place] == kDelete;
-            column = static_cast<int>(place) + 1;
-        }
-    }
+    bool IsFirstLine() const { return lines_.Begin() == 0; }
 
     std::size_t FirstMarker(std::string_view line) const {
-        return std::min(line.find(class_.field_marker, set_.identifier.size()), line.size());
+        return std::min(line.find(class_.field_marker, set_.nameLength), line.size());
     }
 
     /// Where the fields begin in a further line; nothing when it only goes on with the field before it.
     std::size_t MarkerBehindContinuation(std::string_view line) const {
-        const std::size_t begin = markers_.continuation.size();
-        if (!line.starts_with(markers_.continuation)) return std::string_view::npos;
+        const std::size_t begin = continuation_.size();
+        if (line.starts_with(class_.field_marker)) return 0;  // the mark is missing
+        if (!line.starts_with(continuation_)) return std::string_view::npos;
         return begin == line.size() || line[begin] == class_.field_marker ? begin : std::string_view::npos;
     }
 
-    void ContinueField(std::string_view text) {
-        std::size_t begin = 0;
-        if (!markers_.freeTextContinuation.empty() && text.starts_with(markers_.freeTextContinuation)) {
-            begin = markers_.freeTextContinuation.size();
-        }
-        const std::string_view rest = text.substr(begin);
-        const std::string_view more = rest.substr(0, rest.find(class_.field_marker));
-        if (set_.fields.empty())
-            AddField(more, begin);
-        else
+    /// Adds the beginning of a further line to the last field. Answers where that ends.
+    std::size_t ContinueField(std::string_view line) {
+        const std::size_t begin = TextBehindMark(line);
+        const std::size_t end = std::min(line.find(class_.field_marker, begin), line.size());
+        const std::string_view more = line.substr(begin, end - begin);
+        if (!set_.fields.empty() && !set_.fields.back().IsEmpty()) {
             Extend(set_.fields.back(), more);
-        AppendFields(rest.substr(more.size()), begin + more.size());
+        } else {
+            if (!set_.fields.empty()) set_.fields.pop_back();
+            SplitDescriptor(AddField(more, begin));
+        }
+        return end;
+    }
+
+    /// Behind the mark that free text goes on, if there is one.
+    std::size_t TextBehindMark(std::string_view line) const {
+        const std::string_view mark = class_.free_text_continuation;
+        return line.starts_with(mark) ? mark.size() : 0;
     }
 
     // ---- Free text
@@ -100,33 +90,24 @@ private:
     /// The last position takes everything that is left, markers and lines included.
     void ParseFreeText() {
         const auto positions = static_cast<std::size_t>(std::max(1, grammar_.Definition().positionCount));
-        bool beginsBare = false;  // a marker at the start of the next line is that of the first field
         while (lines_.Next()) {
-            const bool isFirst = lines_.Number() == set_.firstLine;
-            const std::string_view text = WithoutEnd(WithLineBreaks(lines_.Line()));
-            const bool isEndAlone = !isFirst && text.empty() && !lines_.Line().empty();
-            if (isEndAlone) break;
+            const std::string_view line = lines_.Line();
             if (set_.fields.size() == positions) {
-                ExtendText(text, beginsBare);
-                beginsBare = false;
+                Extend(set_.fields.back(), line.substr(TextBehindMark(line)));
                 continue;
             }
-            const std::size_t begin = isFirst ? FirstMarker(text) : TextBehindContinuation(text);
-            if (isFirst) beginsBare = begin == text.size();
-            if (beginsBare && set_.firstLine == set_.lastLine && set_.set->specialNumber == kUnrecognisedSet)
-                return;
-            AppendText(text.substr(begin), begin, positions);
+            std::size_t begin = IsFirstLine() ? FirstMarker(line) : TextBehindContinuation(line);
+            if (Ascii::TrimLeft(line.substr(begin)).empty()) continue;
+            if (!IsFirstLine() && GoesOnWithField(line.substr(begin), positions)) {
+                begin = ContinueField(line);
+                found_.push_back(
+                    {.code = ErrorCode::NoFieldMarker, .line = lines_.Number(), .isAboutLayout = true});
+            }
+            if (begin < line.size()) AppendText(line.substr(begin), begin, positions);
         }
+        if (set_.fields.empty()) AddField({}, 0);
         PlaceFields(rules_, grammar_, set_.fields, 0, joined_, found_);
         CheckMarker();
-    }
-
-    /// Lines that were joined before the text came here are lines again.
-    std::string_view WithLineBreaks(std::string_view line) {
-        if (line.find(kDelete) == std::string_view::npos) return line;
-        std::string& text = joined_.emplace_back(line);
-        std::ranges::replace(text, kDelete, '\n');
-        return text;
     }
 
     std::size_t TextBehindContinuation(std::string_view line) const {
@@ -146,51 +127,67 @@ private:
         AddField(text.substr(hasMarker_), column + hasMarker_);
     }
 
-    void ExtendText(std::string_view text, bool dropMarker) {
-        if (!markers_.freeTextContinuation.empty() && text.starts_with(markers_.freeTextContinuation)) {
-            text.remove_prefix(markers_.freeTextContinuation.size());
-        }
-        if (dropMarker && text.starts_with(class_.field_marker)) text.remove_prefix(1);
-        Extend(set_.fields.back(), text);
+    /// A line without a marker belongs to the field before it, unless it is the free text.
+    bool GoesOnWithField(std::string_view line, std::size_t positions) const {
+        if (set_.fields.empty() || line.starts_with(class_.field_marker)) return false;
+        if (set_.fields.size() + 1 < positions || set_.fields.back().IsEmpty()) return true;
+        const std::size_t begin = static_cast<std::size_t>(line.data() - set_.text.data());
+        return !BareText() && set_.text.find(class_.field_marker, begin) != std::string_view::npos;
     }
 
-    /// Some free text begins without a field marker.
-    void CheckMarker() {
+    /// The free text that begins without a field marker, if the set has one.
+    const Shared::FieldAlternative* BareText() const {
         const auto& entries = grammar_.Definition().alternatives;
-        const auto marked = std::ranges::find(entries, 'B', &Shared::FieldAlternative::kind);
-        if (!hasMarker_ || marked == entries.end() ||
-            marked->position != static_cast<int>(set_.fields.size()))
-            return;
+        const auto found = std::ranges::find(entries, 'B', &Shared::FieldAlternative::kind);
+        return found == entries.end() ? nullptr : &*found;
+    }
+
+    void CheckMarker() {
+        const Shared::FieldAlternative* const bare = BareText();
+        if (!hasMarker_ || !bare || bare->position != static_cast<int>(set_.fields.size())) return;
         found_.push_back(
-            {.code = ErrorCode::WrongFieldMarker, .line = set_.lastLine, .field_number = marked->position});
+            {.code = ErrorCode::WrongFieldMarker, .line = set_.lastLine, .field_number = bare->position});
+    }
+
+    // ---- Sets that the message does not know
+
+    /// All that stands behind the name, line for line. It begins with a line end when that follows the name;
+    /// a field marker in front of anything else is left out.
+    void KeepLines() {
+        if (set_.text.size() == set_.nameLength) return;
+        lines_.Next();
+        std::size_t begin = FirstMarker(lines_.Line());
+        // Behind a name that begins with a digit, a line end is always written.
+        const bool isTable = begin == lines_.Line().size() && Ascii::IsDigit(set_.identifier.front());
+        if (isTable && lines_.Next()) begin = TextBehindContinuation(lines_.Line());
+        const std::string_view first = lines_.Line().substr(begin);
+        const bool hasMarker = first.size() > 1 && first.front() == class_.field_marker;
+        AddField(first.substr(hasMarker), begin + hasMarker);
+        while (lines_.Next()) Extend(set_.fields.back(), lines_.Line());
+        PlaceFields(rules_, grammar_, set_.fields, 0, joined_, found_);
     }
 
     // ---- Columnar sets
 
     void ParseTable() {
         lines_.Next();
-        const std::string_view name = WithoutDeletes(lines_.Line(), joined_);
-        if (name != set_.identifier) {
+        const std::string_view first = Ascii::TrimRight(lines_.Line());
+        if (first.size() != set_.nameLength) {
             found_.push_back({.code = ErrorCode::WrongFirstColumnLine,
                               .line = lines_.Number(),
-                              .column = 1,
-                              .end_column = static_cast<int>(name.size())});
+                              .column = static_cast<int>(lines_.Column()) + 1,
+                              .end_column = static_cast<int>(lines_.Column() + first.size())});
         }
         bool hasHeader = false;
         while (lines_.Next()) {
-            std::string_view line = WithoutDeletes(lines_.Line(), joined_);
-            if (line.empty()) continue;
-            const std::size_t continuation =
-                line.starts_with(markers_.continuation) ? markers_.continuation.size() : 0;
-            if (!hasHeader) {
-                CheckHeader(line.substr(continuation));
-                hasHeader = true;
-                continue;
-            }
-            const std::string_view row = WithoutEnd(line);
-            const bool isOnlyEnd = row.size() < line.size() && row.size() <= continuation;
-            if (isOnlyEnd) break;
-            ParseRow(row.substr(std::min(continuation, row.size())), continuation);
+            const std::string_view line = lines_.Line();
+            const std::size_t begin = line.starts_with(continuation_) ? continuation_.size() : 0;
+            if (Ascii::TrimLeft(line.substr(begin)).empty()) continue;
+            if (hasHeader)
+                ParseRow(line.substr(begin), begin);
+            else
+                CheckHeader(line.substr(begin));
+            hasHeader = true;
         }
     }
 
@@ -256,13 +253,23 @@ private:
             text.remove_prefix(field.size());
             column += field.size();
         }
+        PassBlanks();
+    }
+
+    /// Blanks at the end of a line are no part of the last field, unless it goes on behind them.
+    void PassBlanks() {
+        if (set_.fields.empty() || grammar_.Definition().type == 'C') return;
+        ParsedField& field = set_.fields.back();
+        const std::string_view value = openText_ ? std::string_view(*openLine_) : field.value;
+        const bool isLineEnd = lines_.HasLineEnd() || !*class_.end_of_set_marker;
+        if (isLineEnd && value.ends_with(' ')) field.valueInOneLine = Ascii::TrimRight(value);
     }
 
     ParsedField& AddField(std::string_view value, std::size_t column) {
         ParsedField& field = set_.fields.emplace_back();
         field.value = value;
         field.line = lines_.Number();
-        field.column = static_cast<int>(column) + 1;
+        field.column = static_cast<int>(lines_.Column() + column) + 1;
         openText_ = nullptr;
         return field;
     }
@@ -277,15 +284,14 @@ private:
 
     /// Adds a further line to a value.
     void Extend(ParsedField& field, std::string_view line) {
-        if (!openText_) openText_ = &joined_.emplace_back(field.value);
+        if (!openText_) {
+            openText_ = &joined_.emplace_back(field.value);
+            openLine_ = &joined_.emplace_back(field.value);
+        }
         openText_->append("\n").append(line);
+        openLine_->append(line);
         field.value = *openText_;
-    }
-
-    /// The line without the end-of-set marker and what follows, if it is the last one of the set.
-    std::string_view WithoutEnd(std::string_view line) const {
-        if (lines_.Number() != set_.lastLine || markers_.endOfSet.empty()) return line;
-        return line.substr(0, std::min(line.rfind(markers_.endOfSet), line.size()));
+        field.valueInOneLine = *openLine_;
     }
 
     void NameSet() {
@@ -300,15 +306,16 @@ private:
 
     const ValueRules& rules_;
     const CLASS_DEFINITION_T& class_;
-    const Markers markers_;
+    const std::string_view continuation_;
     SetLine& set_;
     const SetGrammar& grammar_;
     std::deque<std::string>& joined_;
     std::vector<Finding>& found_;
     const std::size_t firstFinding_;
     Lines lines_;
-    std::string* openText_ = nullptr;  ///< of the last field, when it has several lines
-    bool hasMarker_ = false;           ///< the last field of a free text begins with one
+    /// Of the last field, when it has several lines: with line ends and without.
+    std::string *openText_ = nullptr, *openLine_ = nullptr;
+    bool hasMarker_ = false;  ///< the last field of a free text begins with one
 };
 
 }  // namespace

@@ -154,7 +154,7 @@ private:
             return entry.justification == 'R' ? Ascii::TrimLeft(value) : Ascii::TrimRight(value);
         }
         const bool isFreeText = entry.kind == 'F' || entry.kind == 'B';
-        if (!isFreeText || !value.starts_with('\n')) return value;
+        if (!isFreeText || !value.starts_with('\n') || production_ == kUnrecognisedSet) return value;
         // Without the line feed a marker would stand behind that of the field, and end the set.
         const bool isNeeded = value.size() > 1 && value[1] == message_.Index().classDefinition.field_marker;
         return value.substr(isNeeded ? 0 : 1);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "api/tree/field_walk.h"
 #include "legacy/message/processing.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
@@ -200,11 +201,17 @@ private:
         else
             lines_.Write(Ascii::IsDigit(line.front()) ? line + '\n' : line);
         if (!set.definition || node.GetKind() != MtfNodeKind::Set) return;
-        const bool isBare =
-            set.setNumber == kUnrecognisedSet && GetMtfNodeValue(node.GetFirstChild()).empty();
-        if (isBare) return;
+        if (set.setNumber == kUnrecognisedSet) return WriteLines(GetMtfNodeValue(node.GetFirstChild()));
         if (set.definition->type == 'C') BeginTable(*set.definition);
         WriteFields(*set.definition, node.GetFirstChild(), Length(endOfSet_));
+    }
+
+    /// Lines of a set that the message does not know. They can begin with the line end behind its name.
+    void WriteLines(std::string_view lines) {
+        if (lines.empty()) return;
+        const bool hasLineEnd = lines.front() == '\n';
+        const bool hasMarker = lines.front() == index_.classDefinition.field_marker;
+        lines_.WriteFreeText(lines.substr(hasLineEnd || hasMarker), !hasLineEnd);
     }
 
     void BeginTable(const Shared::SetDefinition& set) {
@@ -221,10 +228,7 @@ private:
             const bool isLast = !node->next;
             if (node->GetKind() == MtfNodeKind::FieldGroup) {
                 WriteFields(set, node->GetFirstChild(), isLast ? reserve : 0);
-                if (set.type == 'C' && !isLast) {
-                    lines_.CutAtEnd();
-                    lines_.ContinueOnNextLine();
-                }
+                if (set.type == 'C' && !isLast) EndRow(*node);
                 continue;
             }
             const auto number = static_cast<std::size_t>(node->GetApos());
@@ -241,6 +245,17 @@ private:
             }
             WriteField(field, value, width, isLast && set.type != 'C' ? reserve : 0);
         }
+    }
+
+    void EndRow(const MtfNode& row) {
+        // Without its empty cells nothing but the mark would be left of an empty row, and that ends the
+        // table.
+        const bool isEmpty = Dunex::Engine::MtfFieldIterator(row.GetFirstChild(), true).AtEnd();
+        if (isEmpty && *index_.classDefinition.set_continuation)
+            lines_.ForgetEnd();
+        else
+            lines_.CutAtEnd();
+        lines_.ContinueOnNextLine();
     }
 
     /// True when the field leaves a gap in front of those behind it.

@@ -95,12 +95,10 @@ TEST_F(OpenCatalogueTest, WhatHostsChangeShowsAtOnceInOtherProcessesAndLeavesThe
         });
     };
     derive();
-    const unsigned revision = OpenCatalogues::Instance().Revision();
     EXPECT_TRUE(Process([&] { EXPECT_EQ(SetAsideFirstMessage(), 0); }).Succeeds());
     EXPECT_EQ(FirstState(), 2);
     derive();
     EXPECT_EQ(NumberOfMessages::made, 1);
-    EXPECT_EQ(OpenCatalogues::Instance().Revision(), revision);
 
     EXPECT_EQ(ChangeSettings("Test", id_,
                              [](const Catalogue&, Model::Settings& settings) {
@@ -112,7 +110,8 @@ TEST_F(OpenCatalogueTest, WhatHostsChangeShowsAtOnceInOtherProcessesAndLeavesThe
 
     EXPECT_TRUE(Process([&] { EXPECT_EQ(Import("new"), 0); }).Succeeds());
     EXPECT_EQ(FirstState(), 1);
-    EXPECT_NE(OpenCatalogues::Instance().Revision(), revision);
+    derive();
+    EXPECT_EQ(NumberOfMessages::made, 2);
 }
 
 TEST_F(OpenCatalogueTest, DefinitionsThatCannotBeReadAreImportedAgainAndSettingsBeginAnew) {

@@ -18,7 +18,8 @@ std::string Noted(std::string_view text, const std::string& endOfSetMarker) {
     std::string sets;
     for (std::size_t i = 0; const NotedSets::Set* const set = noted.At(i); ++i) {
         sets += set->name;
-        for (const std::string_view field : set->fields) sets.append(" ").append(field);
+        for (const NotedSets::Part& part : set->parts)
+            sets.append(part.isBehindLineEnd ? "+" : " ").append(part.text);
         sets += ", ";
     }
     return sets;
@@ -27,7 +28,7 @@ std::string Noted(std::string_view text, const std::string& endOfSetMarker) {
 TEST(NotedSets, EndWithTheirMarkerOrWithTheirLine) {
     EXPECT_EQ(Noted("EXER/A\n/B//\nMSGID/C//", "//"), "EXER A B, MSGID C, ");
     EXPECT_EQ(Noted("EXER/A//\nMSGID/C", "//"), "EXER A, ");
-    EXPECT_EQ(Noted("EXER/A//\n/B//\nMSGID/C//", "//"), "EXER A, ");
+    EXPECT_EQ(Noted("EXER/A\nB///  MSGID/\nC//", "//"), "EXER A+B, MSGID C, ");
     EXPECT_EQ(Noted("EXER/A\n/B\nMSGID/C", ""), "EXER A, MSGID C, ");
 }
 

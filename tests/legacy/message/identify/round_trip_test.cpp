@@ -7,6 +7,7 @@
 #include "api/plain/error_codes.h"
 #include "api/tree/tree_text.h"
 #include "examples/catalogue/sample_catalogue.h"
+#include "legacy/message/binary/bits.h"
 #include "legacy/message/describe_findings.h"
 #include "legacy/message/fields/content.h"
 #include "legacy/message/processing.h"
@@ -235,6 +236,26 @@ TEST_P(RoundTrip, BringsEachLegalMessageBackFromEachForm) {
             }
         }
     }
+}
+
+TEST(BinaryMessage, LacksItsOwnSetsWhenItEndsBehindThoseOfItsClass) {
+    Mission::File file = SampleCatalogue();
+    Mission::Class& buoys = *std::ranges::find(file.classes, "VMF-6017B", &Mission::Class::name);
+    Mission::Message& report = *std::ranges::find(file.messages, "K01.3", &Mission::Message::id);
+    buoys.rows = {report.rows.front()};
+    report.rows.erase(report.rows.begin());
+    const OpenedCatalogue catalogue(file);
+    const OpenMessage message(*catalogue, *catalogue->Root().messages.Find("K01.3", "VMF-6017B"));
+
+    BitWriter bits;  // a BUOY
+    bits.WriteBits(7, 12);
+    bits.WriteBit(false);
+    bits.WriteChars7("RED", 3);
+    std::vector<Finding> found;
+    OwnedTree tree;
+    ParseBinary(message, bits.Bytes(), found, tree);
+    EXPECT_EQ(Describe(found), "47 line 0 ");
+    EXPECT_FALSE(tree);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "legacy/message/text/field_placement.h"
 
+#include <algorithm>
 #include <ctime>
 #include <random>
 #include <utility>
@@ -149,6 +150,25 @@ TEST(FieldPlacement, PassesOverHundredsOfPositionsQuickly) {
     EXPECT_EQ(fields.back().entry, kPositions);
     ASSERT_EQ(found.size(), 1u);
     EXPECT_EQ(found.front().field_number, kPositions);
+}
+
+TEST(FieldPlacement, LeavesNoRequiredFieldEmpty) {
+    Mission::File file = SampleCatalogue();
+    std::ranges::find(file.classes, "HARBOR", &Mission::Class::name)->noDataMarker = 0;
+    const OpenedCatalogue catalogue(file);
+    Shared::SetDefinition definition;
+    definition.positionCount = 3;
+    definition.alternatives = {{.occurrence = 'S', .position = 1, .maximumLength = 5, .characterMask = 1},
+                               {.occurrence = 'M', .position = 2, .maximumLength = 5, .characterMask = 1},
+                               {.occurrence = 'O', .position = 3, .maximumLength = 5, .characterMask = 1}};
+    const SetGrammar set(definition);
+    std::vector<ParsedField> fields(2);
+    fields.front().value = "ALPHA";
+    std::deque<std::string> joined;
+    std::vector<Finding> found;
+    PlaceFields({*catalogue, *catalogue->Root().classes.Find("HARBOR")}, set, fields, 0, joined, found);
+    EXPECT_EQ(fields.front().entry, 2);
+    EXPECT_TRUE(found.empty());
 }
 
 TEST(FieldPlacement, DoesNotRepeatTheColumnsOfARow) {

@@ -3,6 +3,7 @@
 #include "api/plain/error_codes.h"
 #include "api/tree/tree_text.h"
 #include "examples/catalogue/describe.h"
+#include "legacy/message/describe_findings.h"
 #include "legacy/message/processing.h"
 #include "support/opened_catalogue.h"
 
@@ -11,6 +12,7 @@
 namespace {
 
 using namespace Legacy;
+using namespace Dunex::Engine;
 
 Mission::File CatalogueWith(const Mission::Class& markers) {
     Mission::File file;
@@ -108,6 +110,63 @@ TEST(Markers, OfAnEndThatFindsNoRoomStandOnAFurtherLineOfTheSet) {
         FormatText(message.grammar, tree.get(), false, written);
         EXPECT_EQ(written, text);
     }
+}
+
+/// The tree of a text of message TRY, or the findings that keep it from being read.
+std::string Read(const Catalogue& catalogue, const std::string& text, std::string* written = nullptr,
+                 bool keepUnrecognised = false) {
+    const OpenMessage message(catalogue, *catalogue.Root().messages.Find("TRY", "TEST"));
+    std::vector<Finding> found;
+    OwnedTree tree;
+    ParseText(message, text, {.keepUnrecognised = keepUnrecognised}, found, tree);
+    if (written) FormatText(message.grammar, tree.get(), false, *written);
+    return tree ? TreeText(tree.get()) : Describe(found);
+}
+
+const Mission::Class kNoEndMarker{
+    .fieldMarker = '/', .noDataMarker = '-', .descriptorMarker = ':', .setContinuation = " "};
+
+TEST(Markers, MissingAtTheEndLetASetGoOnToTheNextOneThatTheMessageKnows) {
+    const OpenedCatalogue catalogue(CatalogueWith(kNoEndMarker));
+    EXPECT_EQ(Read(*catalogue, "PAIR/AB\nC/O\nF:D\nPA\nIR/E \nMORE/A\n\nPAIR\n/F"),
+              "S1(E1.1=ABC E1.2=D) S1(E1.1=E E1.2?) S996(E996.1=A) S1(E1.1=F E1.2?)");
+    // A line that cannot belong to the set before it is one that nobody knows.
+    EXPECT_EQ(Read(*catalogue, "PAIR/A/OF:B\nWHO/KNOWS"), "28 line 2 WHO");
+    EXPECT_EQ(Read(*catalogue, "PAIR/A\nWHO/KNOWS", nullptr, true), "S1(E1.1=A E1.2?) S995(E995.1=KNOWS)");
+}
+
+TEST(Markers, LeaveTheLinesOfUnknownSetsAsTheyAre) {
+    const OpenedCatalogue catalogue(CatalogueWith(
+        {.fieldMarker = '|', .noDataMarker = '~', .endOfSetMarker = "<>", .setContinuation = "+"}));
+    for (const std::string text : {"TAB\n+|H1 |H2\n+|A  |B<>", "TAB|\n|A<>", "TAB|A\n+|B<>", "1TAB\n|A<>"}) {
+        std::string written;
+        Read(*catalogue, "PAIR|A<>\n" + text, &written, true);
+        EXPECT_EQ(written, "PAIR|A<>\n" + text);
+    }
+}
+
+TEST(Markers, OfAnEmptyRowStandInFrontOfItsCells) {
+    const OpenedCatalogue catalogue(CatalogueWith(
+        {.fieldMarker = '|', .noDataMarker = '~', .endOfSetMarker = "<>", .setContinuation = "+"}));
+    const OpenMessage message(*catalogue, *catalogue->Root().messages.Find("TRY", "TEST"));
+    const auto row = [](const char* value) {
+        return With(CreateFieldGroupNode(2, 1), {Field(2, 1, value), Field(2, 2, nullptr)});
+    };
+    const OwnedTree tree(With(CreateSetNode(2), {row("A"), row(nullptr), row("B")}));
+    std::string written;
+    FormatText(message.grammar, tree.get(), true, written);
+    EXPECT_EQ(written, "TABLE\n+|LEFT |RIGHT\n+|A\n+|~    |    ~\n+|B<>");
+    EXPECT_EQ(Read(*catalogue, "PAIR|A<>\n" + written).find("S1(E1.1=A E1.2?) S2("), 0u);
+}
+
+TEST(Markers, ForNoDataMayBeMissing) {
+    const OpenedCatalogue catalogue(
+        CatalogueWith({.fieldMarker = '/', .descriptorMarker = ':', .endOfSetMarker = "//"}));
+    const OpenMessage message(*catalogue, *catalogue->Root().messages.Find("TRY", "TEST"));
+    std::vector<Finding> found;
+    ValidateText(message, "PAIR/A//\nTABLE\n/LEFT /RIGHT\n/A    /     \n/B    /    C//", {.rules = true},
+                 found);
+    EXPECT_EQ(Describe(found), "");
 }
 
 }  // namespace

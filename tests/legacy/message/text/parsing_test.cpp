@@ -279,4 +279,37 @@ TEST_F(Parsing, BreaksTheSameRulesAsItsTree) {
     EXPECT_EQ(places(ofTree), places(ofText));
 }
 
+TEST_F(Parsing, FindsTheTreeOfARightTextRight) {
+    Mission::File file = SampleCatalogue();
+    // A group that repeats, and may be passed over, stands in front of a name.
+    std::ranges::find(file.sets, "HOLD", &Mission::Set::id)->alternatives = {
+        {.fieldId = "0016/001", .className = "HARBOR", .position = 1, .occurrence = 'S', .repeated = '*'},
+        {.fieldId = "0007/001", .className = "HARBOR", .position = 2, .occurrence = 'M'}};
+    Mission::Message& arrival = *std::ranges::find(file.messages, "ARRIVAL", &Mission::Message::id);
+    arrival.rules.clear();
+    arrival.acnConditions.clear();
+    arrival.defaults.push_back({.setNumber = 4, .fieldNumber = 3, .operatorCode = '!', .value = "HAMBURG"});
+    const OpenedCatalogue catalogue(file);
+    const OpenMessage message = Open("ARRIVAL", "HARBOR", catalogue);
+    const std::string begin = "MSGID/ARRIVAL/SEA CAT//\nSHIP/SEA CAT/OYAB2",
+                      time = "//\nTIME/ARRIVAL/161430Z/JUN//";
+    const struct {
+        const char *port, *more, *found;
+    } cases[] = {
+        {"", "", ""},
+        {"/HAMBURG", "\nHOLD/FRONT//\nCARGO/IDA BERG/TIMBER/3T//", ""},
+        {"/HELSINGØR", "", "20 line 0 SHIP.3"},
+    };
+    for (const auto& c : cases) {
+        std::vector<Finding> found;
+        OwnedTree tree;
+        ParseText(message, begin + c.port + time + c.more, {}, found, tree);
+        found.clear();
+        ValidateTree(message, tree.get(),
+                     kCheckStructure | kCheckValues | kCheckRequiredFields | kReportAllErrors, 0, 0, 0,
+                     found);
+        EXPECT_EQ(Describe(found), c.found) << c.port << c.more;
+    }
+}
+
 }  // namespace

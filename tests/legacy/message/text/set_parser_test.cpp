@@ -21,7 +21,7 @@ std::string Parse(const std::string& text, bool keepUnrecognised = false) {
     const Model::Message& stored = *catalogue.Root().messages.Find("ARRIVAL", "HARBOR");
     const MessageGrammar& grammar = catalogue.Get<MessageGrammar>(stored);
     ParsedMessage parsed;
-    ReadSetLines(grammar, text, keepUnrecognised, parsed);
+    ReadSetLines(grammar, text, {keepUnrecognised}, parsed);
     std::vector<Finding> found;
     ParseSets({catalogue, *grammar.MessageClass()}, grammar, false, parsed, found);
 
@@ -69,6 +69,32 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"HOLD/2//X\nHOLD/2//", "HOLD!3() HOLD(1=2)"},
                     Case{"XYZ/2//\n/HOLD//\nHOLD/3//", "XYZ!28() /HOLD!3() HOLD(1=3)"}));
 
+// Mail programs and terminals cut lines anywhere, and join them.
+INSTANTIATE_TEST_SUITE_P(
+    BrokenLines, ParsedText,
+    testing::Values(
+        Case{"\n  HOLD/1//\r\r\nHOLD/2//\n \n\r", "HOLD(1=1) HOLD(1=2)"},
+        // sets on one line, with blanks and markers too many
+        Case{"HOLD/1//HOLD/2///  HOLD/3//// ", "HOLD!3(1=1) HOLD!3(1=2) HOLD!3(1=3)"},
+        Case{"HOLD/1// CREW\n/NAME                /BORN/TASK\n/MIA                 /2001/-//",
+             "HOLD!3(1=1) CREW(1=MIA                  2=2001 3=-)"},
+        Case{"HOLD/1//\n//\nHOLD/2//", "HOLD(1=1) /!3() HOLD(1=2)"},
+        // names and ends in two pieces
+        Case{"HO\nLD/1/\n/\nRM\nKS/ONE/\n/", "HOLD!8(1=1) RMKS!8(1=ONE)"},
+        Case{"HOLD/1/\n/2//", "HOLD(1=1 0= 0=2) 11@1:0-0#1.3"},
+        // fields
+        Case{"HOLD/\n1//", "HOLD!8(1=1)"},
+        Case{"SHIP/SEA CAT \n/OYAB2//", "SHIP(1=SEA CAT 2=OYAB2) 59@1:6-13#1.1"},
+        Case{"HOLD\n1//", "HOLD!8(1=1)"},
+        Case{"SHIP/SEA CAT/OY\nA\nB2/HELSINGO\nR//", "SHIP!8(1=SEA CAT 2=OYAB2 3=HELSINGOR) 20@3:4-11#1.3"},
+        Case{"SHIP/SEA CAT/OYAB2/-/M\n:4.5//", "SHIP!8(1=SEA CAT 2=OYAB2 3=- 4=4.5)"},
+        // the end is missing, and a set follows
+        Case{"HOLD/1\nHOLD/2//", "HOLD!8(1=1) HOLD(1=2)"},
+        // text may have markers
+        Case{"RMKS/LATER 8// RMKS/NEXT//HOLD/1//", "RMKS!3(1=LATER 8// RMKS/NEXT) HOLD(1=1) 18@1:13-13#1.1"},
+        Case{"RMKS/A//  \nHOLD/1//", "RMKS!6(1=A) HOLD(1=1)"},
+        Case{"RMKS/A//  \nB//", "RMKS(1=A//  \nB) 18@1:7-7#1.1"}));
+
 INSTANTIATE_TEST_SUITE_P(
     Fields, ParsedText,
     testing::Values(Case{"TIME/ARRIVAL/161430Z/JUN//", "TIME(1=ARRIVAL 2=161430Z[16,14,30,Z] 3=JUN)"},
@@ -78,10 +104,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"HOLD/7//", "HOLD(1=7) 19@1:6-6#1.1"}, Case{"HOLD//", "HOLD() 12@1:0-0#1.0"},
                     Case{"HOLD/1/2//", "HOLD(1=1 0=2) 11@1:0-0#1.2"},
                     Case{"TIME/ARRIVAL/169930Z/JUN//", "TIME(1=ARRIVAL 2=169930Z 3=JUN) 21@1:14-20#1.2"},
-                    Case{"SHIP/SEA\x7F"
-                         "CAT/OY\x7F/\x7F"
-                         "BERLIN//",
-                         "SHIP(1=SEACAT 2=OY 3=BERLIN) 15@1:14-15#1.2 20@1:19-24#1.3"},
+                    Case{"SHIP/SEA\nCAT/OY\n/\nBERLIN//",
+                         "SHIP!8(1=SEACAT 2=OY 3=BERLIN) 15@2:5-6#1.2 20@4:1-6#1.3"},
                     Case{"SHIP/ A /OYAB2//", "SHIP(1= A  2=OYAB2) 58@1:6-8#1.1 59@1:6-8#1.1"}));
 
 INSTANTIATE_TEST_SUITE_P(FreeText, ParsedText,
