@@ -1,7 +1,7 @@
 #pragma once
 
-/// Throws the present exception again: as ZOLT::Exception when a library has thrown it about a file or a
-/// lock.
+/// Throws the present exception again: as ZOLT::Exception when a library has thrown it about a file, a
+/// lock or a number.
 [[noreturn]] void RethrowAsOwn();
 
 /// Runs the work of an exported function. Hosts know no exceptions but those of the engine.

@@ -53,6 +53,34 @@ TEST_F(Standards, StayWithTheMachineOnceTheyAreAcceptedUntilTheyAreDeleted) {
     });
 }
 
+TEST_F(Standards, SayWhyTheyCannotBeImported) {
+    const std::string schemas = schemas_.Schemas().string();
+    const auto logged = [](const std::string& text) {
+        return ReadFileContents("settings/log/dunex.log").find(text) != std::string::npos;
+    };
+    RunHost([&] {
+        for (const char* missing : {"/nowhere", "nowhere/messages.xsd", "nowhere.icp"}) {
+            try {
+                ImportMissionFile(nullptr, missing, true);
+                ADD_FAILURE() << missing;
+            } catch (const Exception& failure) {
+                EXPECT_EQ(failure.code, 40041) << missing;
+            }
+            EXPECT_TRUE(logged("'" + std::string(missing) + "' does not exist"));
+        }
+
+        schemas_.Replace("messages.xsd", "maxOccurs=\"4\"", "maxOccurs=\"99999999999\"");
+        EXPECT_THROW(Import(true), ZOLT::Exception);
+        EXPECT_TRUE(logged(schemas + "/messages.xsd, line "));
+
+        fs::remove(schemas_.Schemas() / "sets.xsd");
+        const CatalogueListHandle imported = ImportMissionFile(nullptr, schemas.c_str(), true).get<0>();
+        ASSERT_TRUE(imported);
+        EXPECT_TRUE(imported->empty());
+        EXPECT_TRUE(logged("Found nothing to import in '" + schemas + "': it lacks sets.xsd"));
+    });
+}
+
 TEST_F(Standards, HaveHelpPagesAndTemplatesInEveryHost) {
     const MsgId message{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
     RunHost([&] {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <sstream>
 
+#include <boost/algorithm/string/join.hpp>
 #include <boost/filesystem/operations.hpp>
 
 #include "api/dispatch/delegator.h"
@@ -35,12 +36,23 @@ bool IsMissionFile(const Path& file) {
     return extension == ".id" || extension == ".mf";
 }
 
+/// The files that a schema set in this folder lacks.
+std::vector<std::string> MissingSchemas(const Path& folder) {
+    std::vector<std::string> missing{"messages.xsd", "fields.xsd", "composites.xsd", "sets.xsd"};
+    std::erase_if(missing, [&](const auto& name) { return !FindFileIgnoringCase(folder, name).empty(); });
+    return missing;
+}
+
 bool IsSchemaSet(const Path& file) {
-    if (Ascii::ToLower(file.filename().string()) != "messages.xsd") return false;
-    const char* const others[] = {"fields.xsd", "composites.xsd", "sets.xsd"};
-    return std::all_of(std::begin(others), std::end(others), [&](const char* name) {
-        return !FindFileIgnoringCase(file.parent_path(), name).empty();
-    });
+    return Ascii::ToLower(file.filename().string()) == "messages.xsd" &&
+           MissingSchemas(file.parent_path()).empty();
+}
+
+void LogNothingFound(const Path& folder) {
+    const std::vector<std::string> missing = MissingSchemas(folder);
+    const bool isSchemaSet = missing.size() < 4;
+    Log_Write("Found nothing to import in '%s'%s%s", folder.c_str(), isSchemaSet ? ": it lacks " : "",
+              isSchemaSet ? boost::algorithm::join(missing, ", ").c_str() : "");
 }
 
 /// A package says in which order its schema sets were imported: the last one that has a message judges it.
@@ -131,6 +143,7 @@ int Delegator::ImportDirectory(MtfProgress* progress, const Path& folder, FileIm
 
     std::vector<Path> files;
     FindImportableFiles(folder, files);
+    if (files.empty()) LogNothingFound(folder);
     for (const Path& file : files) {
         int status = import.Add(file);
         if (status == Status::kCatalogueExists) status = 0;

@@ -6,8 +6,10 @@
 #include "api/packages/message_marks.h"
 #include "api/packages/own_templates.h"
 #include "api/packages/package_file.h"
+#include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/default_variables.h"
+#include "runtime/log.h"
 #include "runtime/platform/folders.h"
 #include "runtime/temporary_directory.h"
 
@@ -19,7 +21,6 @@ namespace {
 
 /// Each question to the dispatcher is a call of its own, so that a long import sees what others change.
 Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& package) {
-    Delegator::Call();  // starts the log
     const TemporaryDirectory folder;
     const fs::path& content = folder.GetPath();
     UnpackPackage(package, content);
@@ -39,6 +40,11 @@ Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& packa
 }  // namespace
 
 Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool commit) {
+    Delegator::Call();  // starts the log
+    if (!path.empty() && !fs::exists(path)) {
+        Log_Write("Nothing to import: '%s' does not exist", path.c_str());
+        return {Status::kNoSuchFile};
+    }
     const bool isPackage =
         Ascii::ToLower(fs::path(path).extension().string()) == ".icp" && !fs::is_directory(path);
     return isPackage ? ImportPackage(progress, AbsolutePath(path))

@@ -22,6 +22,7 @@ inline constexpr int kInvalid = 20010;  ///< the text can be read, and its messa
 inline constexpr int kNothingRead = -5;  ///< the text has neither sets nor errors
 inline constexpr int kNoFirstSet = -13;  ///< the message has no row at which a part shall begin
 inline constexpr int kNoLastSet = -14;   ///< nor one at which it shall end
+inline constexpr int kNoSuchFile = -2;
 inline constexpr int kCannotReformat = -20021;
 inline constexpr int kBinaryMessageFailed = -20022;
 inline constexpr int kNoDefinition = -20099;

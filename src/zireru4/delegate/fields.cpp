@@ -56,14 +56,14 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateField(const MsgId* message, co
 Answer<Delegate::Errors> Zireru4Delegate::ValidateElmField(const MsgId* message, const FieldId* field,
                                                            int setNumber, int component, const char* value,
                                                            char) {
-    if (!field) return {0};
+    if (!field) return {Status::kNoDefinition};
     const Standard* standard = StandardOf(*field);
     if (!standard) {
         errors_.Error(Here(), "Baseline not found in ValidateElmField, Classname: " + field->className);
         return {Status::kNoDefinition};
     }
     const auto* elemental = standard->FindElementalFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
-    if (!elemental) return {0};
+    if (!elemental) return {Status::kNoDefinition};
 
     ValidationErrors findings;
     CheckValue(*elemental, TextOf(value), setNumber, component, findings);

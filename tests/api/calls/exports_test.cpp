@@ -1,8 +1,11 @@
 #include <algorithm>
 #include <functional>
+#include <future>
 #include <iterator>
 #include <map>
+#include <memory>
 #include <string>
+#include <thread>
 #include <type_traits>
 
 #include <boost/make_shared.hpp>
@@ -14,7 +17,9 @@
 #include "api/fixed_import.h"
 #include "own_settings.h"
 #include "runtime/c_memory.h"
+#include "runtime/files.h"
 #include "runtime/log.h"
+#include "runtime/temporary_directory.h"
 
 // Every exported function against back-ends that answer what the test wants and remember who was asked.
 
@@ -151,6 +156,14 @@ namespace {
 std::string hostText = "text";
 const RAW_T text{4, hostText.data()};
 
+/// The back-ends import whatever exists.
+const char* MissionFile() {
+    static const TemporaryDirectory folder;
+    static const std::string file = (folder.GetPath() / "a.mf").string();
+    WriteWholeFile(file, "");
+    return file.c_str();
+}
+
 /// Arguments that name a catalogue.
 struct Ids {
     explicit Ids(const std::string& id) : catalogue{id}, message{id, "ADatP-3", "ABC"} {
@@ -223,8 +236,8 @@ const Export kExports[] = {
     {"SaveAllZoroList", 40038, [](Ids& on) { SaveAllZoroList(&on.catalogues); }},
     {"DataUpdateNeeded", 40039, [](Ids&) { DataUpdateNeeded(); }, NegativeStatus, "B"},
     {"UpdateSchemas", 40040, [](Ids&) { UpdateSchemas(nullptr); }, NegativeStatus, "AB"},
-    {"ImportMissionFile", 40041, [](Ids&) { ImportMissionFile(nullptr, "a.mf", false); }, NegativeStatus,
-     "A"},
+    {"ImportMissionFile", 40041, [](Ids&) { ImportMissionFile(nullptr, MissionFile(), false); },
+     NegativeStatus, "A"},
     {"DeleteZoro", 40043, [](Ids& on) { DeleteZoro(&on.catalogue); }},
     {"ExtractBuffer", 40044,
      [](Ids& on) {
@@ -388,7 +401,7 @@ TEST_F(Exports, AnswerWhatTheStatusMeans) {
     EXPECT_EQ(parsed.get<3>(), 20001);
 
     script = {24, true, "", ""};
-    EXPECT_TRUE(ImportMissionFile(nullptr, "a.id", false).get<1>());
+    EXPECT_TRUE(ImportMissionFile(nullptr, MissionFile(), false).get<1>());
 }
 
 TEST_F(Exports, LeaveTheHostsVariablesAloneWhenTheyFail) {
@@ -456,6 +469,22 @@ TEST_F(Exports, PutErrorsIntoWordsThatBeginWithACapital) {
             EXPECT_EQ(Failure(e.code, e.function, e.status), "40021 GenerateErrorDesc 0");
         }
     }
+}
+
+/// What hosts do with results: classes that others derive from keep them, and threads take them along.
+struct Editor {
+    virtual ~Editor() = default;
+    TreeHandle tree{CreateSegmentNode(1)};
+};
+struct FormEditor : Editor {
+    ErrorListHandle errors;
+};
+
+TEST_F(Exports, GiveResultsThatFitIntoClassesAndThreads) {
+    const std::unique_ptr<Editor> editor = std::make_unique<FormEditor>();
+    std::thread([tree = editor->tree] { EXPECT_TRUE(tree); }).join();
+    EXPECT_TRUE(std::async(std::launch::async, [tree = editor->tree] { return tree; }).get());
+    static_assert(std::is_nothrow_destructible_v<TreeHandle>);
 }
 
 TEST_F(Exports, UpdateTheSchemasOnceEvenWhenThatFails) {

@@ -39,8 +39,6 @@ TEST_F(Fields, AValueIsCheckedAgainstTheFormatOfItsKey) {
         {"0036/001", "730", 64, "4-4 (none) (none)", "(none)"},
         {"0010/001", "SUN", 62, "3-6 (none) (none)", "(none)"},
         {"0004/001", "LARCH 5", 66, "3-16 (none) (none)", "5"},
-        {"0099/001", "X", 0, "", ""},  // an unknown field
-        {"0050/001", "X", 0, "", ""},  // a composite one
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.key + std::string(" ") + TextOrNone(each.value));
@@ -67,10 +65,15 @@ TEST_F(Fields, AValueNeedsAFieldAndAMessage) {
     const auto withoutMessage = BackEnd().ValidateElmField(&unknown_, &field, 3, 1, "99", 'M');
     EXPECT_EQ(withoutMessage.status, Status::kNoDefinition);
 
-    const FieldId unknown{unknown_, "0033/001"};
-    const auto withoutField = BackEnd().ValidateElmField(&report_, &unknown, 3, 1, "99", 'M');
-    EXPECT_EQ(withoutField.status, Status::kNoDefinition);
-    EXPECT_FALSE(withoutMessage.result || withoutField.result);
+    EXPECT_FALSE(withoutMessage.result);
+
+    const FieldId notElemental[] = {
+        {unknown_, "0033/001"}, AcceptedStandard::Field("0099/001"), AcceptedStandard::Field("0050/001")};
+    for (const FieldId& unknown : notElemental) {
+        const auto answer = BackEnd().ValidateElmField(&report_, &unknown, 3, 1, "99", 'M');
+        EXPECT_EQ(answer.status, Status::kNoDefinition) << unknown.className << unknown.fieldKey;
+        EXPECT_FALSE(answer.result);
+    }
     EXPECT_THAT(standard_.Log(),
                 Contains(HasSubstr("Baseline not found in ValidateElmField, Classname: RARUVUZO 1.0")));
 }
