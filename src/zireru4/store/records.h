@@ -89,9 +89,8 @@ struct SchemaData {
     TextMap<IdentifyingFields> identifyingFields;  ///< by set identifier
 };
 
-// Stops whoever forgets the layout number. Other machines have other sizes, and stores of their own.
-static_assert(sizeof(void*) != 8 ||
-                  kTotalSize<SchemaData, MessageData, TemplateData, ImportData, IdentifyingFields> == 896,
+// Stops whoever forgets the layout number; the compiler tells both sums.
+static_assert(kTotalSize<SchemaData, MessageData, TemplateData, ImportData, IdentifyingFields> == 896,
               "A struct has changed that lies with SchemaData: raise kLayout, then put the new sum here.");
 
 }  // namespace Zireru4

@@ -293,13 +293,12 @@ struct Settings : Stored {
     List<Template> templates{InHeap()};
 };
 
-// Stops whoever forgets the layout number. Other machines have other sizes, and stores of their own.
+// Stops whoever forgets the layout number; the compiler tells both sums.
 static_assert(
-    sizeof(void*) != 8 ||
-        kTotalSize<Catalogue, Code, FieldCode, Component, FieldFormat, FieldElement, Field, FieldEncoding,
-                   Alternative, FieldDefault, Position, Set, Row, Default, Class, Message, Function> == 4984,
+    kTotalSize<Catalogue, Code, FieldCode, Component, FieldFormat, FieldElement, Field, FieldEncoding,
+               Alternative, FieldDefault, Position, Set, Row, Default, Class, Message, Function> == 4984,
     "A struct has changed that lies with Catalogue: raise kLayout, then put the new sum here.");
-static_assert(sizeof(void*) != 8 || kTotalSize<Settings, SavedMessage, Template> == 504,
+static_assert(kTotalSize<Settings, SavedMessage, Template> == 504,
               "A struct has changed that lies with Settings: raise kLayout, then put the new sum here.");
 
 // ---- Small questions about them

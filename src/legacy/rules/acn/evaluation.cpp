@@ -1,6 +1,8 @@
 #include <array>
 
 #include "legacy/rules/acn/references.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
 
 // What each construct of a condition is worth. A result takes over the origin of the operand that has decided
 // it, so that a broken condition is reported where the message breaks it.
@@ -41,8 +43,9 @@ int ACNRule::Validate(ACNContext& context, const ACNRange& range, std::optional<
         out = expression_->Evaluate(context);
     } catch (const ACNRuleError& error) {
         return ReportMfsError(error, context.message.Index().messageId, context.ruleNumber);
-    } catch (const ACNFailure& failure) {
-        return ReportMfsFailure(failure);
+    } catch (const ACNFailure&) {
+        Log_WriteAt(Here(), "Failed to traverse message tree");
+        return -1;
     } catch (const NoValue&) {
     }
     return 0;

@@ -202,7 +202,7 @@ const FieldAlternative& ACNMsg::DefinitionOf(const MtfNode* set, const MtfNode* 
     const int number = field->GetApos();
     if (!entry || !entry->definition || number < 1 ||
         number > static_cast<int>(entry->definition->alternatives.size()))
-        throw ACNFailure(AcnFailureCode::MessageTree);
+        throw ACNFailure();
     return entry->definition->alternatives[static_cast<std::size_t>(number - 1)];
 }
 

@@ -6,33 +6,30 @@
 
 namespace Legacy {
 
-/// What may be wrong with a rule. The numbers are rows of a table of texts (reports.cpp).
+/// What may be wrong with a rule. `reports.cpp` has the texts.
 enum class AcnError {
-    Syntax = 1,
-    LabelWithoutReference = 2,
-    NotInScope = 3,
-    NoField = 4,
-    FieldOutsideSet = 5,
-    NoAlternative = 7,
-    ConversionType = 8,
-    ReferenceType = 9,
-    NoBooleanRule = 11,
-    ComparisonType = 12,
-    ArithmeticType = 13,
-    SymbolType = 14,
-    LogicalType = 15,
-    ConditionType = 16,
-    AbbreviationInUse = 18,
-    QuantificationType = 20,
-    AlternativeWithoutCase = 23,
-    UnknownAbbreviation = 33,
-    SubscriptOfValue = 34,
-    SubscriptType = 35,
-    SubscriptMissing = 36,
+    Syntax,
+    LabelWithoutReference,
+    NotInScope,
+    NoField,
+    FieldOutsideSet,
+    NoAlternative,
+    ConversionType,
+    ReferenceType,
+    NoBooleanRule,
+    ComparisonType,
+    ArithmeticType,
+    SymbolType,
+    LogicalType,
+    ConditionType,
+    AbbreviationInUse,
+    QuantificationType,
+    AlternativeWithoutCase,
+    UnknownAbbreviation,
+    SubscriptOfValue,
+    SubscriptType,
+    SubscriptMissing,
 };
-
-/// Why conditions cannot be judged at all.
-enum class AcnFailureCode { MessageTree = 12 };
 
 /// A rule does not fit the message definition, or itself. Thrown where it shows; ends the judging of the
 /// rule.
@@ -46,19 +43,10 @@ struct ACNRuleError {
     std::source_location place;
 };
 
-/// Thrown where conditions cannot be judged.
-struct ACNFailure {
-    explicit ACNFailure(AcnFailureCode failure, std::source_location where = std::source_location::current())
-        : code(failure), place(where) {}
-
-    AcnFailureCode code;
-    std::source_location place;
-};
+/// The message does not fit its definition, so that conditions cannot be judged.
+struct ACNFailure {};
 
 /// Writes one line to the log. Answers 3, the status of a wrong rule.
 int ReportMfsError(const ACNRuleError& error, std::string_view messageId, int ruleNumber);
-
-/// Writes one line to the log. Answers -1.
-int ReportMfsFailure(const ACNFailure& failure);
 
 }  // namespace Legacy

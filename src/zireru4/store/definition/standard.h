@@ -58,13 +58,11 @@ struct Standard {
     TextMap<Ref<SetFormat>> setsByXsdName, setsByName, setsById;
 };
 
-// Stops whoever forgets the layout number. Other machines have other sizes, and stores of their own.
-static_assert(
-    sizeof(void*) != 8 ||
-        kTotalSize<Standard, MessageFormat, SegmentStructure, Alternative, SetFormatPosition, SetFormat,
-                   FieldFormatPosition, AssignedFieldFormat, FieldFormat, ElementalFieldFormat,
-                   CompositeFieldFormat, Entry::Individual, Entry::ListEntry, Entry::Instructive,
-                   Entry::Range::Integer, Entry::Range::Decimal, Entry::Range::AlphaNumeric> == 3336,
-    "A struct has changed that lies with Standard: raise kLayout, then put the new sum here.");
+// Stops whoever forgets the layout number; the compiler tells both sums.
+static_assert(kTotalSize<Standard, MessageFormat, SegmentStructure, Alternative, SetFormatPosition, SetFormat,
+                         FieldFormatPosition, AssignedFieldFormat, FieldFormat, ElementalFieldFormat,
+                         CompositeFieldFormat, Entry::Individual, Entry::ListEntry, Entry::Instructive,
+                         Entry::Range::Integer, Entry::Range::Decimal, Entry::Range::AlphaNumeric> == 3336,
+              "A struct has changed that lies with Standard: raise kLayout, then put the new sum here.");
 
 }  // namespace Zireru4::Definition
