@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <fstream>
+#include <new>
 
 #include <boost/filesystem/operations.hpp>
 #include <zlib.h>
@@ -43,6 +44,7 @@ std::string_view GzipReader::Next() {
         int error = Z_OK;
         gzerror(file_.get(), &error);
         if (error == Z_ERRNO) ThrowSystemError(Here(), "Cannot read '" + source_.string() + "'", errno);
+        if (error == Z_MEM_ERROR) throw std::bad_alloc();
         const bool isPlain = gzdirect(file_.get());  // Such a file is passed through as it is.
         if (length > 0 && !isPlain) return {piece_.data(), static_cast<std::size_t>(length)};
         // A file that was cut shows when it is closed.

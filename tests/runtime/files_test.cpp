@@ -1,11 +1,14 @@
 #include "runtime/files.h"
 
 #include <climits>
+#include <cstdlib>
 #include <fstream>
 #include <memory>
+#include <new>
 
 #include <boost/filesystem/operations.hpp>
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include <dunex/internal_exception.h>
 
@@ -149,6 +152,39 @@ TEST_F(FilesTest, AGzipFileGivesTheOldContent) {
     }
     EXPECT_EQ(ReadFileContents(unpacked), "") << "left as it was";
     EXPECT_THROW(GunzipFile("missing.gz", unpacked), ZOLT::NotFoundException);
+}
+
+/// Takes all memory that this process can get, but for a piece of that size.
+void TakeMemory(std::size_t left) {
+    void* const rest = std::malloc(left);
+    const rlimit nothingNew{1, RLIM_INFINITY};  // 0 would mean no limit
+    setrlimit(RLIMIT_DATA, &nothingNew);
+    for (std::size_t size = 1 << 16; size >= 16; size /= 2) {
+        while (std::malloc(size)) {
+        }
+    }
+    std::free(rest);
+}
+
+TEST_F(FilesTest, WhoHasNoMemorySaysNothingAgainstAGzipFile) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer ends a process without memory";
+#endif
+    const fs::path packed = folder_.GetPath() / "file.gz";
+    GzipFile(Write("file", "text"), packed);
+    Process process([&] {
+        GzipReader reader(packed);
+        TakeMemory(4000);
+        try {
+            reader.Next();
+        } catch (const DamagedGzipFile&) {
+            _exit(1);
+        } catch (const std::bad_alloc&) {
+            _exit(0);
+        }
+        _exit(2);
+    });
+    EXPECT_TRUE(process.Succeeds());
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include <boost/filesystem/operations.hpp>
 #include <boost/interprocess/exceptions.hpp>
+#include <libxml/xmlerror.h>
 
 #include "runtime/files.h"
 #include "runtime/platform/folders.h"
@@ -90,6 +91,7 @@ fs::path FolderOfLastEdition(BaselineImport& import, const std::string& schemaSe
 /// them.
 bool AreUsable(const fs::path& importFolder, ErrorHandler::IErrorHandler& errors,
                const std::function<void()>& read) {
+    xmlResetLastError();
     try {
         read();
         return true;
@@ -106,6 +108,8 @@ bool AreUsable(const fs::path& importFolder, ErrorHandler::IErrorHandler& errors
     } catch (const ZOLT::PermissionException&) {
         throw;
     } catch (const std::exception& failure) {
+        const xmlError* const ofXml = xmlGetLastError();
+        if (ofXml && ofXml->code == XML_ERR_NO_MEMORY) throw std::bad_alloc();
         errors.Error(Here(), "Cannot import again " + importFolder.string() + ": " + failure.what());
         return false;
     }

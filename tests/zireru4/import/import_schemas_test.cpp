@@ -263,6 +263,10 @@ TEST_F(ImportSchemasTest, OnlyWhatKeptSchemasSaySpeaksAgainstThem) {
     EXPECT_TRUE(importAgain());
 
     const fs::path kept = baseline_ / "HUT_REPORT" / "backup" / "sets.xsd.gz";
+    // libxml2 answers this as if there were no memory.
+    WriteWholeFile(baseline_ / "sets", "<schema>" + std::string(11'000'000, 'x') + "</schema>");
+    GzipFile(baseline_ / "sets", kept);
+    EXPECT_THROW(importAgain(), std::bad_alloc);
     WriteWholeFile(baseline_ / "sets", "<no schema/>");
     GzipFile(baseline_ / "sets", kept);
     EXPECT_FALSE(importAgain());
