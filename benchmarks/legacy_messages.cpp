@@ -104,7 +104,7 @@ const Ratio kRatios[] = {
      [](const Messages& messages) {
          return LegacyByStandard(messages, [](const KnownMessage& message) { return message.Write('t'); });
      }},
-    {"writing the XML", 2,
+    {"writing the XML", 2.5,
      [](const Messages& messages) {
          return LegacyByStandard(messages, [](const KnownMessage& message) { return message.Write('x'); });
      }},

@@ -1,83 +1,100 @@
 #include "runtime/xml_writer.h"
 
-#include <exception>
-#include <new>
 #include <utility>
 
-#include <libxml/xmlwriter.h>
+#include <unicode/utf8.h>
 
 #include "runtime/text_codec.h"
 
-struct XmlWriter::State {
-    State() : writer(xmlNewTextWriter(xmlOutputBufferCreateIO(&State::Append, nullptr, &document, nullptr))) {
-        if (!writer) throw std::bad_alloc();
-    }
-    ~State() { xmlFreeTextWriter(writer); }
-
-    static int Append(void* document, const char* text, int length) noexcept {
-        try {
-            static_cast<std::string*>(document)->append(text, static_cast<std::size_t>(length));
-            return length;
-        } catch (const std::exception&) {
-            return -1;
-        }
-    }
-
-    std::string document;
-    const xmlTextWriterPtr writer;
-};
-
 namespace {
 
-const xmlChar* XmlText(const std::string& text) {
-    return reinterpret_cast<const xmlChar*>(text.c_str());
+/// The form of a character that is not written as it is, or nothing.
+std::string_view EscapeOf(UChar32 character) {
+    switch (character) {
+    case '&':
+        return "&amp;";
+    case '<':
+        return "&lt;";
+    case '>':
+        return "&gt;";
+    case '"':
+        return "&quot;";
+    case '\n':
+        return "&#10;";
+    case '\r':
+        return "&#13;";  // readers make a line feed of a bare one
+    case '\t':
+        return "&#9;";
+    default:
+        return character < ' ' || character == 0xFFFE || character == 0xFFFF ? "\uFFFD" : "";
+    }
 }
 
 }  // namespace
 
-std::string OnlyXmlCharacters(std::string_view text) {
-    constexpr std::string_view kReplacement = "\uFFFD";
-    std::string result;
-    for (const char c : ValidUtf8(text)) {
-        const bool control = static_cast<unsigned char>(c) < ' ';
-        if (control && c != '\t' && c != '\n' && c != '\r') {
-            result += kReplacement;
-        } else {
-            result += c;
-            if (result.ends_with("\uFFFE") || result.ends_with("\uFFFF")) result.back() = kReplacement.back();
-        }
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wconversion"  // U8_NEXT narrows
+
+void AppendXmlText(std::string& document, std::string_view text, std::string_view alsoEscaped) {
+    constexpr std::string_view kOptional = ">\"\n\t";
+    std::size_t copied = 0;
+    for (std::size_t position = 0; position < text.size();) {
+        const std::size_t start = position;
+        UChar32 character;
+        U8_NEXT(text.data(), position, text.size(), character);
+        if (character > '>' && character < 0x80) continue;  // most of them
+        const std::string_view escape = EscapeOf(character);
+        if (escape.empty()) continue;
+        const char c = text[start];
+        const bool mayStay =
+            kOptional.find(c) != kOptional.npos && !text.substr(0, position).ends_with("]]>");
+        if (mayStay && alsoEscaped.find(c) == alsoEscaped.npos) continue;
+        document.append(text, copied, start - copied).append(escape);
+        copied = position;
     }
-    return result;
+    document.append(text, copied);
 }
 
-XmlWriter::XmlWriter() : state_(std::make_unique<State>()) {
-    xmlTextWriterStartDocument(state_->writer, nullptr, nullptr, nullptr);
-}
+#pragma GCC diagnostic pop
 
-XmlWriter::~XmlWriter() = default;
-
-void XmlWriter::StartElement(const std::string& name) {
-    xmlTextWriterStartElement(state_->writer, XmlText(name));
+void XmlWriter::StartElement(std::string_view name) {
+    EndStartTag();
+    document_ += '<';
+    open_.push_back({document_.size(), name.size()});
+    document_ += name;
+    isInStartTag_ = true;
     if (name == "FreeText") WriteAttribute("xml:space", "preserve");
 }
 
-void XmlWriter::WriteAttribute(const std::string& name, const std::string& value) {
-    const bool isNamespace = name.find("xmlns") != std::string::npos;
-    const std::string text = OnlyXmlCharacters(value);
-    xmlTextWriterWriteAttribute(state_->writer, XmlText(name), XmlText(isNamespace ? UriEscape(text) : text));
+void XmlWriter::WriteAttribute(std::string_view name, std::string_view value) {
+    document_.append(" ").append(name).append("=\"");
+    const bool isNamespace = name.find("xmlns") != name.npos;
+    AppendXmlText(document_, isNamespace ? UriEscape(value) : value, ">\"\n\t");
+    document_ += '"';
 }
 
-void XmlWriter::WriteString(const std::string& text) {
-    xmlTextWriterWriteString(state_->writer, XmlText(OnlyXmlCharacters(text)));
+void XmlWriter::WriteString(std::string_view text) {
+    EndStartTag();
+    AppendXmlText(document_, text, ">\"");
 }
 
 void XmlWriter::EndElement() {
-    xmlTextWriterEndElement(state_->writer);
+    const Name name = open_.back();
+    open_.pop_back();
+    if (std::exchange(isInStartTag_, false)) {
+        document_ += "/>";
+    } else {
+        document_ += "</";
+        document_.append(document_, name.position, name.length).append(">");
+    }
+}
+
+void XmlWriter::EndStartTag() {
+    if (std::exchange(isInStartTag_, false)) document_ += '>';
 }
 
 std::string XmlWriter::Finish() {
-    const bool written =
-        xmlTextWriterEndDocument(state_->writer) >= 0 && xmlTextWriterFlush(state_->writer) >= 0;
-    if (!written) throw std::bad_alloc();  // nothing else can fail
-    return std::move(state_->document);
+    while (!open_.empty()) EndElement();
+    document_ += '\n';
+    return std::move(document_);
 }

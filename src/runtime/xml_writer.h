@@ -1,30 +1,35 @@
 #pragma once
 
-#include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
-/// A copy with U+FFFD in place of what XML cannot hold: bytes that are no UTF-8, most control characters,
-/// U+FFFE and U+FFFF have no form there, not even an escaped one.
-std::string OnlyXmlCharacters(std::string_view text);
+/// Appends a text to a document. '&', '<' and whatever else would not come back as it was are escaped, and so
+/// are the characters of `alsoEscaped`, which may be any of `>"\n\t`: an attribute needs all but the first.
+/// U+FFFD stands for what XML cannot hold: bytes that are no UTF-8, most control characters, U+FFFE and
+/// U+FFFF have no form there, not even an escaped one.
+void AppendXmlText(std::string& document, std::string_view text, std::string_view alsoEscaped = {});
 
-/// Writes an XML document into memory. Texts are UTF-8; characters that XML cannot hold become U+FFFD.
+/// Writes an XML document into memory.
 class XmlWriter {
 public:
-    XmlWriter();
-    XmlWriter(const XmlWriter&) = delete;
-    XmlWriter& operator=(const XmlWriter&) = delete;
-    ~XmlWriter();
-
-    void StartElement(const std::string& name);  ///< "FreeText" gets xml:space="preserve" first
-    void WriteAttribute(const std::string& name, const std::string& value);
-    void WriteString(const std::string& text);
+    void StartElement(std::string_view name);  ///< "FreeText" gets xml:space="preserve" first
+    void WriteAttribute(std::string_view name, std::string_view value);
+    void WriteString(std::string_view text);
     void EndElement();
 
     /// Closes all open elements and answers the document.
     std::string Finish();
 
 private:
-    struct State;
-    std::unique_ptr<State> state_;
+    /// Where a name stands in the document.
+    struct Name {
+        std::size_t position, length;
+    };
+
+    void EndStartTag();
+
+    std::string document_ = "<?xml version=\"1.0\"?>\n";
+    std::vector<Name> open_;
+    bool isInStartTag_ = false;
 };

@@ -168,9 +168,10 @@ TEST(XmlWriter, WritesWhatTheReaderReads) {
     writer.StartElement("open");
     const std::string document = writer.Finish();
 
-    EXPECT_TRUE(document.starts_with("<?xml version=\"1.0\"?>\n<a xmlns:ghost=\"urn:x%20y\" b=")) << document;
-    EXPECT_NE(document.find("<FreeText xml:space=\"preserve\" c=\"1\">"), std::string::npos) << document;
-    EXPECT_TRUE(document.ends_with("</FreeText><open/></a>\n")) << document;
+    EXPECT_EQ(document,
+              "<?xml version=\"1.0\"?>\n"
+              "<a xmlns:ghost=\"urn:x%20y\" b=\"Grüße &lt;&amp;&gt;&quot;&#10;&#9;\">"
+              "<FreeText xml:space=\"preserve\" c=\"1\"> &lt;&amp;&gt; Grüße&#13;\n</FreeText><open/></a>\n");
     EXPECT_EQ(NodesOfText(document), "<a><FreeText>' <&> Grüße\r\n'</FreeText><open/></a>");
 
     XmlReader reader(document);

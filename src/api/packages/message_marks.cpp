@@ -13,7 +13,7 @@
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/xml_reader.h"
-#include "shared/message_xml/writer.h"
+#include "runtime/xml_writer.h"
 
 namespace Dunex::Engine {
 
@@ -33,7 +33,9 @@ std::string MarkKey(const MtfMfmLmcList& catalogue, const MtfMfmMessageTree& mes
 }
 
 std::string Mark(const std::string& name, const std::string& key) {
-    return "<" + name + ">" + Shared::EscapeXml(key) + "</" + name + ">";
+    std::string mark = "<" + name + ">";
+    AppendXmlText(mark, key);
+    return mark + "</" + name + ">";
 }
 
 std::string MarksOf(const MtfMfmMessageTree& message, const std::string& key) {

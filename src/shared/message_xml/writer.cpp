@@ -410,7 +410,7 @@ private:
     void WriteElement(const Name& name, const Attributes& attributes, std::string_view value,
                       bool withPlace) {
         OpenTag(name, attributes, true, withPlace);
-        xml_ += EscapeXml(value);
+        AppendXmlText(xml_, value);
         EndTag(name);
     }
 
@@ -433,28 +433,6 @@ private:
 int WriteXmlBody(const MessageView& message, const MtfNode* tree, const GHOST_ITEM_T* ghosts,
                  const XmlWriteOptions& options, std::string& xml) {
     return BodyWriter(message, options, xml).WriteLevel(tree, ghosts);
-}
-
-std::string EscapeXml(std::string_view text, bool isAttribute) {
-    const std::string valid = OnlyXmlCharacters(text);
-    std::string escaped;
-    escaped.reserve(valid.size());
-    for (std::size_t i = 0; i < valid.size(); ++i) {
-        const char c = valid[i];
-        if (c == '&')
-            escaped += "&amp;";
-        else if (c == '<')
-            escaped += "&lt;";
-        else if (c == '\r')
-            escaped += "&#13;";  // readers make a line feed of a bare one
-        else if (c == '"' && isAttribute)
-            escaped += "&quot;";
-        else if (c == '>' && escaped.ends_with("]]"))
-            escaped += "&gt;";
-        else
-            escaped += c;
-    }
-    return escaped;
 }
 
 }  // namespace Shared

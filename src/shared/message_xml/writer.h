@@ -30,7 +30,4 @@ struct XmlWriteOptions {
 int WriteXmlBody(const MessageView& message, const Dunex::Engine::MtfNode* tree, const GHOST_ITEM_T* ghosts,
                  const XmlWriteOptions& options, std::string& xml);
 
-/// A text as the content of an element, or, with quotes escaped too, as an attribute.
-std::string EscapeXml(std::string_view text, bool isAttribute = false);
-
 }  // namespace Shared

@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <type_traits>
 
-#include <boost/algorithm/string/replace.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <unicode/utf8.h>
 
@@ -19,6 +18,7 @@
 #include "runtime/source_location.h"
 #include "runtime/text_codec.h"
 #include "runtime/xml_reader.h"
+#include "runtime/xml_writer.h"
 #include "shared/message_xml/reader.h"
 #include "shared/message_xml/writer.h"
 #include "shared/templates/edition.h"
@@ -94,7 +94,9 @@ std::string ResolveReferences(std::string_view text) {
 
 /// With all angle brackets, as these files have always had them.
 std::string Escape(std::string_view text) {
-    return boost::replace_all_copy(EscapeXml(text), ">", "&gt;");
+    std::string escaped;
+    AppendXmlText(escaped, text, ">");
+    return escaped;
 }
 
 void WriteElement(std::string_view name, std::string_view content, std::string& xml) {

@@ -7,8 +7,9 @@
 #include <vector>
 
 #include "runtime/log.h"
+#include "runtime/xml_writer.h"
 #include "shared/message_xml/element_reader.h"
-#include "shared/message_xml/writer.h"
+#include "shared/message_xml/names.h"
 
 namespace Shared {
 
@@ -41,7 +42,8 @@ std::string EndTag(std::string_view name) {
 }
 
 std::string ContentOf(const Part& part) {
-    std::string content = EscapeXml(part.element.text);
+    std::string content;
+    AppendXmlText(content, part.element.text);
     for (const Part& inside : part.inside)
         content += "<" + inside.element.name + ">" + ContentOf(inside) + EndTag(inside.element.name);
     return content;

@@ -116,11 +116,11 @@ std::optional<XmlFormatter::SecurityMarking> XmlFormatter::FindMarking(const Mtf
 void XmlFormatter::StartDocument() {
     const Standard& standard = *messageFormat_.standard;
     writer_->StartElement("mtf:" + std::string(messageFormat_.xmlName));
-    writer_->WriteAttribute("xmlns:mtf", std::string(standard.targetNamespace));
+    writer_->WriteAttribute("xmlns:mtf", standard.targetNamespace);
     writer_->WriteAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
-    if (marking_) writer_->WriteAttribute("xmlns:ism", std::string(standard.ismNamespace));
+    if (marking_) writer_->WriteAttribute("xmlns:ism", standard.ismNamespace);
     WriteMarking();
-    writer_->WriteAttribute("mtfid", std::string(messageFormat_.name));
+    writer_->WriteAttribute("mtfid", messageFormat_.name);
     if (withGhosts_) writer_->WriteAttribute("xmlns:ghost", "urn:zolt:ghost");
 }
 
@@ -131,7 +131,7 @@ void XmlFormatter::WriteMarking() {
 }
 
 void XmlFormatter::StartElement(std::string_view name) {
-    writer_->StartElement(std::string(name));
+    writer_->StartElement(name);
     if (withGhosts_) writer_->WriteAttribute("zoltid", Path());
 }
 
@@ -267,7 +267,7 @@ void XmlFormatter::VisitField(const MtfNode* field) {
 /// A position with several formats names the one that the value has.
 void XmlFormatter::WriteValue(const AssignedFieldFormat& format, const FieldFormatPosition& position,
                               const std::string& value) {
-    if (position.HasSeveralFieldFormats()) writer_->StartElement(std::string(format.elementName));
+    if (position.HasSeveralFieldFormats()) writer_->StartElement(format.elementName);
     if (format.fieldFormat->IsComposite() && !withGhosts_) {
         WriteComponents(*format.fieldFormat->composite, value);
     } else {
@@ -279,7 +279,7 @@ void XmlFormatter::WriteValue(const AssignedFieldFormat& format, const FieldForm
 void XmlFormatter::WriteComponents(const CompositeFieldFormat& format, std::string_view value) {
     const std::vector<std::string> parts = format.SplitAnyValue(value);
     for (std::size_t i = 0; i < parts.size() && i < format.elements.size(); ++i) {
-        writer_->StartElement(std::string(format.elementNames[i]));
+        writer_->StartElement(format.elementNames[i]);
         if (format.elements[i]->blankSpace) writer_->WriteAttribute("xml:space", "preserve");
         if (!parts[i].empty()) writer_->WriteString(parts[i]);
         writer_->EndElement();

@@ -8,6 +8,7 @@
 #include "legacy/message/fields/composite_value.h"
 #include "legacy/message/processing.h"
 #include "runtime/configuration.h"
+#include "runtime/xml_writer.h"
 #include "shared/message_xml/reader.h"
 #include "shared/message_xml/writer.h"
 
@@ -31,7 +32,9 @@ std::string NamespaceOf(const Shared::DefinitionIndex& index) {
 }
 
 void AppendAttribute(std::string& tag, std::string_view name, std::string_view value) {
-    tag.append(" ").append(name).append("=\"").append(Shared::EscapeXml(value, true)).append("\"");
+    tag.append(" ").append(name).append("=\"");
+    AppendXmlText(tag, value, "\"");
+    tag += '"';
 }
 
 }  // namespace
