@@ -1,6 +1,5 @@
 #include "runtime/platform/folder_watch.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <utility>
 
@@ -14,6 +13,7 @@ namespace {
 
 namespace fs = boost::filesystem;
 
+constexpr int kQuestionsWithoutWatches = 100;
 constexpr std::uint32_t kGone = IN_DELETE_SELF | IN_MOVE_SELF;
 constexpr std::uint32_t kEvents =
     IN_CREATE | IN_CLOSE_WRITE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | kGone;
@@ -25,25 +25,25 @@ FolderWatch& FolderWatch::Instance() {
     return *instance;
 }
 
-FolderWatch::FolderWatch() {
-    Begin();
-}
-
 void FolderWatch::Begin() {
     process_ = CountForks();
     descriptor_ = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
-    for (const auto& [number, folder] : std::exchange(folders_, {})) Watch(folder);
+    for (const fs::path& folder : std::exchange(folders_, {})) Watch(folder);
 }
 
 void FolderWatch::BeginAnewAfterFork() {
-    if (process_ == CountForks()) return;
+    if (questions_ < kQuestionsWithoutWatches || process_ == CountForks()) return;
     Begin();  // the old number may mean another file already: daemons close all that they have inherited
     ++changes_;
 }
 
 void FolderWatch::Add(const fs::path& folder) {
     BeginAnewAfterFork();
-    Watch(folder);
+    if (questions_ < kQuestionsWithoutWatches) {
+        folders_.insert(folder);
+    } else {
+        Watch(folder);
+    }
 }
 
 void FolderWatch::Watch(const fs::path& folder) {
@@ -53,9 +53,8 @@ void FolderWatch::Watch(const fs::path& folder) {
         ++changes_;  // it may be there next time
         return;
     }
-    const auto isFolder = [&](const auto& watched) { return watched.second == folder; };
-    if (std::ranges::none_of(folders_, isFolder)) WatchWayTo(folder);
-    if (const int number = WatchFor(kEvents | IN_ONLYDIR, folder); number >= 0) folders_[number] = folder;
+    if (!folders_.contains(folder)) WatchWayTo(folder);
+    if (WatchFor(kEvents | IN_ONLYDIR, folder)) folders_.insert(folder);
 }
 
 void FolderWatch::WatchWayTo(const fs::path& folder) {
@@ -69,17 +68,25 @@ void FolderWatch::WatchWayTo(const fs::path& folder) {
     }
 }
 
-int FolderWatch::WatchFor(std::uint32_t events, const fs::path& path) {
-    if (descriptor_ < 0) return -1;
-    const int number = inotify_add_watch(descriptor_, path.c_str(), events);
-    if (number < 0 && errno == ENOENT) ++changes_;  // gone just now
-    if (number < 0 && errno != ENOENT) close(std::exchange(descriptor_, -1));
-    return number;
+bool FolderWatch::WatchFor(std::uint32_t events, const fs::path& path) {
+    if (descriptor_ < 0) return false;
+    if (inotify_add_watch(descriptor_, path.c_str(), events) >= 0) return true;
+    if (errno == ENOENT) {
+        ++changes_;  // gone just now
+    } else {
+        close(std::exchange(descriptor_, -1));
+    }
+    return false;
 }
 
 bool FolderWatch::HasChanged(std::uint64_t& seen) {
     BeginAnewAfterFork();
-    if (descriptor_ < 0 || TakeEvents()) ++changes_;
+    if (questions_ < kQuestionsWithoutWatches && ++questions_ == kQuestionsWithoutWatches) {
+        Begin();
+        ++changes_;  // nobody has seen what came before
+    } else if (descriptor_ < 0 || TakeEvents()) {
+        ++changes_;
+    }
     const std::uint64_t before = std::exchange(seen, changes_);
     return before != changes_;
 }

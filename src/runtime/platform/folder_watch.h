@@ -1,12 +1,15 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
+#include <set>
 
 #include <boost/filesystem/path.hpp>
 
 /// Tells whether anything has happened in some folders: a file was written, replaced or removed, by
 /// whatever process. Who has many files open asks this first, and looks at them only when it says so.
+///
+/// Ending a watch takes the system longer than reading a message. So a process looks at its files each time
+/// at first, and has watches only when it asks often.
 class FolderWatch {
 public:
     /// The one of this process.
@@ -31,18 +34,19 @@ public:
     }
 
 private:
-    FolderWatch();
+    FolderWatch() = default;
     void Begin();
     /// A child process has the descriptor of its parent, and would take his events.
     void BeginAnewAfterFork();
     void Watch(const boost::filesystem::path& folder);
     /// Folders and links above it: when one goes, the path may lead elsewhere.
     void WatchWayTo(const boost::filesystem::path& folder);
-    int WatchFor(std::uint32_t events, const boost::filesystem::path& path);
+    bool WatchFor(std::uint32_t events, const boost::filesystem::path& path);
     bool TakeEvents();
 
-    int descriptor_ = -1;  ///< of inotify; -1 when the system has no more
+    int questions_ = 0;    ///< until the watches begin
+    int descriptor_ = -1;  ///< of inotify; -1 before that, and when the system has no more
     int process_ = 0;
     std::uint64_t changes_ = 1;
-    std::map<int, boost::filesystem::path> folders_;  ///< by the numbers that inotify gives them
+    std::set<boost::filesystem::path> folders_;
 };

@@ -12,7 +12,9 @@ namespace {
 class FolderWatchTest : public testing::Test {
 protected:
     FolderWatchTest() {
+        for (int i = 0; i < 100; ++i) HasChanged();  // without watches, always true
         FolderWatch::Instance().Add(folder_.GetPath());
+        seen_ = 0;
         EXPECT_TRUE(HasChanged());
     }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <set>
 
 #include <boost/filesystem/operations.hpp>
 
@@ -39,6 +40,7 @@ std::optional<CatalogueVersion> VersionOf(const Path& catalogueFolder) try {
 }
 
 std::vector<ListedCatalogue> LookForCatalogues() {
+    static auto& ignored = *new std::set<Path>;  // those that the log names already
     std::vector<ListedCatalogue> listed;
     FolderWatch::Instance().Add(RootFolder());
     for (const std::string& name : ListFolder(RootFolder())) {
@@ -48,7 +50,8 @@ std::vector<ListedCatalogue> LookForCatalogues() {
         const auto known = VersionOf(folder);
         if (known && known->version == kVersion) {
             listed.push_back({name, known->state});
-        } else {
+            ignored.erase(folder);
+        } else if (ignored.insert(folder).second) {
             Log_WriteAt(Here(), "Ignored the zoro %s - wrong version!", folder.c_str());
         }
     }

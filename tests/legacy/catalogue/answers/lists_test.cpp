@@ -10,6 +10,7 @@ namespace Legacy {
 namespace {
 
 namespace fs = boost::filesystem;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -99,7 +100,7 @@ TEST_F(ListsTest, LeaveOutWhatCannotBeRead) {
     WriteWholeFile(root_ / "2222222222" / "lmcver.txt", "16 1");
     EXPECT_EQ(DescribeCatalogues().size(), 1u);
     EXPECT_EQ(ListAvailableCatalogues()->text, std::string("1111111111"));
-    EXPECT_THAT(log_.Messages().back(), HasSubstr("2222222222 - wrong version!"));
+    EXPECT_THAT(log_.Messages(), Contains(HasSubstr("2222222222 - wrong version!")).Times(1));
 }
 
 }  // namespace
