@@ -59,7 +59,9 @@ ConfigImpl::ConfigImpl(const DUNEX_CONFIG_MODULE_T& plugin, const std::string& o
 
 int ConfigImpl::GetInt(const ConfigKey& key, bool throwIfMissing) {
     const std::optional<Value> value = FetchOfType(key, DUNEX_CONFIG_NUMBER, throwIfMissing);
-    return value ? value->number : 0;
+    if (value) return value->number;
+    const int* const number = std::get_if<int>(&key.GetDefault());
+    return number ? *number : 0;
 }
 
 bool ConfigImpl::GetBool(const ConfigKey& key, bool throwIfMissing) {
@@ -68,7 +70,9 @@ bool ConfigImpl::GetBool(const ConfigKey& key, bool throwIfMissing) {
 
 std::string ConfigImpl::GetString(const ConfigKey& key, bool throwIfMissing) {
     const std::optional<Value> value = FetchOfType(key, DUNEX_CONFIG_TEXT, throwIfMissing);
-    return value ? value->text : std::string();
+    if (value) return value->text;
+    const std::string* const text = std::get_if<std::string>(&key.GetDefault());
+    return text ? *text : std::string();
 }
 
 int ConfigImpl::GetType(const ConfigKey& key) {

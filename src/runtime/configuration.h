@@ -17,7 +17,7 @@ enum class ConfigScope { Personal = 0, Shared = 1, Volatile = 2 };  ///< Volatil
 /// Names a setting: a scope and a path such as "Shared/LogFile".
 class ConfigKey {
 public:
-    /// What the caller takes when the setting does not exist. Only plug-ins look at it.
+    /// What a setting is that does not exist.
     using Default = std::variant<std::monostate, int, std::string>;
 
     ConfigKey(ConfigScope scope, std::string path);

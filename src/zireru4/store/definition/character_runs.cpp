@@ -3,6 +3,7 @@
 #include <charconv>
 #include <limits>
 #include <locale>
+#include <numeric>
 #include <string>
 #include <unordered_map>
 
@@ -22,11 +23,13 @@ const CharacterSet& CharactersOf(std::string_view brackets) {
 
     boost::regex expression;
     expression.imbue(std::locale::classic());  // the host may have set another one
-    expression.assign(brackets.begin(), brackets.end());
+    expression.assign(std::string(brackets) + '+');
     CharacterSet characters;
-    for (std::size_t code = 0; code < characters.size(); ++code) {
-        const char character = static_cast<char>(code);
-        characters[code] = boost::regex_match(&character, &character + 1, expression);
+    std::string all(characters.size(), '\0');
+    std::iota(all.begin(), all.end(), '\0');
+    for (boost::sregex_iterator run(all.begin(), all.end(), expression), end; run != end; ++run) {
+        for (std::ptrdiff_t i = 0; i < run->length(); ++i)
+            characters.set(static_cast<std::size_t>(run->position() + i));
     }
     return known.emplace(brackets, characters).first->second;
 }
