@@ -10,6 +10,9 @@ namespace {
 /// Of fields in a set, and of sets in a message. There may be gaps, but tables are as long as the last one.
 constexpr std::int32_t kHighestPosition = 9'999;
 
+/// Of segments in each other: whoever looks for the place of a set goes through all of them.
+constexpr int kMostLevels = 100;
+
 /// Of a value in a binary message, which is written with all its bits.
 constexpr std::uint32_t kMostBits = 1'000'000;
 
@@ -32,7 +35,7 @@ void CheckFieldPositions(const Mission::Set& set) {
 void CheckSegments(const std::vector<Mission::Row>& rows, const std::string& owner) {
     int open = 0;
     for (const Mission::Row& row : rows) {
-        if (row.id == "(START)") ++open;
+        if (row.id == "(START)" && ++open > kMostLevels) Refuse(owner, "too many segments in each other");
         if (row.id == "(END)" && --open < 0) Refuse(owner, "an (END) without its (START)");
     }
     if (open > 0) Refuse(owner, "a (START) without its (END)");

@@ -297,12 +297,15 @@ TEST(Loading, RefusesNumbersAndSegmentsThatWouldHarmReaders) {
     Mission::File bits = FileWith({});
     bits.encodings = {{.fieldId = "0001/001", .className = "ANY", .bitSize = kMost}};
     EXPECT_EQ(faultOf(bits), "Field 0001/001 of class ANY in BINENC.FIL has 2147483647 bits");
+    std::vector<const char*> nested(20'000, "(START)");
+    nested.resize(40'000, "(END)");
     for (const auto& [ids, lastRow, isHarmful] :
          std::vector<std::tuple<std::vector<const char*>, std::int32_t, bool>>{
              {{"(START)", "SET", "(START)", "SET", "(END)", "(END)"}, 40, false},
              {{"(START)", "SET"}, 2, true},
              {{"SET", "(END)"}, 2, true},
              {{"(END)", "SET", "(START)"}, 3, true},
+             {nested, 2, true},
              {{"SET"}, kMost, true},
              {{"SET"}, -1, true}}) {
         Mission::File file = FileWith({});
