@@ -70,6 +70,8 @@ const Repeated kStandardTexts[] = {
     {"unknown sets", kHut, "NOBODY/KNOWS/THIS//\n", ""},
     {"unknown elements", kXml, "<Nobody>knows this</Nobody>", "</mtf:HutReport>"},
     {"elements in each other", kXml, "<Party>", ""},
+    {"hyphens in an XML comment", kXml + "<!--", "-", ""},
+    {"open references in XML", kXml, "&", ""},
     {"a wrong value in each set", kReport, "PARTY/tom/99/14/-//\n", ""},
     {"a wrong value in each row", kReport + "PARTY/A/2/14SEP/-//\nWALKERS\n/NAME                /AGE/MEAL",
      "\n/IDA BERG            /ABC/ANY", "//\n"},
