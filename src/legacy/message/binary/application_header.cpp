@@ -38,14 +38,23 @@ public:
 
         std::vector<HeaderMessage> messages;
         int count = 0;
+        std::size_t size = 0;
+        // What is wrong shows at once: most data that look like a header are none.
         const auto readNext = [&] {
             const bool isFirst = messages.empty();
-            ReadMessage(messages.emplace_back(), isFirst);
+            if (!isFirst && !messages.back().isReceipt && !messages.back().size)
+                return Fail(HeaderError::UnknownSize);
+            HeaderMessage& message = messages.emplace_back();
+            ReadMessage(message, isFirst);
+            if (message.isReceipt) return;
+            if (isCompressed) Fail(HeaderError::Compressed);
+            size += static_cast<std::size_t>(message.size.value_or(0));
+            if (size > data_.size()) Fail(HeaderError::EndOfData);
         };
         ReadList(readNext, count, kMostMessages, HeaderError::TooManyMessages);
         Skip(5);
         bits_.AlignToByte();
-        FindBodies(messages, isCompressed);
+        FindBodies(messages);
         return messages;
     }
 
@@ -119,15 +128,13 @@ private:
         if (hasExtension) SkipOptional(12);
     }
 
-    void FindBodies(std::vector<HeaderMessage>& messages, bool isCompressed) {
+    void FindBodies(std::vector<HeaderMessage>& messages) {
         std::string_view rest = data_.substr(std::min(bits_.BitPosition() / 8, data_.size()));
         for (HeaderMessage& message : messages) {
             if (error_ != HeaderError::None) return;
             if (message.isReceipt) continue;
-            if (!message.size && &message != &messages.back()) return Fail(HeaderError::UnknownSize);
             const std::size_t size = message.size ? static_cast<std::size_t>(*message.size) : rest.size();
             if (size > rest.size()) return Fail(HeaderError::EndOfData);
-            if (isCompressed) return Fail(HeaderError::Compressed);
             message.body = rest.substr(0, size);
             rest.remove_prefix(size);
         }
