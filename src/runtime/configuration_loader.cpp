@@ -30,7 +30,7 @@ struct PluginChoice {
 path FindConfigurationFile(const std::string& name) {
     for (const path& candidate : {path(name), ExecutablePath().parent_path() / name, EngineFolder() / name}) {
         boost::system::error_code error;
-        if (exists(candidate, error) && !is_directory(candidate, error)) return candidate;
+        if (is_regular_file(candidate, error)) return candidate;
     }
     throw ZOLT::Exception(Here(), "Could not find the configuration file " + name);
 }

@@ -98,16 +98,16 @@ TEST_F(BadMoments, NothingIsRememberedOfTooManyOpenFiles) {
 
 TEST_F(BadMoments, PipesAreNoFiles) {
     const StandardCopy schemas;
-    const boost::filesystem::path imports = folder_ / "settings/data/import",
-                                  sets = schemas.Schemas() / "sets.xsd";
-    boost::filesystem::create_directories(imports);
-    ASSERT_EQ(mkfifo((imports / "x.icp").c_str(), 0600), 0);
+    const boost::filesystem::path waiting = folder_ / "settings/data/import/x.icp",
+                                  sets = schemas.Schemas() / "sets.xsd", mission = folder_ / "ZOLTDEF.ID";
+    boost::filesystem::create_directories(waiting.parent_path());
     boost::filesystem::remove(sets);
-    ASSERT_EQ(mkfifo(sets.c_str(), 0600), 0);
+    for (const auto& pipe : {waiting, sets, mission}) ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
     RunHost([&] {
         alarm(60);
         UpdateSchemasIfNeeded(nullptr);
-        EXPECT_THROW(ImportMissionFile(nullptr, schemas.File().c_str(), true), std::exception);
+        for (const std::string& file : {schemas.File(), mission.string(), waiting.string()})
+            EXPECT_THROW(ImportMissionFile(nullptr, file.c_str(), true), std::exception) << file;
     });
 }
 

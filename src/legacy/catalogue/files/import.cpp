@@ -41,6 +41,7 @@ enum class Form { Old, Versioned, None };
 /// The number of lines in the file decides. One of more than 1023 characters counts as several.
 Form FormOf(const Path& file) {
     constexpr std::size_t kLongestLine = 1023;
+    RequireFile(file);
     std::ifstream stream(file.string(), std::ios::binary);
     if (!stream) Log_WriteAt(Here(), "Couldn't open the file %s", file.c_str());
     int lines = 0;
