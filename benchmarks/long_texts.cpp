@@ -121,6 +121,7 @@ const Repeated kLegacyTexts[] = {
     {"field markers", kArrival, "/", ""},
     {"set markers", kArrival, "//", ""},
     {"lines", kArrival, "\n", ""},
+    {"names alone", kArrival, "HOLD\n", ""},
     {"characters 127", kArrival, "\x7F", ""},
     {"binary: bits 0", "", std::string(1, '\0'), "", &ReadBuoyReport, kLongBinary},
     {"binary: bits 1", "", "\xFF", "", &ReadBuoyReport, kLongBinary},

@@ -278,7 +278,7 @@ private:
     /// word. Answers that word.
     std::string_view RestOfName(std::string_view name, std::string_view nextLine) const {
         const std::string_view rest = NameAt(nextLine.substr(0, kLongestIdentifier));
-        if (rest.empty() || (FindSet(name) && FindSetAt(nextLine))) return {};
+        if (rest.empty() || (FindSet(name) && FindSet(rest))) return {};
         return FindSet(std::string(name).append(rest)) ? rest : std::string_view();
     }
 

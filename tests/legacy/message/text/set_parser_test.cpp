@@ -126,4 +126,10 @@ TEST(ParsedTextTest, ReadsTablesRowByRow) {
         "CREW(1=KAREN SØRENSEN       2=1975 3=CAPTAIN 1=JON BERG             2=1888 3=MATE) 19@4:23-26#1.5");
 }
 
+TEST(ParsedTextTest, ReadsAnyNumberOfNamesThatStandAlone) {
+    std::string text;
+    for (int line = 0; line < 200'000; ++line) text += "HOLD\n";
+    EXPECT_EQ(Parse(text + "HOLD/1//").substr(0, 11), "HOLD!8(1=HO");
+}
+
 }  // namespace
