@@ -221,7 +221,12 @@ private:
             const std::size_t next = std::min(line.find_first_not_of(surplus_, behind), line.size());
             if (next == line.size() || FindSetAt(lines_.FromHere().substr(next))) {
                 const bool isBlank = next == line.size() && Ascii::TrimLeft(line.substr(behind)).empty();
-                return SetEnd{marker, next, isBlank ? ErrorCode::BlanksBehindSet : ErrorCode::TextBehindSet};
+                // Without a sign for no data, markers too many are those of empty fields.
+                const bool isRight = next == line.size() && !class_.no_data_marker && !isBlank;
+                return SetEnd{marker, next,
+                              isRight   ? ErrorCode::None
+                              : isBlank ? ErrorCode::BlanksBehindSet
+                                        : ErrorCode::TextBehindSet};
             }
             // Without a sign for no data, it is two field markers with an empty value between them.
             if (class_.no_data_marker) noEnd = SetEnd{marker, line.size(), ErrorCode::TextBehindSet, true};
@@ -312,8 +317,8 @@ private:
     const MessageGrammar& message_;
     const CLASS_DEFINITION_T& class_;
     const std::string_view endOfSet_, continuation_;
-    /// What may stand behind the end of a set. Without a sign for no data, a marker more is an empty field.
-    const std::string surplus_ = std::string(kBlanks) + (class_.no_data_marker ? class_.field_marker : ' ');
+    const std::string surplus_ =
+        kBlanks + std::string(1, class_.field_marker);  ///< what is passed behind a set
     Lines lines_;
     const SetLineOptions options_;
     ParsedMessage& result_;

@@ -164,7 +164,7 @@ TEST(Markers, ForNoDataMayBeMissing) {
         CatalogueWith({.fieldMarker = '/', .descriptorMarker = ':', .endOfSetMarker = "//"}));
     const OpenMessage message(*catalogue, *catalogue->Root().messages.Find("TRY", "TEST"));
     std::vector<Finding> found;
-    ValidateText(message, "PAIR/A//\nTABLE\n/LEFT /RIGHT\n/A    /     \n/B    /    C//", {.rules = true},
+    ValidateText(message, "PAIR/A////\nTABLE\n/LEFT /RIGHT\n/A    /     \n/B    /    C//", {.rules = true},
                  found);
     EXPECT_EQ(Describe(found), "");
 }
