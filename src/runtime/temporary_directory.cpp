@@ -1,15 +1,41 @@
 #include "runtime/temporary_directory.h"
 
+#include <string>
+
 #include <boost/filesystem/operations.hpp>
 #include <boost/uuid/random_generator.hpp>
 #include <boost/uuid/uuid_io.hpp>
+#include <dunex/internal_exception.h>
+
+#include "runtime/platform/folders.h"
 
 namespace fs = boost::filesystem;
 
-TemporaryDirectory::TemporaryDirectory()
-    : path_(fs::temp_directory_path() / to_string(boost::uuids::random_generator()())) {
-    fs::create_directory(path_);
-    fs::permissions(path_, fs::owner_all);  // The folder of temporary files is open to everybody.
+namespace {
+
+constexpr char kOurs[] = ".dunex-temporary";
+
+void RemoveLeftovers(const fs::path& temporary) try {
+    for (const std::string& name : ListFolder(temporary)) {
+        if (!name.ends_with(kOurs)) continue;
+        boost::system::error_code ignored;  // the next one tries again
+        if (const FolderLock lock(temporary / name); lock) fs::remove_all(temporary / name, ignored);
+    }
+} catch (const ZOLT::IOException&) {  // some systems let nobody list that folder
+}
+
+}  // namespace
+
+/// Gets the name by which leftovers are known when it is locked.
+TemporaryDirectory::TemporaryDirectory() {
+    const fs::path temporary = fs::temp_directory_path();
+    RemoveLeftovers(temporary);
+    const std::string name = to_string(boost::uuids::random_generator()());
+    fs::create_directory(temporary / name);
+    fs::permissions(temporary / name, fs::owner_all);  // The folder of temporary files is open to everybody.
+    lock_.emplace(temporary / name);
+    path_ = temporary / (name + kOurs);
+    fs::rename(temporary / name, path_);
 }
 
 TemporaryDirectory::~TemporaryDirectory() {

@@ -1,8 +1,13 @@
 #pragma once
 
+#include <optional>
+
 #include <boost/filesystem/path.hpp>
 
-/// A new folder for temporary files, removed with all its content at the end.
+#include "runtime/platform/folder_lock.h"
+
+/// A new folder for temporary files, removed with all its content at the end. The next one removes those that
+/// killed processes have left.
 class TemporaryDirectory {
 public:
     TemporaryDirectory();
@@ -14,4 +19,5 @@ public:
 
 private:
     boost::filesystem::path path_;
+    std::optional<FolderLock> lock_;
 };

@@ -9,6 +9,7 @@
 
 #include <dunex/engine.h>
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include "end_to_end/message_trips.h"
 #include "end_to_end/own_host.h"
@@ -216,7 +217,7 @@ TEST_F(PackagesOfASite, BringTemplatesForMessagesThatHaveNoneOfTheUsersOwn) {
         MakeTemplate(kArrival, "First", "MSGID/ARRIVAL/MOEWE//\nSHIP/MOEWE/DKLM7/HAMBURG//\n",
                      "modes\\arrival.ini");
         MakeTemplate(kArrival, "Second", "MSGID/ARRIVAL/X//\n", "");
-        MakeTemplate(kReport, "Theirs", "MSGID/HUT REPORT/LARCH HUT//\n", "");
+        MakeTemplate(kReport, "Theirs", "MSGID/HUT REPORT/LARCH HUT//\n", "modes/gone.ini");
     });
     WritePackage("site.icp");
     RunHost(target_, [&] {
@@ -229,7 +230,9 @@ TEST_F(PackagesOfASite, BringTemplatesForMessagesThatHaveNoneOfTheUsersOwn) {
                                       before);
         EXPECT_NE(before.find("MY HUT"), before.npos);
     });
-    EXPECT_EQ(ReadFileContents(target_.folder / "settings/editor/2024061501ARRIVAL/arrival.ini"), "theirs");
+    const fs::path theirs = target_.folder / "settings/editor";
+    EXPECT_EQ(ReadFileContents(theirs / "2024061501ARRIVAL/arrival.ini"), "theirs");
+    EXPECT_EQ(std::distance(fs::directory_iterator(theirs), {}), 1) << "of a mode that is gone nothing comes";
 }
 
 /// Ends the import at one of its reports: as a user who has had enough, or as a crash.
@@ -298,7 +301,7 @@ TEST_F(PackagesOfASite, AreImportedOnceHoweverManyHostsStart) {
     EXPECT_FALSE(imports.empty());
 }
 
-TEST_F(PackagesOfASite, WaitWhenTheyAreDamagedAndLocksOfTheDeadGo) {
+TEST_F(PackagesOfASite, WaitWhenTheyAreDamagedHoldUpNoOtherAndLocksOfTheDeadGo) {
     WritePackage("c.icp");
     WriteWholeFile(import_ / "b.icp", "no package");
     WriteWholeFile(import_ / "notes.txt", "");
@@ -306,13 +309,25 @@ TEST_F(PackagesOfASite, WaitWhenTheyAreDamagedAndLocksOfTheDeadGo) {
     for (const char* lock : {"b.icp.lock", "gone.icp.lock"}) WriteWholeFile(import_ / lock, "");
     RunHost(target_, [] {
         EXPECT_TRUE(IsAutoImportInProgress());
-        AutoImportConfigurationPackages(nullptr);
+        UpdateSchemasIfNeeded(nullptr);
         EXPECT_FALSE(IsAutoImportInProgress());
     });
-    EXPECT_THAT(ImportFolder(), UnorderedElementsAre("a.icp", "b.icp", "c.icp", "notes.txt"));
-    fs::remove(import_ / "b.icp");
-    RunHost(target_, [] { AutoImportConfigurationPackages(nullptr); });
-    EXPECT_THAT(ImportFolder(), UnorderedElementsAre("a.icp", "c.icp.done", "notes.txt"));
+    EXPECT_THAT(ImportFolder(), UnorderedElementsAre("a.icp", "b.icp", "c.icp.done", "notes.txt"));
+}
+
+TEST_F(PackagesOfASite, WaitForAnAccountThatMayRenameThem) {
+    WritePackage("site.icp");
+    const int account = geteuid() == 0 ? 65534 : static_cast<int>(geteuid());
+    for (const fs::path& path : fs::recursive_directory_iterator(target_.folder))
+        ASSERT_EQ(chown(path.c_str(), static_cast<uid_t>(account), static_cast<gid_t>(-1)), 0);
+    fs::permissions(import_, fs::owner_read | fs::owner_exe);
+    RunHost(target_, [&] {
+        ASSERT_EQ(setuid(static_cast<uid_t>(account)), 0);
+        UpdateSchemasIfNeeded(nullptr);
+        EXPECT_TRUE(GetAllZoroList()->empty());
+    });
+    fs::permissions(import_, fs::owner_all);
+    EXPECT_THAT(ImportFolder(), ElementsAre("site.icp"));
 }
 
 }  // namespace

@@ -7,11 +7,12 @@
 //
 //     site.icp         waits, or is being imported
 //     site.icp.lock    a process is importing it
-//     site.icp.done    was imported
+//     site.icp.done    was imported, all of it
 
 namespace Dunex::Engine {
 
-/// Each package is imported by one process. The first damaged one ends the work; it is tried again next time.
+/// Each package is imported by one process. One that cannot be imported costs a line in the log, and is tried
+/// again by the next host that starts.
 void ImportWaitingPackages(MtfProgress* progress);
 
 /// True while a process does that.

@@ -1,6 +1,9 @@
 #include "api/packages/own_templates.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <fstream>
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -13,9 +16,11 @@
 #include "api/back_end/message_selection.h"
 #include "api/dispatch/delegator.h"
 #include "runtime/configuration.h"
+#include "runtime/error_source.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
 #include "shared/templates/template_codec.h"
 
 namespace fs = boost::filesystem;
@@ -38,18 +43,19 @@ std::unique_ptr<MtfTemplateList> ListTemplates() {
 
 // ---- Mode files: what the user's editor needs for a template, in a folder of their own
 
+using Copy = std::function<void(const fs::path& source, const fs::path& target)>;
+
 /// Files that are there already stay. `target` may lie inside `source`.
-void CopyFolderTree(const fs::path& source, const fs::path& target) {
+void CopyFolderTree(const fs::path& source, const fs::path& target, const Copy& copy) {
     const std::vector<std::string> names = ListFolder(source);
     fs::create_directories(target);
     for (const std::string& name : names) {
         const fs::path from = source / name, to = target / name;
         boost::system::error_code error;  // of a link that leads nowhere, which is left out
         if (fs::symlink_status(from, error).type() == fs::directory_file) {
-            if (!fs::equivalent(from, target, error)) CopyFolderTree(from, to);
+            if (!fs::equivalent(from, target, error)) CopyFolderTree(from, to, copy);
         } else if (fs::is_regular_file(from, error) && !fs::exists(to)) {
-            CopyNew(from, to);
-            MakeWritable(to);
+            copy(from, to);
         }
     }
 }
@@ -64,6 +70,15 @@ std::string WithSlashes(std::string path) {
     return path;
 }
 
+/// What is there is whole: no import brings it again.
+void CopyToEditor(const fs::path& source, const fs::path& target) {
+    WriteSafelyForHost(target, [&](const fs::path& beside) {
+        std::ofstream file(beside.string(), std::ios::binary);
+        file << ReadFileContents(source);
+        if (!file.flush()) ThrowSystemError(Here(), "Cannot write '" + target.string() + "'", errno);
+    });
+}
+
 void ExportModeFiles(const std::string& customFile, const fs::path& target) {
     fs::path file = WithSlashes(customFile);
     if (file.is_relative()) {
@@ -75,7 +90,12 @@ void ExportModeFiles(const std::string& customFile, const fs::path& target) {
         }
         file = editor / file;
     }
-    if (fs::is_directory(file.parent_path())) CopyFolderTree(file.parent_path(), target);
+    boost::system::error_code error;  // of a folder that nobody may read
+    if (fs::is_regular_file(file, error)) {
+        CopyFolderTree(file.parent_path(), target, &CopyNew);
+    } else {  // the folder would be any one that a stranger's template names
+        Log_Write("Mode files of '%s' are not exported: there is no such file", customFile.c_str());
+    }
 }
 
 void ImportModeFiles(const fs::path& source, const std::string& name) {
@@ -85,7 +105,7 @@ void ImportModeFiles(const fs::path& source, const std::string& name) {
                   ConfigKeys::kEditorFolder.Path().c_str());
         return;
     }
-    CopyFolderTree(source, editor / name);
+    CopyFolderTree(source, editor / name, &CopyToEditor);
 }
 
 // ---- Export

@@ -13,6 +13,7 @@
 
 #include <dunex/exception.h>
 
+#include "runtime/error_source.h"
 #include "runtime/files.h"
 #include "runtime/gzip_file.h"
 #include "runtime/log.h"
@@ -118,15 +119,28 @@ fs::path PlaceOf(archive_entry* entry, const fs::path& folder) {
     return place;
 }
 
+struct CannotUnpackType {};
+/// Such as a full disk, which says nothing against the package.
+using CannotUnpack = ZOLT::DerivedException<CannotUnpackType>;
+
+[[noreturn]] void ThrowCannotWrite(const fs::path& place, int error) {
+    const ErrorSource reason = ErrorSource::FromErrno(error);
+    const std::string message = "Cannot write '" + place.string() + "'";
+    for (const int fault : {EEXIST, EISDIR, ENOTDIR, ENAMETOOLONG}) {  // of the names in the package
+        if (error == fault) throw ZOLT::Exception(Here(), reason, message);
+    }
+    throw CannotUnpack(Here(), reason, message);
+}
+
 void ReadContent(archive* package, const fs::path& target) {
     std::ofstream file(target.string(), std::ios::binary);
     std::array<char, 1 << 16> piece;
-    la_ssize_t length;
-    while ((length = archive_read_data(package, piece.data(), piece.size())) > 0) {
+    la_ssize_t length = 0;
+    while (file && (length = archive_read_data(package, piece.data(), piece.size())) > 0) {
         file.write(piece.data(), length);
     }
     if (length < 0) throw Failure(package);
-    if (!file.flush()) throw ZOLT::Exception(Here(), "Cannot write '" + target.string() + "'");
+    if (!file.flush()) ThrowCannotWrite(target, errno);
 }
 
 void ReadEntry(archive* package, archive_entry* entry, const fs::path& folder) {
@@ -137,7 +151,9 @@ void ReadEntry(archive* package, archive_entry* entry, const fs::path& folder) {
     if (!isFolder && !isFile) {
         throw ZOLT::Exception(Here(), "'" + place.filename().string() + "' is neither file nor folder");
     }
-    fs::create_directories(isFolder ? place : place.parent_path());
+    boost::system::error_code error;
+    fs::create_directories(isFolder ? place : place.parent_path(), error);
+    if (error) ThrowCannotWrite(place, error.value());
     if (isFile) ReadContent(package, place);
 }
 
@@ -173,6 +189,8 @@ void UnpackPackage(const fs::path& package, const fs::path& folder) try {
     }
     while (!source.Next().empty()) {  // the sum of all content stands at the end
     }
+} catch (const CannotUnpack&) {
+    throw;
 } catch (const std::exception& failure) {
     Log_WriteAt(Here(), "%s", failure.what());
     Log_Write("%s is not a valid ICP file", package.c_str());

@@ -10,7 +10,8 @@ namespace Dunex::Engine {
 bool WritePackage(const boost::filesystem::path& content, const boost::filesystem::path& package);
 
 /// Unpacks into a folder that counts only when this returns. Throws Exception 40052 for anything but an
-/// undamaged package that holds files and folders, and leads nowhere else.
+/// undamaged package that holds files and folders, and leads nowhere else; ZOLT::Exception when the folder
+/// cannot take it, as on a full disk.
 void UnpackPackage(const boost::filesystem::path& package, const boost::filesystem::path& folder);
 
 }  // namespace Dunex::Engine

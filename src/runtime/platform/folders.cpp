@@ -5,6 +5,7 @@
 
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <boost/filesystem/operations.hpp>
@@ -47,6 +48,18 @@ void MakeWritable(const fs::path& file) {
     boost::system::error_code error;
     fs::permissions(file, fs::add_perms | fs::owner_write, error);
     if (error) ThrowSystemError(Here(), "Cannot make '" + file.string() + "' writable", error.value());
+}
+
+bool MayWriteIn(const fs::path& folder) {
+    return faccessat(AT_FDCWD, folder.c_str(), W_OK | X_OK, AT_EACCESS) == 0;
+}
+
+bool MayRename(const fs::path& file) {
+    struct stat own, folder;
+    if (!MayWriteIn(file.parent_path()) || lstat(file.c_str(), &own) != 0) return false;
+    if (stat(file.parent_path().c_str(), &folder) != 0) return false;
+    const uid_t account = geteuid();
+    return !(folder.st_mode & S_ISVTX) || account == 0 || account == own.st_uid || account == folder.st_uid;
 }
 
 void FlushToDisk(const fs::path& fileOrFolder) {

@@ -19,6 +19,10 @@ boost::filesystem::path AbsolutePath(const boost::filesystem::path& path);
 /// Gives the owner the right to write the file. Throws ZOLT::Exception.
 void MakeWritable(const boost::filesystem::path& file);
 
+/// Whether this account may make files in a folder; rename a file there, which may be that of somebody else.
+bool MayWriteIn(const boost::filesystem::path& folder);
+bool MayRename(const boost::filesystem::path& file);
+
 /// Returns when the content of a file, or the names in a folder, are on the disk. Throws ZOLT::Exception.
 void FlushToDisk(const boost::filesystem::path& fileOrFolder);
 

@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 
 #include <dunex/exception.h>
+#include <dunex/internal_exception.h>
 
 #include "full_disk.h"
 #include "process.h"
@@ -134,6 +135,13 @@ TEST_F(PackageFile, WritesNoLinesOfItsOwnIntoTheLog) {
     const LogFile log;
     EXPECT_EQ(Unpack(), 40052);
     EXPECT_THAT(log.Messages(), testing::Each(testing::Not(testing::StartsWith("20261224-000000Z forged"))));
+}
+
+TEST_F(PackageFile, IsNotBlamedForAFullDisk) {
+    WriteWholeFile(content_ / "a", std::string(300'000, 'x'));
+    ASSERT_TRUE(WritePackage(content_, package_));
+    const FullDisk disk(100'000);
+    EXPECT_THROW(Unpack(), ZOLT::Exception);
 }
 
 TEST_F(PackageFile, TakesOverWhatAKilledExportHasLeft) {

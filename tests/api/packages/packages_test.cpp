@@ -6,8 +6,10 @@
 #include "api/packages/export.h"
 #include "api/packages/import.h"
 #include "api/packages/message_marks.h"
+#include "api/packages/own_templates.h"
 #include "api/packages/package_file.h"
 #include "api/packages/site.h"
+#include "full_disk.h"
 #include "own_settings.h"
 #include "runtime/platform/folders.h"
 
@@ -129,6 +131,22 @@ TEST_F(Packages, LeaveNoEntryForATemplateThatCannotBeStored) {
     standards_.templates.front().content->SetMessage({});  // as if an import had been killed before saving it
     EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
     EXPECT_EQ(standards_.templates.size(), 2u);
+}
+
+TEST_F(Packages, BringModeFilesWholeOrNotAtAll) {
+    const fs::path content = folder_.GetPath() / "custom templates", editor = folder_.GetPath() / "editor";
+    fs::create_directories(content / "XA/custom mode");
+    WriteWholeFile(content / "XA/A.eft", "");
+    WriteWholeFile(content / "XA/custom mode/a.ini", std::string(300'000, 'x'));
+    SetConfigString(GetConfiguration(), ConfigKeys::kEditorFolder, editor.string());
+    {
+        const FullDisk disk(100'000);
+        EXPECT_THROW(ImportOwnTemplates(content), ZOLT::Exception);
+        EXPECT_THAT(ListFolder(editor / "XA"), ElementsAre());
+    }
+    ImportOwnTemplates(content);
+    EXPECT_THAT(ListFolder(editor / "XA"), ElementsAre("a.ini"));
+    EXPECT_EQ(fs::file_size(editor / "XA/a.ini"), 300'000u);
 }
 
 TEST_F(Packages, SayWhichMessagesASiteUses) {
