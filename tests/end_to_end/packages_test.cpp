@@ -235,6 +235,55 @@ TEST_F(PackagesOfASite, BringTemplatesForMessagesThatHaveNoneOfTheUsersOwn) {
     EXPECT_EQ(std::distance(fs::directory_iterator(theirs), {}), 1) << "of a mode that is gone nothing comes";
 }
 
+TEST_F(PackagesOfASite, ReplaceNothingThatAUserHasBegunAlsoInAHostThatHasOpenedNothing) {
+    RunHost(source_, [&] {
+        ImportSamples();
+        for (const MsgId& message : {kArrival, kReport}) MakeTemplate(message, "Theirs", "MSGID/X//\n", "");
+        const CatalogueListHandle catalogues = GetAllZoroList();
+        for (const auto& catalogue : *catalogues) catalogue->messages.back()->state = 3;
+        SaveAllZoroList(catalogues.get());
+    });
+    WritePackage("site.icp");
+    const auto import = [&] { ImportMissionFile(nullptr, (import_ / "site.icp").c_str(), true); };
+    const auto templates = [] {
+        std::string all;
+        const TemplateListHandle list = GetMtfTemplateList('U', nullptr, 0);
+        for (const MtfTemplateList* entry = list.get(); entry; entry = entry->next.get())
+            if (entry->id.mtfId == kArrival.mtfId || entry->id.mtfId == kReport.mtfId)
+                all += entry->name + "|";
+        return all;
+    };
+    RunHost(target_, [&] {
+        ImportSamples();
+        WriteWholeFile(folder_ / "known", Messages());
+        MtfTemplate content;
+        content.SetMessage(kArrival);
+        content.SetTree(ParseMsg(&kArrival, 0, 0, 0, AsRaw("MSGID/MINE//\n"), false, nullptr).get<1>().get());
+        MessageIdList arrival;
+        arrival.id = kArrival;
+        SaveMtfTemplate(GetMtfTemplateList('U', &arrival, 0)->id, &content, "ARRIVAL");
+        CreateBookEntry(kReport, "Begun", "");
+    });
+    RunHost(target_, [&] {
+        import();
+        EXPECT_EQ(templates(), "ARRIVAL|Begun|");
+        EXPECT_EQ(Messages(), ReadFileContents(folder_ / "known"));
+    });
+    RunHost(target_, [&] {
+        UpdateSchemas(nullptr);
+        MtfTemplate content;
+        content.SetMessage(kReport);
+        content.SetFlags(7);
+        MessageIdList report;
+        report.id = kReport;
+        DeleteMtfTemplate(GetMtfTemplateList('U', &report, 0)->id);
+        SaveMtfTemplate(GetMtfTemplateList('U', &report, 0)->id, &content, "HUT REPORT");
+        import();
+        EXPECT_EQ(templates(), "ARRIVAL|HUT REPORT|");
+        EXPECT_EQ(GetMtfTemplate(GetMtfTemplateList('U', &report, 0)->id)->GetFlags(), 7u);
+    });
+}
+
 /// Ends the import at one of its reports: as a user who has had enough, or as a crash.
 class EndingProgress : public MtfProgress {
 public:

@@ -40,6 +40,7 @@ class Delegate {
 public:
     using Path = boost::filesystem::path;
     using Texts = std::vector<std::string>;
+    using Templates = std::vector<const MtfTemplateFile*>;
     using Errors = Owned<MSG_ERRORCODE_LIST_T>;
 
     /// At the beginning of every exported call: takes over what other processes have changed. What was found
@@ -127,6 +128,8 @@ public:
 
     // ---- Catalogues
 
+    /// For who decides by what the lists say: another process may have installed something since.
+    virtual void OpenInstalled() {}
     virtual Answer<Owned<TEXT_LIST_T>> GetZoroIDList() { return {0}; }
     virtual Answer<Owned<MTF_MESSAGE_LIST_T>> GetMtfList(const std::string& catalogueId) { return {}; }
     virtual Answer<CatalogueList> GetAllZoroList() { return {0}; }
@@ -159,6 +162,12 @@ public:
     virtual Answer<std::unique_ptr<MtfTemplate>> GetMtfTemplate(const TemplateId& id) { return {}; }
     virtual int SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) {
         return -1;
+    }
+    /// Gives messages of the catalogue templates of the user's own, all in one change. Who has one, or has
+    /// filled that of the message, keeps it. Answers those that are left out: their messages are not here, or
+    /// have no place for the content.
+    virtual Answer<Templates> AddOwnTemplates(const std::string& catalogueId, const Templates& templates) {
+        return {0, templates};
     }
     virtual int DeleteMtfTemplate(const TemplateId& id) { return Status::kNothingFound; }
     virtual int UpdateMtfTemplateUsage(const TemplateId& id) { return Status::kNothingFound; }

@@ -81,6 +81,7 @@ bool Apply(const Marks& marks, const std::string& key, bool isKnown, MtfMfmMessa
 
 KnownMessages MessagesWithTemplates() {
     KnownMessages known;
+    Delegator::Call()->Standards().OpenInstalled();
     const auto templates = Delegator::Call()->GetMtfTemplateList('U', nullptr, 0);
     for (const MtfTemplateList* entry = templates.result.get(); entry; entry = entry->next.get()) {
         known.emplace(entry->id.className, entry->id.mtfId);

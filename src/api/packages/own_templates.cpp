@@ -167,44 +167,27 @@ std::string ImportedModeFile(const std::string& customFile, const std::string& f
     return hasModeFiles ? folder + "/" + name : name;
 }
 
-/// The user's own templates by their messages.
-class OwnTemplates {
-public:
-    OwnTemplates() {
-        const auto all = ListTemplates();
-        for (const MtfTemplateList* entry = all.get(); entry; entry = entry->next.get()) {
-            if (entry->custom) templates_.emplace(KeyOf(entry->id), entry->id);
+using Entries = std::unique_ptr<MtfTemplateFile>;
+
+/// Those in the folder of a message, with the files of their editor.
+std::vector<Entries> ReadTemplates(const fs::path& folder) {
+    std::vector<fs::path> files;
+    if (fs::is_directory(folder)) FindTemplateFiles(folder, files);
+    if (files.empty()) return {};
+    const std::string name = folder.filename().string();
+    const bool hasModeFiles = fs::is_directory(folder / kModeFolder);
+    if (hasModeFiles) ImportModeFiles(folder / kModeFolder, name);
+
+    std::vector<Entries> templates;
+    for (const fs::path& file : files) {
+        Entries entries = Delegator::Call()->ParseTemplate(ReadFileContents(file)).result;
+        for (MtfTemplateFile* entry = entries.get(); entry; entry = entry->next.get()) {
+            MtfTemplate& content = entry->content;
+            content.SetCustomFile(ImportedModeFile(content.GetCustomFile(), name, hasModeFiles));
         }
+        templates.push_back(std::move(entries));
     }
-
-    bool HasOneFor(const MsgId& message) const {
-        const auto [begin, end] = templates_.equal_range(KeyOf(message));
-        return std::any_of(begin, end, [](const auto& entry) { return !IsUnfinished(entry.second); });
-    }
-
-private:
-    /// What a killed import leaves: an entry whose content does not know its catalogue.
-    static bool IsUnfinished(const TemplateId& id) {
-        const auto [status, content] = Delegator::Call()->BackEndOf(id).GetMtfTemplate(id);
-        return status == 0 && content && content->GetMessage().zoroId.empty();
-    }
-
-    std::multimap<MessageKey, TemplateId> templates_;
-};
-
-void StoreTemplate(const MtfTemplateFile& entry) {
-    const MsgId& message = entry.content.GetMessage();
-    const auto engine = Delegator::Call();
-    Delegate& backEnd = engine->BackEndOf(message);
-    const auto [status, number] =
-        backEnd.CreateBookEntry(message, entry.name.c_str(), entry.description.c_str());
-    if (status == 0 && number != -1) {
-        const TemplateId id{message, number};
-        if (backEnd.SaveMtfTemplate(id, &entry.content, entry.name.c_str()) >= 0) return;
-        backEnd.DeleteMtfTemplate(id);
-    }
-    Log_Write("Template '%s' of %s %s is not imported: it cannot be stored", entry.name.c_str(),
-              message.zoroId.c_str(), message.mtfId.c_str());
+    return templates;
 }
 
 }  // namespace
@@ -234,23 +217,21 @@ void ExportOwnTemplates(const fs::path& folder, const std::vector<std::string>& 
 
 void ImportOwnTemplates(const fs::path& folder) {
     if (!fs::is_directory(folder)) return;
-    const OwnTemplates own;
+    std::vector<Entries> all;
+    std::map<std::string, Delegate::Templates> byCatalogue;
     for (const std::string& name : ListFolder(folder)) {
-        std::vector<fs::path> files;
-        if (fs::is_directory(folder / name)) FindTemplateFiles(folder / name, files);
-        if (files.empty()) continue;
-        const fs::path modeFiles = folder / name / kModeFolder;
-        const bool hasModeFiles = fs::is_directory(modeFiles);
-        if (hasModeFiles) ImportModeFiles(modeFiles, name);
-
-        for (const fs::path& file : files) {
-            const auto templates = Delegator::Call()->ParseTemplate(ReadFileContents(file));
-            for (MtfTemplateFile* entry = templates.result.get(); entry; entry = entry->next.get()) {
-                MtfTemplate& content = entry->content;
-                if (own.HasOneFor(content.GetMessage())) continue;
-                content.SetCustomFile(ImportedModeFile(content.GetCustomFile(), name, hasModeFiles));
-                StoreTemplate(*entry);
-            }
+        for (Entries& entries : ReadTemplates(folder / name)) {
+            for (const MtfTemplateFile* entry = entries.get(); entry; entry = entry->next.get())
+                byCatalogue[entry->content.GetMessage().zoroId].push_back(entry);
+            all.push_back(std::move(entries));
+        }
+    }
+    for (const auto& [id, templates] : byCatalogue) {
+        const auto [status, leftOut] = Delegator::Call()->BackEndOf(id).AddOwnTemplates(id, templates);
+        if (status != 0) throw ZOLT::Exception(Here(), "Cannot store the templates of " + id);
+        for (const MtfTemplateFile* const entry : leftOut) {
+            Log_Write("Template '%s' of %s %s is not imported: it cannot be stored", entry->name.c_str(),
+                      id.c_str(), entry->content.GetMessage().mtfId.c_str());
         }
     }
 }

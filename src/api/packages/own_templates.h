@@ -17,7 +17,8 @@ namespace Dunex::Engine {
 /// className, or of all for none.
 void ExportOwnTemplates(const boost::filesystem::path& folder, const std::vector<std::string>& messages);
 
-/// Stores the templates of a folder for messages that have none of the user's own.
+/// Stores the templates of a folder for messages that have none of the user's own: those of a catalogue
+/// together. Throws when they cannot be stored.
 void ImportOwnTemplates(const boost::filesystem::path& folder);
 
 }  // namespace Dunex::Engine

@@ -74,6 +74,7 @@ public:
     int DeleteMtfTemplate(const TemplateId& id) override;
     Answer<std::unique_ptr<MtfTemplate>> GetMtfTemplate(const TemplateId& id) override;
     int SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) override;
+    Answer<Templates> AddOwnTemplates(const std::string& catalogueId, const Templates& templates) override;
     Answer<Path> GetTemplatePath(const TemplateId& id) override;
 
     std::string DescribeRule(const std::string& rule, const Shared::RuleWording& wording) override;

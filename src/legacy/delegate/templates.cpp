@@ -1,10 +1,14 @@
 #include <algorithm>
 #include <ctime>
+#include <map>
+#include <set>
+#include <utility>
 
 #include <boost/filesystem/operations.hpp>
 #include <dunex/functions.h>
 
 #include "api/plain/entry_list.h"
+#include "api/tree/owned_tree.h"
 #include "legacy/catalogue/answers/lists.h"
 #include "legacy/delegate/legacy_delegate.h"
 #include "legacy/delegate/with_message.h"
@@ -121,6 +125,46 @@ std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, Me
     return listed;
 }
 
+void WriteTemplate(const Delegate::Path& file, const std::string& text) {
+    create_directories(file.parent_path());
+    WriteWholeFile(file, text);
+}
+
+/// Which messages have a template of the user's own.
+class OwnTemplates {
+public:
+    OwnTemplates(const Legacy::Catalogue& catalogue, const Model::Settings& settings)
+        : catalogue_(catalogue) {
+        for (const Model::Template& entry : settings.templates) {
+            const Key key(entry.messageId, entry.className);
+            if (entry.type == 'I') own_.insert(key);
+            if (entry.type == 'M') defaults_.emplace(key, entry.file);
+        }
+    }
+
+    /// One that has come with the message belongs to the user as soon as it has content.
+    bool HasOneFor(const Model::Message& message) const {
+        const Key key(message.id, message.className);
+        const auto shared = defaults_.find(key);
+        return own_.contains(key) || (shared != defaults_.end() && IsFilled(message, shared->second));
+    }
+
+private:
+    using Key = std::pair<std::string, std::string>;
+
+    bool IsFilled(const Model::Message& message, const std::string& fileName) const {
+        const Delegate::Path file = catalogue_.Folder() / fileName;
+        if (!is_regular_file(file)) return false;
+        const auto content =
+            Shared::ReadStoredTemplate(ReadFileContents(file), Legacy::ViewOf(catalogue_, message));
+        return content && OwnedTree(content->GetTree());
+    }
+
+    const Legacy::Catalogue& catalogue_;
+    std::set<Key> own_;
+    std::map<Key, std::string> defaults_;
+};
+
 }  // namespace
 
 Answer<std::unique_ptr<MtfTemplateList>>
@@ -231,11 +275,10 @@ Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const Templa
     return answer;
 }
 
+/// The file goes first: who is killed in between leaves no entry without content.
 int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) {
     if (!content) return -1;
     constexpr char kOperation[] = "mtfss_SaveMtfTemplate";
-    Path file;
-    std::optional<std::string> text;
     const int status = ChangeTemplate(
         kOperation, id, kNoRecord,
         [&](const Legacy::Catalogue& catalogue, Model::Settings& settings, Model::Template& entry) {
@@ -244,24 +287,53 @@ int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* con
                 named.mtfId.empty() ? catalogue.Root().messages.Find(entry.messageId, entry.className)
                                     : catalogue.Root().messages.Find(named.mtfId, named.className);
             const MtfTemplateFile stored(std::string(TextOf(name)), std::string(entry.description), *content);
+            std::optional<std::string> text;
             if (message) text = Shared::StoredTemplateText(stored, Legacy::ViewOf(catalogue, *message));
             if (!text) {
                 Log_WriteAt(Here(), "%s(): Unable to save template file", kOperation);
                 return -1;
             }
             if (entry.file.empty())
-                entry.file = Legacy::NewTemplateFile(catalogue.Folder(), settings, message->id);
+                entry.file = Legacy::TemplateFileNames(settings).TakeNew(catalogue.Folder(), message->id);
             entry.messageId = message->id;
             entry.className = message->className;
             entry.lastUsed = entry.useCount = 0;
-            file = catalogue.Folder() / std::string(entry.file);
+            WriteTemplate(catalogue.Folder() / std::string(entry.file), *text);
             return 0;
-        },
-        [&] {
-            create_directories(file.parent_path());
-            WriteWholeFile(file, *text);
         });
     return status > 0 ? -1 : status;
+}
+
+Answer<Delegate::Templates> LegacyDelegate::AddOwnTemplates(const std::string& catalogueId,
+                                                            const Templates& templates) {
+    Answer<Templates> answer;
+    const auto add = [&](const Legacy::Catalogue& catalogue, Model::Settings& settings) {
+        const OwnTemplates own(catalogue, settings);
+        Legacy::TemplateFileNames names(settings);
+        for (const MtfTemplateFile* const added : templates) {
+            const MsgId& id = added->content.GetMessage();
+            const Model::Message* const message = catalogue.Root().messages.Find(id.mtfId, id.className);
+            if (message && own.HasOneFor(*message)) continue;
+            std::optional<std::string> text;
+            if (message) text = Shared::StoredTemplateText(*added, Legacy::ViewOf(catalogue, *message));
+            if (!text) {
+                answer.result.push_back(added);
+                continue;
+            }
+            Model::Template& entry = Legacy::AddTemplate(settings, 'I');
+            entry.name = added->name;
+            entry.description = added->description;
+            entry.messageId = message->id;
+            entry.className = message->className;
+            entry.file = names.TakeNew(catalogue.Folder(), message->id);
+            WriteTemplate(catalogue.Folder() / std::string(entry.file), *text);
+        }
+        return 0;
+    };
+    answer.status = Legacy::ChangeSettings("AddOwnTemplates", catalogueId, add);
+    // A catalogue that cannot be opened is as none.
+    if (answer.status > 0) return {0, templates};
+    return answer;
 }
 
 /// That of a file beside the template, in which a host may keep something. The engine does not.

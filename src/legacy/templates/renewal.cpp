@@ -38,30 +38,6 @@ std::string PlainName(std::string_view messageId) {
     return name;
 }
 
-/// Those that the entries of a catalogue have; deleted ones keep theirs.
-class FileNames {
-public:
-    explicit FileNames(const Model::Settings& settings) {
-        for (const Model::Template& entry : settings.templates) {
-            std::string_view file = entry.file.View();
-            if (file.ends_with(kDeletedTemplate)) file.remove_suffix(kDeletedTemplate.size());
-            taken_.emplace(file);
-        }
-    }
-
-    /// The first of "templates/ack.fmt", "templates/ack_1.fmt" and so on that no entry has.
-    std::string Take(char type, std::string_view messageId) {
-        const std::string base = std::string(FolderOf(type)) + '/' + PlainName(messageId);
-        std::string file = base + ".fmt";
-        for (int number = 1; !taken_.insert(file).second; ++number)
-            file = base + '_' + std::to_string(number) + ".fmt";
-        return file;
-    }
-
-private:
-    std::set<std::string> taken_;
-};
-
 /// Leaves a file alone that a killed import has written. Nobody waits for the disk: what is lost with the
 /// machine is an empty template, too.
 void WriteEmptyTemplate(const Model::Catalogue& catalogue, const Model::Message& message,
@@ -81,6 +57,13 @@ void WriteEmptyTemplate(const Model::Catalogue& catalogue, const Model::Message&
     std::ofstream stream(file.string(), std::ios::binary);
     stream << Shared::TemplateFileText(element.value());
     if (!stream.flush()) throw ZOLT::Exception(Here(), "Cannot write '" + file.string() + "'");
+}
+
+/// All templates that can be read have entries, or have lost them to a killed process.
+bool IsForgotten(const fs::path& file) try {
+    return Shared::ReadTemplateHead(ReadFileContents(file)).has_value();
+} catch (const ZOLT::Exception&) {
+    return false;
 }
 
 }  // namespace
@@ -121,7 +104,7 @@ void AddDefaultTemplates(const Model::Catalogue& catalogue, const fs::path& cata
     for (const Model::Template& entry : settings.templates) {
         if (entry.type == 'M') known.emplace(entry.messageId.View(), entry.className.View());
     }
-    FileNames names(settings);
+    TemplateFileNames names(settings);
     for (const auto& message : catalogue.messages.all) {
         if (!known.emplace(message->id.View(), message->className.View()).second) continue;
         const std::string file = names.Take('M', message->id);
@@ -139,13 +122,28 @@ void AddDefaultTemplates(const Model::Catalogue& catalogue, const fs::path& cata
     }
 }
 
-std::string NewTemplateFile(const fs::path& catalogueFolder, const Model::Settings& settings,
-                            std::string_view messageId) {
-    FileNames names(settings);
+TemplateFileNames::TemplateFileNames(const Model::Settings& settings) {
+    for (const Model::Template& entry : settings.templates) {
+        std::string_view file = entry.file.View();
+        if (file.ends_with(kDeletedTemplate)) file.remove_suffix(kDeletedTemplate.size());
+        taken_.emplace(file);
+    }
+}
+
+std::string TemplateFileNames::Take(char type, std::string_view messageId) {
+    const std::string base = std::string(FolderOf(type)) + '/' + PlainName(messageId);
+    std::string file = base + ".fmt";
+    for (int number = 1; !taken_.insert(file).second; ++number)
+        file = base + '_' + std::to_string(number) + ".fmt";
+    return file;
+}
+
+std::string TemplateFileNames::TakeNew(const fs::path& catalogueFolder, std::string_view messageId) {
     for (;;) {
-        const std::string file = names.Take('I', messageId);
-        const std::string deleted = file + std::string(kDeletedTemplate);
-        if (!exists(catalogueFolder / file) && !exists(catalogueFolder / deleted)) return file;
+        const std::string name = Take('I', messageId);
+        const fs::path file = catalogueFolder / name;
+        if (fs::exists(file.string() + std::string(kDeletedTemplate))) continue;
+        if (!fs::exists(file) || IsForgotten(file)) return name;
     }
 }
 

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <set>
+#include <string>
+#include <string_view>
+
 #include <boost/filesystem/path.hpp>
 
 #include "legacy/catalogue/model/catalogue.h"
@@ -17,10 +21,20 @@ void RestoreTemplates(const boost::filesystem::path& catalogueFolder, Model::Set
 void AddDefaultTemplates(const Model::Catalogue& catalogue, const boost::filesystem::path& catalogueFolder,
                          Model::Settings& settings);
 
-/// A name for the file of a user's own template, such as "templates/ack.fmt", that neither an entry nor a
-/// file has.
-std::string NewTemplateFile(const boost::filesystem::path& catalogueFolder, const Model::Settings& settings,
-                            std::string_view messageId);
+/// Names for the files of templates, such as "templates/ack.fmt", that no entry of the catalogue has. Deleted
+/// ones keep theirs.
+class TemplateFileNames {
+public:
+    explicit TemplateFileNames(const Model::Settings& settings);
+
+    /// The first free one of "templates/ack.fmt", "templates/ack_1.fmt" and so on.
+    std::string Take(char type, std::string_view messageId);
+    /// The same for a new template of a user, which replaces nothing but what a killed process has left.
+    std::string TakeNew(const boost::filesystem::path& catalogueFolder, std::string_view messageId);
+
+private:
+    std::set<std::string> taken_;
+};
 
 /// What the file of a deleted template is called, so that it does not come back.
 inline constexpr std::string_view kDeletedTemplate = ".deleted";

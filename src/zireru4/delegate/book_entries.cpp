@@ -21,11 +21,12 @@ MessageData* FindRecord(SchemaData& baseline, const MsgId& id) {
     return isMeant ? baseline.FindExactly(id.mtfId) : nullptr;
 }
 
-/// Takes the place of the message's book entry. Saved templates of the message go, too: their files are
-/// appended to `replaced`.
+/// Takes the place of the message's book entry, whose file is appended to `replaced`.
 TemplateData& ReplaceBookEntry(SchemaManager& baseline, MessageData& message,
                                std::vector<Delegate::Path>& replaced) {
-    for (const auto& record : message.templates) replaced.push_back(baseline.FindTemplateFile(*record));
+    for (const auto& record : message.templates) {
+        if (record->type == 'I') replaced.push_back(baseline.FindTemplateFile(*record));
+    }
     message.PruneTemplates();
     TemplateData& entry = baseline.Root().AddTemplate(message);
     entry.type = 'I';

@@ -139,6 +139,51 @@ int Zireru4Delegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* co
     }
 }
 
+/// Files come first. Who is killed behind them leaves some that no record names: the next import of the
+/// package replaces them, or one of the standard lists them.
+Answer<Delegate::Templates> Zireru4Delegate::AddOwnTemplates(const std::string& catalogueId,
+                                                             const Templates& templates) {
+    std::vector<std::pair<const MtfTemplateFile*, std::string>> texts;
+    Templates leftOut;
+    for (const MtfTemplateFile* const entry : templates) {
+        auto text = Shared::StoredTemplateText(*entry, ViewOf(entry->content.GetMessage()));
+        if (text) {
+            texts.emplace_back(entry, std::move(*text));
+        } else {
+            leftOut.push_back(entry);
+        }
+    }
+    SchemaManager* const listed = FindBaseline(catalogueId);
+    SchemaManager* const baseline = listed ? listed->Accepted() : nullptr;
+    if (!baseline) return {0, templates};
+
+    SchemaManager::WriteScope scope(*baseline);
+    SchemaData& root = baseline->Root();
+    const Path folder = baseline->BaselineFolder() / kTemplates;
+    for (const auto& [entry, text] : texts) {
+        const MsgId& id = entry->content.GetMessage();
+        MessageData* const message = root.title == id.className ? root.FindExactly(id.mtfId) : nullptr;
+        if (!message || message->state == RecordState::Deleted) {
+            leftOut.push_back(entry);
+            continue;
+        }
+        const bool isTaken = std::ranges::any_of(message->templates, [&](const auto& record) {
+            return record->type == 'I' || !baseline->FindTemplateFile(*record).empty();
+        });
+        if (isTaken) continue;
+        const Path file = folder / TemplateFileName(*message, 'I');
+        create_directories(folder);
+        WriteWholeFile(file, text);
+        TemplateData& record = root.AddTemplate(*message);
+        record.type = 'I';
+        record.name = entry->name;
+        record.description = entry->description;
+        record.fileName = file.string();
+    }
+    scope.Commit();
+    return {0, leftOut};
+}
+
 /// That of a file beside the template, in which a host may keep something. The engine does not.
 Answer<Delegate::Path> Zireru4Delegate::GetTemplatePath(const TemplateId& id) {
     const std::optional<TemplatePlace> place = FindTemplate(id);

@@ -48,10 +48,12 @@ public:
     Shared::MessageView ViewOf(const MsgId& message) override;
     Answer<std::unique_ptr<MtfTemplate>> GetMtfTemplate(const TemplateId& id) override;
     int SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) override;
+    Answer<Templates> AddOwnTemplates(const std::string& catalogueId, const Templates& templates) override;
     Answer<Path> GetTemplatePath(const TemplateId& id) override;
 
     // ---- Care of baselines (maintenance.cpp)
 
+    void OpenInstalled() override;
     Answer<bool> UpdateSchemas(MtfProgress* progress) override;
     int SaveAllZoroList(const CatalogueList& catalogues) override;
     int DeleteZoro(const std::string& catalogueId) override;
@@ -140,9 +142,6 @@ private:
 
     /// For operations that also answer before the first UpdateSchemas.
     void OpenStoresIfNone();
-    /// For those that decide by what is known: another process may have installed standards since this one
-    /// has looked.
-    void OpenInstalled();
     Zireru4::SchemaFolderUpdate FolderUpdate(MtfProgress* progress);
     void DropUncommittedBaselines();
     /// Takes a baseline from the list; its folder goes, too, when nobody else uses it.

@@ -114,23 +114,18 @@ TEST_F(Packages, AreNotWrittenWhenTheHostStopsOrTheyCannotBe) {
     }
 }
 
-TEST_F(Packages, LeaveNoEntryForATemplateThatCannotBeStored) {
+TEST_F(Packages, FailWhenTheirTemplatesCannotBeStored) {
     const fs::path content = folder_.GetPath() / "content";
     fs::create_directories(content / "custom templates/XA");
     WriteWholeFile(content / "custom templates/XA/A.eft",
                    "<mtf_template_file><name>Theirs</name><mtf_template><msgid><zoro_id>X</zoro_id>"
                    "<mtf_id>A</mtf_id></msgid></mtf_template></mtf_template_file>");
     ASSERT_TRUE(WritePackage(content, package_));
-    for (const bool refusesContent : {true, false}) {
-        standards_.refusesContent = refusesContent;
-        EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
-        EXPECT_EQ(standards_.templates.size(), refusesContent ? 0u : 1u);
-    }
+    standards_.refusesContent = true;
+    EXPECT_THROW(ImportFile(nullptr, package_.string(), true), ZOLT::Exception);
+    standards_.refusesContent = false;
     EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
-    EXPECT_EQ(standards_.templates.size(), 1u) << "the user's own stay";
-    standards_.templates.front().content->SetMessage({});  // as if an import had been killed before saving it
-    EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
-    EXPECT_EQ(standards_.templates.size(), 2u);
+    EXPECT_EQ(standards_.templates.size(), 1u);
 }
 
 TEST_F(Packages, BringModeFilesWholeOrNotAtAll) {

@@ -90,6 +90,14 @@ public:
         stored->content = std::make_unique<MtfTemplate>(*content);
         return 0;
     }
+    Answer<Templates> AddOwnTemplates(const std::string&, const Templates& added) override {
+        if (refusesContent) return {-1};
+        for (const MtfTemplateFile* entry : added) {
+            const TemplateId id{entry->content.GetMessage(), static_cast<int>(templates.size())};
+            templates.push_back({id, entry->name, "", std::make_unique<MtfTemplate>(entry->content)});
+        }
+        return {0};
+    }
     int DeleteMtfTemplate(const TemplateId& id) override {
         std::erase_if(templates, [&](const StoredTemplate& stored) { return stored.id.number == id.number; });
         return 0;
