@@ -12,10 +12,10 @@
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/files/frame.h"
-#include "legacy/catalogue/files/import.h"
 #include "legacy/catalogue/files/root_folder.h"
 #include "runtime/files.h"
 #include "runtime/temporary_directory.h"
+#include "support/import_mission_file.h"
 #include "support/large_catalogue.h"
 #include "support/mission_writer.h"
 

@@ -364,6 +364,24 @@ TEST_F(PackagesOfASite, WaitWhenTheyAreDamagedHoldUpNoOtherAndLocksOfTheDeadGo) 
     EXPECT_THAT(ImportFolder(), UnorderedElementsAre("a.icp", "b.icp", "c.icp.done", "notes.txt"));
 }
 
+TEST_F(PackagesOfASite, ThatAreRefusedChangeNothing) {
+    WritePackage("site.icp");
+    const fs::path content = folder_ / "content";
+    fs::create_directory(content);
+    const std::string packed = (import_ / "site.icp").string(), in = content.string();
+    ASSERT_EQ(std::system(("tar -xzf " + packed + " -C " + in + " && rm " + packed).c_str()), 0);
+    fs::create_directory(content / "mission_files/worse");
+    WriteWholeFile(content / "mission_files/worse/ZOLTDEF.ID", "1\n2\n3\n4\n5\n");
+    ASSERT_EQ(std::system(("tar -czf " + packed + " -C " + in + " .").c_str()), 0);
+    RunHost(target_, [&] {
+        ImportSamples();
+        const std::string before = Messages();
+        UpdateSchemasIfNeeded(nullptr);
+        EXPECT_EQ(Messages(), before);
+    });
+    EXPECT_THAT(ImportFolder(), ElementsAre("site.icp"));
+}
+
 TEST_F(PackagesOfASite, WaitForAnAccountThatMayRenameThem) {
     WritePackage("site.icp");
     const int account = geteuid() == 0 ? 65534 : static_cast<int>(geteuid());

@@ -144,6 +144,8 @@ int Delegator::ImportDirectory(MtfProgress* progress, const Path& folder, FileIm
     std::vector<Path> files;
     FindImportableFiles(folder, files);
     if (files.empty()) LogNothingFound(folder);
+    // Last, since all who change catalogues wait from the first mission file on.
+    std::ranges::stable_partition(files, [](const Path& file) { return !IsMissionFile(file); });
     for (const Path& file : files) {
         int status = import.Add(file);
         if (status == Status::kCatalogueExists) status = 0;

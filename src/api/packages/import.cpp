@@ -24,7 +24,7 @@ Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& packa
     const TemporaryDirectory folder;
     const fs::path& content = folder.GetPath();
     UnpackPackage(package, content);
-    const KnownMessages known = MessagesWithTemplates();  // before anything changes
+    const KnownMessages known = MessagesKnownBefore(package);  // before anything changes
     Answer<CatalogueList> answer = Delegator::Call()->ImportFile(progress, content.string(), true);
     if (answer.status != 0) return answer;
 
@@ -34,21 +34,23 @@ Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& packa
         ErrorHandler::DefaultErrorHandler errors;
         ImportDefaultVariables(variables, errors);
     }
+    ForgetKnownMessages();
     return answer;
 }
 
 }  // namespace
 
 Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool commit) {
-    Delegator::Call();  // starts the log
+    Delegator::Call();  // loads the settings and starts the log
     if (!path.empty() && !fs::exists(path)) {
         Log_Write("Nothing to import: '%s' does not exist", path.c_str());
         return {Status::kNoSuchFile};
     }
     const bool isPackage =
         Ascii::ToLower(fs::path(path).extension().string()) == ".icp" && !fs::is_directory(path);
-    return isPackage ? ImportPackage(progress, AbsolutePath(path))
-                     : Delegator::Call()->ImportFile(progress, path, commit);
+    if (isPackage) return ImportPackage(progress, AbsolutePath(path));
+    ForgetKnownMessages();
+    return Delegator::Call()->ImportFile(progress, path, commit);
 }
 
 }  // namespace Dunex::Engine

@@ -11,7 +11,7 @@
 #include "api/plain/catalogue_id.h"
 #include "api/plain/record_state.h"
 #include "runtime/files.h"
-#include "runtime/log.h"
+#include "runtime/source_location.h"
 #include "runtime/xml_reader.h"
 #include "runtime/xml_writer.h"
 
@@ -79,16 +79,6 @@ bool Apply(const Marks& marks, const std::string& key, bool isKnown, MtfMfmMessa
 
 }  // namespace
 
-KnownMessages MessagesWithTemplates() {
-    KnownMessages known;
-    Delegator::Call()->Standards().OpenInstalled();
-    const auto templates = Delegator::Call()->GetMtfTemplateList('U', nullptr, 0);
-    for (const MtfTemplateList* entry = templates.result.get(); entry; entry = entry->next.get()) {
-        known.emplace(entry->id.className, entry->id.mtfId);
-    }
-    return known;
-}
-
 void ExportMessageMarks(const boost::filesystem::path& file, const std::vector<std::string>& messages,
                         const std::vector<std::string>& exportedCatalogues) {
     const auto catalogues = Delegator::Call()->GetAllZoroList();
@@ -135,7 +125,7 @@ void ImportMessageMarks(const boost::filesystem::path& file, const CatalogueList
     }
     if (changed.empty()) return;
     if (const int status = Delegator::Call()->SaveAllZoroList(changed); status != 0) {
-        Log_Write("The marks of imported messages could not all be saved (%d)", status);
+        throw ZOLT::Exception(Here(), "Cannot save the marks of messages: " + std::to_string(status));
     }
 }
 

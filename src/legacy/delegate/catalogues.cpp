@@ -19,7 +19,6 @@ namespace Dunex::Engine {
 
 namespace {
 
-/// Each mission file counts as soon as it is added.
 class MissionFiles final : public Import {
 public:
     MissionFiles(MtfProgress* progress, bool accept) : progress_(progress), accept_(accept) {}
@@ -33,15 +32,19 @@ public:
             added = {Legacy::DescribeCatalogue(catalogue, 1)};
         };
         const int status =
-            Legacy::ImportMissionFile({.file = file, .available = accept_, .tellName = tellName, .use = use});
+            imports_.Build({.file = file, .available = accept_, .tellName = tellName, .use = use});
         if (status == 0) imported_.insert(imported_.end(), added.begin(), added.end());
         return status;
     }
-    CatalogueList Finish() override { return std::move(imported_); }
+    CatalogueList Finish() override {
+        imports_.Place();
+        return std::move(imported_);
+    }
 
 private:
     MtfProgress* const progress_;
     const bool accept_;
+    Legacy::MissionImports imports_;
     CatalogueList imported_;
 };
 

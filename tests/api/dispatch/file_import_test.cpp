@@ -107,7 +107,8 @@ TEST_F(FileImport, FindsTheFilesOfAFolder) {
     legacy->status = -3;
     EXPECT_EQ(Import(""), -3);
     EXPECT_FALSE(legacy->hasFinished);
-    EXPECT_EQ(Imported(), Texts{"a/1.mf"});
+    EXPECT_EQ(Imported(), (Texts{"a/1.mf", "a/Messages.XSD", "c/SchemaData.bin2"}));
+    EXPECT_FALSE(standards->hasFinished);
     EXPECT_EQ(Import("e/"), -3);
 }
 

@@ -128,6 +128,30 @@ TEST_F(Packages, FailWhenTheirTemplatesCannotBeStored) {
     EXPECT_EQ(standards_.templates.size(), 1u);
 }
 
+TEST_F(Packages, DecideByWhatWasKnownBeforeTheyWereInterrupted) {
+    const fs::path content = folder_.GetPath() / "content";
+    fs::create_directories(content / "custom templates/XA");
+    WriteWholeFile(content / "custom templates/XA/A.eft",
+                   "<mtf_template_file><name>Theirs</name><mtf_template><msgid><zoro_id>X</zoro_id>"
+                   "<mtf_id>A</mtf_id></msgid></mtf_template></mtf_template_file>");
+    WriteWholeFile(content / "1.id", "");
+    WriteWholeFile(content / "unused templates.xml",
+                   "<mtf_templates_unusable_for_creation_list><deleted_template>2024BC</deleted_template>"
+                   "</mtf_templates_unusable_for_creation_list>");
+    ASSERT_TRUE(WritePackage(content, package_));
+    for (const bool bringsOther : {false, true}) {
+        legacy_.catalogues = {Catalogue("2024", {Message("C", "B", 1, 'Y')})};
+        legacy_.templates.clear();
+        standards_.refusesContent = true;
+        EXPECT_THROW(ImportFile(nullptr, package_.string(), true), ZOLT::Exception);
+        legacy_.templates.push_back({{{"2024", "C", "B"}, 1}, "Came with the catalogue", "", nullptr, false});
+        if (bringsOther) ImportFile(nullptr, (content / "1.id").string(), true);
+        standards_.refusesContent = false;
+        EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
+        EXPECT_EQ(legacy_.catalogues[0].messages[0]->state, bringsOther ? 1 : 3);
+    }
+}
+
 TEST_F(Packages, BringModeFilesWholeOrNotAtAll) {
     const fs::path content = folder_.GetPath() / "custom templates", editor = folder_.GetPath() / "editor";
     fs::create_directories(content / "XA/custom mode");

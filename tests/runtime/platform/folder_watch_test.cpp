@@ -37,16 +37,18 @@ TEST_F(FolderWatchTest, SeesFilesComeAndGo) {
 }
 
 TEST_F(FolderWatchTest, SeesAFolderThatComesAgain) {
+    const TemporaryDirectory parent;
+    const boost::filesystem::path folder = parent.GetPath() / "folder";
     for (int i = 0; i < 2; ++i) {
-        boost::filesystem::remove_all(folder_.GetPath());
-        EXPECT_TRUE(HasChanged());
-        FolderWatch::Instance().Add(folder_.GetPath());
-        EXPECT_TRUE(HasChanged()) << "a folder that is missing may come";
-        create_directory(folder_.GetPath());
-        FolderWatch::Instance().Add(folder_.GetPath());
+        create_directory(folder);
+        FolderWatch::Instance().Add(folder);
         HasChanged();
-        WriteWholeFile(file_, "new");
+        WriteWholeFile(folder / "file", "new");
         EXPECT_TRUE(HasChanged());
+        boost::filesystem::remove_all(folder);
+        EXPECT_TRUE(HasChanged());
+        FolderWatch::Instance().Add(folder);
+        EXPECT_TRUE(HasChanged()) << "a folder that is missing may come";
     }
 }
 

@@ -77,30 +77,66 @@ void WriteStore(const Mission::File& mission, const Path& folder, std::uint64_t 
     store->ShrinkToFit();
 }
 
-/// Whoever gets the lock builds the catalogue in a new folder. It is opened as readers do before it is put in
+/// Whoever has the lock builds the catalogue in a new folder. It is opened as readers do before it is put in
 /// place.
-void BuildAndPlace(ImportLock& lock, const std::string& name,
+void BuildAndProve(ImportLock& lock, const std::string& name,
                    const std::function<void(const Path& folder)>& build,
                    const std::function<void(const Catalogue&)>& use) {
     const Path folder = lock.NewFolder(name);
     build(folder);
-    {
-        const std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
-        if (!catalogue) throw ZOLT::Exception(Here(), "No catalogue was made of the mission file");
-        if (use) use(*catalogue);
-    }
-    lock.Place(name);
+    const std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
+    if (!catalogue) throw ZOLT::Exception(Here(), "No catalogue was made of the mission file");
+    if (use) use(*catalogue);
 }
 
-int Import(const MissionImport& import, std::string_view missionId,
-           const std::function<void(const Path& folder)>& build) {
+}  // namespace
+
+int MissionImports::Build(const MissionImport& import) try {
+    switch (FormOf(import.file)) {
+    case Form::Old:
+        return BuildOldForm(import);
+    case Form::Versioned:
+        return BuildVersioned(import);
+    case Form::None:
+        break;
+    }
+    return kNoMissionFile;
+} catch (const std::exception& failure) {
+    Log_WriteAt(Here(), "Cannot import %s: %s", import.file.c_str(), failure.what());
+    return -1;
+}
+
+int MissionImports::BuildVersioned(const MissionImport& import) {
+    const Path source = import.file.parent_path();
+    const Mission::File mission = Mission::ReadMissionFile(source, import.tellName);
+    return Build(import, mission.id, [&](const Path& folder) {
+        WriteStore(mission, folder, NewImportId());
+        CopyMissionFile(source, folder / "backup");
+    });
+}
+
+int MissionImports::BuildOldForm(const MissionImport& import) {
+    const Path source = import.file.parent_path();
+    const Mission::OldForm mission = Mission::ReadOldForm(source);
+    if (import.tellName) import.tellName(mission.name);
+    return Build(import, mission.id, [&](const Path& folder) {
+        RunLoader(mission, folder, import.available);
+        if (!fs::exists(folder / "catalogue.store")) {
+            WriteStore(Mission::ReadMissionFile(folder / "backup"), folder, NewImportId());
+        }
+        if (!fs::exists(folder / "backup")) CopyMissionFile(source, folder / "backup");
+    });
+}
+
+int MissionImports::Build(const MissionImport& import, std::string_view missionId,
+                          const std::function<void(const Path& folder)>& build) {
     const std::string id = FolderNameOf(missionId);
     const bool isTooLong = Mtf_Strip_Trailing_Blanks(missionId).size() > id.size();
     if (isTooLong || !IsCatalogueId(id)) {
         throw MissionFileError("A catalogue cannot have the id \"" + std::string(missionId) + "\"");
     }
 
-    ImportLock lock;
+    if (!lock_) lock_.emplace();
     if (const auto present = ReadCatalogueVersion(RootFolder() / id)) {
         if (present->state == CatalogueState::Deleted) return kAwaitsRemoval;
         if (present->state != CatalogueState::Waiting && !import.available) return kIsAvailable;
@@ -112,46 +148,14 @@ int Import(const MissionImport& import, std::string_view missionId,
                                 import.available ? CatalogueState::Available : CatalogueState::Waiting);
         }
     };
-    BuildAndPlace(lock, id, buildAll, import.use);
+    built_.erase(id);  // another file may have brought the same catalogue
+    BuildAndProve(*lock_, id, buildAll, import.use);
+    built_.insert(id);
     return 0;
 }
 
-int ImportVersioned(const MissionImport& import, const Path& source) {
-    const Mission::File mission = Mission::ReadMissionFile(source, import.tellName);
-    return Import(import, mission.id, [&](const Path& folder) {
-        WriteStore(mission, folder, NewImportId());
-        CopyMissionFile(source, folder / "backup");
-    });
-}
-
-int ImportOldForm(const MissionImport& import, const Path& source) {
-    const Mission::OldForm mission = Mission::ReadOldForm(source);
-    if (import.tellName) import.tellName(mission.name);
-    return Import(import, mission.id, [&](const Path& folder) {
-        RunLoader(mission, folder, import.available);
-        if (!fs::exists(folder / "catalogue.store")) {
-            WriteStore(Mission::ReadMissionFile(folder / "backup"), folder, NewImportId());
-        }
-        if (!fs::exists(folder / "backup")) CopyMissionFile(source, folder / "backup");
-    });
-}
-
-}  // namespace
-
-int ImportMissionFile(const MissionImport& import) try {
-    const Path source = import.file.parent_path();
-    switch (FormOf(import.file)) {
-    case Form::Old:
-        return ImportOldForm(import, source);
-    case Form::Versioned:
-        return ImportVersioned(import, source);
-    case Form::None:
-        break;
-    }
-    return kNoMissionFile;
-} catch (const std::exception& failure) {
-    Log_WriteAt(Here(), "Cannot import %s: %s", import.file.c_str(), failure.what());
-    return -1;
+void MissionImports::Place() {
+    for (const std::string& id : built_) lock_->Place(id);
 }
 
 bool ImportAgain(const Path& catalogueFolder) try {
@@ -172,7 +176,8 @@ bool ImportAgain(const Path& catalogueFolder) try {
         WriteCatalogueState(folder, version ? version->state : CatalogueState::Waiting);
         CopyMissionFile(source, folder / "backup");
     };
-    BuildAndPlace(lock, catalogueFolder.filename().string(), build, {});
+    BuildAndProve(lock, catalogueFolder.filename().string(), build, {});
+    lock.Place(catalogueFolder.filename().string());
     Log_WriteAt(Here(), "Imported anew, since its definitions could not be read: %s",
                 catalogueFolder.c_str());
     return true;

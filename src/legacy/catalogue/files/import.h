@@ -1,11 +1,15 @@
 #pragma once
 
 #include <functional>
+#include <optional>
+#include <set>
 #include <string>
+#include <string_view>
 
 #include <boost/filesystem/path.hpp>
 
 #include "legacy/catalogue/files/catalogue.h"
+#include "legacy/catalogue/files/import_lock.h"
 
 namespace Legacy {
 
@@ -21,11 +25,25 @@ inline constexpr int kNoMissionFile = -20099;
 inline constexpr int kIsAvailable = 24;  ///< the catalogue that is there must not be replaced
 inline constexpr int kAwaitsRemoval = 26;
 
-/// Makes a mission file the catalogue that it describes. It is built beside the present one, and proved,
-/// before one rename puts it in place: whatever fails until then changes nothing, and who is reading the old
-/// one goes on with it until his next question. Answers 0, one of the numbers above, or -1 for all else, with
-/// a line in the log.
-int ImportMissionFile(const MissionImport& import);
+/// Makes mission files the catalogues that they describe. They are built beside the present ones, and proved,
+/// before any counts: whatever fails until then changes nothing. Others who import wait from the first one
+/// on.
+class MissionImports {
+public:
+    /// Answers 0, one of the numbers above, or -1 for all else, with a line in the log.
+    int Build(const MissionImport& import);
+    /// One rename puts each in place. Who is reading the old one goes on with it until his next question.
+    void Place();
+
+private:
+    int Build(const MissionImport& import, std::string_view missionId,
+              const std::function<void(const boost::filesystem::path& folder)>& build);
+    int BuildVersioned(const MissionImport& import);
+    int BuildOldForm(const MissionImport& import);
+
+    std::optional<ImportLock> lock_;
+    std::set<std::string> built_;
+};
 
 /// Makes the definitions of a catalogue anew, from the mission file in its backup/. What hosts have changed
 /// stays. False when that is not possible, with a line in the log.

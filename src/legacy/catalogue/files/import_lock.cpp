@@ -65,6 +65,7 @@ ImportLock::~ImportLock() {
 
 Path ImportLock::NewFolder(const std::string& name) {
     const Path folder = WorkFolder() / "new" / name;
+    fs::remove_all(folder);
     fs::create_directories(folder);
     return folder;
 }

@@ -8,13 +8,13 @@
 
 #include "examples/catalogue/sample_catalogue.h"
 #include "legacy/catalogue/files/frame.h"
-#include "legacy/catalogue/files/import.h"
 #include "legacy/catalogue/files/open_catalogues.h"
 #include "legacy/catalogue/files/root_folder.h"
 #include "own_settings.h"
 #include "runtime/log_file.h"
 #include "runtime/platform/folders.h"
 #include "runtime/temporary_directory.h"
+#include "support/import_mission_file.h"
 #include "support/mission_writer.h"
 
 namespace Legacy {

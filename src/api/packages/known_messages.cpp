@@ -1,0 +1,74 @@
+#include "api/packages/known_messages.h"
+
+#include <fstream>
+#include <iterator>
+#include <sstream>
+
+#include <boost/algorithm/hex.hpp>
+#include <boost/filesystem/operations.hpp>
+
+#include "api/dispatch/delegator.h"
+#include "runtime/configuration.h"
+#include "runtime/files.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
+
+namespace fs = boost::filesystem;
+
+namespace Dunex::Engine {
+
+namespace {
+
+/// Its first line names the package, each other one a message.
+fs::path Note() {
+    return GetConfigPath(GetConfiguration(), ConfigKeys::kZoltData, "") / "known_before_import.txt";
+}
+
+/// Sum and length of the content, with which a gzip file ends.
+std::string IdentityOf(const fs::path& package) {
+    constexpr int kSize = 8;
+    std::ifstream file(package.string(), std::ios::binary);
+    file.seekg(-kSize, std::ios::end);
+    return boost::algorithm::hex(std::string(std::istreambuf_iterator<char>(file), {}));
+}
+
+KnownMessages MessagesWithTemplates() {
+    KnownMessages known;
+    Delegator::Call()->Standards().OpenInstalled();
+    const auto templates = Delegator::Call()->GetMtfTemplateList('U', nullptr, 0);
+    for (const MtfTemplateList* entry = templates.result.get(); entry; entry = entry->next.get()) {
+        known.emplace(entry->id.className, entry->id.mtfId);
+    }
+    return known;
+}
+
+}  // namespace
+
+KnownMessages MessagesKnownBefore(const fs::path& package) try {
+    KnownMessages known;
+    const std::string identity = IdentityOf(package);
+    if (fs::exists(Note())) {
+        std::istringstream note(ReadFileContents(Note()));
+        std::string line, id;
+        if (std::getline(note, line) && line == identity) {
+            while (std::getline(note, line, '\t') && std::getline(note, id)) known.emplace(line, id);
+            return known;
+        }
+    }
+    known = MessagesWithTemplates();
+    std::string text = identity + "\n";
+    for (const auto& [className, id] : known) text += className + "\t" + id + "\n";
+    fs::create_directories(Note().parent_path());
+    WriteWholeFile(Note(), text);
+    return known;
+} catch (const std::exception& failure) {  // an account that may not write there can import all the same
+    Log_WriteAt(Here(), "Cannot note which messages are known: %s", failure.what());
+    return MessagesWithTemplates();
+}
+
+void ForgetKnownMessages() {
+    boost::system::error_code ignored;  // it will be found to be that of another package
+    fs::remove(Note(), ignored);
+}
+
+}  // namespace Dunex::Engine
