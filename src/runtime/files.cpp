@@ -82,6 +82,25 @@ void WriteWholeFile(const fs::path& file, std::string_view content) {
     WriteSafely(file, [&](const fs::path& beside) { WriteNew(beside, content, file); });
 }
 
+void WriteWholeFiles(const std::vector<std::pair<fs::path, std::string>>& files) {
+    constexpr std::size_t kMany = 20;  // for fewer it is not worth while to wait for what others write
+    if (files.size() < kMany) {
+        for (const auto& [file, content] : files) WriteWholeFile(file, content);
+        return;
+    }
+    const auto besideOf = [](const fs::path& file) { return fs::path(file.string() + ".new"); };
+    try {
+        for (const auto& [file, content] : files) WriteNew(besideOf(file), content, file);
+        FlushFileSystem(files.front().first.parent_path());
+        for (const auto& [file, content] : files) fs::rename(besideOf(file), file);
+        FlushToDisk(files.front().first.parent_path());
+    } catch (...) {
+        boost::system::error_code ignored;
+        for (const auto& [file, content] : files) fs::remove(besideOf(file), ignored);
+        throw;
+    }
+}
+
 void CopyNew(const fs::path& source, const fs::path& target) {
     // That of Boost fails between two file systems on Linux 5.19 and newer.
     using std::filesystem::copy_options;

@@ -3,6 +3,8 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include <boost/filesystem/path.hpp>
 
@@ -10,6 +12,9 @@
 
 /// Replaces the file by a finished one: a crash leaves the old or the new content. Throws ZOLT::Exception.
 void WriteWholeFile(const boost::filesystem::path& file, std::string_view content);
+
+/// The same for new files in one folder. Many take little longer than one: they wait for the disk together.
+void WriteWholeFiles(const std::vector<std::pair<boost::filesystem::path, std::string>>& files);
 
 /// Makes the file `target`, which must not exist yet. Throws ZOLT::Exception.
 void CopyNew(const boost::filesystem::path& source, const boost::filesystem::path& target);

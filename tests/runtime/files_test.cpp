@@ -12,6 +12,7 @@
 
 #include <dunex/internal_exception.h>
 
+#include "full_disk.h"
 #include "log_file.h"
 #include "process.h"
 #include "runtime/gzip_file.h"
@@ -66,6 +67,25 @@ TEST_F(FilesTest, ReadsAndWritesWholeFilesOrNamesTheFailure) {
                 ElementsAre(HasSubstr("fopen() failed <")));
     EXPECT_THAT(logged([&] { WriteWholeFile(folder_.GetPath(), "x"); }),
                 ElementsAre(HasSubstr("fopen() failed <")));
+}
+
+TEST_F(FilesTest, ManyFilesAreWrittenTogetherOrNotAtAll) {
+    const fs::path folder = folder_.GetPath() / "many";
+    create_directory(folder);
+    std::vector<std::pair<fs::path, std::string>> files;
+    for (const int size : {1, 10'000}) {
+        for (int i = 0; i < 20; ++i)
+            files.emplace_back(folder / std::to_string(files.size()),
+                               std::string(static_cast<std::size_t>(size), 'x'));
+    }
+    {
+        const FullDisk disk(5'000);
+        EXPECT_THROW(WriteWholeFiles(files), ZOLT::IOException);
+        EXPECT_TRUE(is_empty(folder));
+    }
+    WriteWholeFiles(files);
+    for (const auto& [file, content] : files) EXPECT_EQ(ReadFileContents(file), content);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 40);
 }
 
 TEST_F(FilesTest, AWriterThatIsKilledLeavesAFinishedFile) {

@@ -125,11 +125,6 @@ std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, Me
     return listed;
 }
 
-void WriteTemplate(const Delegate::Path& file, const std::string& text) {
-    create_directories(file.parent_path());
-    WriteWholeFile(file, text);
-}
-
 /// Which messages have a template of the user's own.
 class OwnTemplates {
 public:
@@ -157,7 +152,8 @@ private:
         if (!is_regular_file(file)) return false;
         const auto content =
             Shared::ReadStoredTemplate(ReadFileContents(file), Legacy::ViewOf(catalogue_, message));
-        return content && OwnedTree(content->GetTree());
+        return content && (content->GetFlags() != 0 || content->GetSettings() ||
+                           !content->GetCustomFile().empty() || OwnedTree(content->GetTree()));
     }
 
     const Legacy::Catalogue& catalogue_;
@@ -298,7 +294,9 @@ int LegacyDelegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* con
             entry.messageId = message->id;
             entry.className = message->className;
             entry.lastUsed = entry.useCount = 0;
-            WriteTemplate(catalogue.Folder() / std::string(entry.file), *text);
+            const Path file = catalogue.Folder() / std::string(entry.file);
+            create_directories(file.parent_path());
+            WriteWholeFile(file, *text);
             return 0;
         });
     return status > 0 ? -1 : status;
@@ -310,6 +308,7 @@ Answer<Delegate::Templates> LegacyDelegate::AddOwnTemplates(const std::string& c
     const auto add = [&](const Legacy::Catalogue& catalogue, Model::Settings& settings) {
         const OwnTemplates own(catalogue, settings);
         Legacy::TemplateFileNames names(settings);
+        std::vector<std::pair<Path, std::string>> files;
         for (const MtfTemplateFile* const added : templates) {
             const MsgId& id = added->content.GetMessage();
             const Model::Message* const message = catalogue.Root().messages.Find(id.mtfId, id.className);
@@ -326,8 +325,11 @@ Answer<Delegate::Templates> LegacyDelegate::AddOwnTemplates(const std::string& c
             entry.messageId = message->id;
             entry.className = message->className;
             entry.file = names.TakeNew(catalogue.Folder(), message->id);
-            WriteTemplate(catalogue.Folder() / std::string(entry.file), *text);
+            files.emplace_back(catalogue.Folder() / std::string(entry.file), std::move(*text));
         }
+        if (files.empty()) return 0;
+        create_directories(files.front().first.parent_path());
+        WriteWholeFiles(files);
         return 0;
     };
     answer.status = Legacy::ChangeSettings("AddOwnTemplates", catalogueId, add);

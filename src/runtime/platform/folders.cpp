@@ -16,6 +16,18 @@
 
 namespace fs = boost::filesystem;
 
+namespace {
+
+void Flush(const fs::path& path, int (*flush)(int descriptor)) {
+    const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    int error = descriptor == -1 || flush(descriptor) != 0 ? errno : 0;
+    if (descriptor != -1) close(descriptor);
+    if (error == EINVAL) error = 0;  // A file system that has nothing to flush.
+    if (error != 0) ThrowSystemError(Here(), "Cannot write '" + path.string() + "' to the disk", error);
+}
+
+}  // namespace
+
 std::vector<std::string> ListFolder(const fs::path& folder) {
     std::vector<std::string> names;
     boost::system::error_code error;
@@ -63,12 +75,11 @@ bool MayRename(const fs::path& file) {
 }
 
 void FlushToDisk(const fs::path& fileOrFolder) {
-    const int descriptor = open(fileOrFolder.c_str(), O_RDONLY | O_CLOEXEC);
-    int error = descriptor == -1 || fsync(descriptor) != 0 ? errno : 0;
-    if (descriptor != -1) close(descriptor);
-    if (error == EINVAL) error = 0;  // A file system that has nothing to flush.
-    if (error != 0)
-        ThrowSystemError(Here(), "Cannot write '" + fileOrFolder.string() + "' to the disk", error);
+    Flush(fileOrFolder, &fsync);
+}
+
+void FlushFileSystem(const fs::path& folder) {
+    Flush(folder, &syncfs);
 }
 
 fs::path ExecutablePath() {

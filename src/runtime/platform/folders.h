@@ -25,6 +25,8 @@ bool MayRename(const boost::filesystem::path& file);
 
 /// Returns when the content of a file, or the names in a folder, are on the disk. Throws ZOLT::Exception.
 void FlushToDisk(const boost::filesystem::path& fileOrFolder);
+/// The same for all that anybody has written to the file system of the folder.
+void FlushFileSystem(const boost::filesystem::path& folder);
 
 /// The host program, and the folder of the library that holds the engine.
 boost::filesystem::path ExecutablePath();

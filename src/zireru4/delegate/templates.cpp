@@ -160,6 +160,7 @@ Answer<Delegate::Templates> Zireru4Delegate::AddOwnTemplates(const std::string& 
     SchemaManager::WriteScope scope(*baseline);
     SchemaData& root = baseline->Root();
     const Path folder = baseline->BaselineFolder() / kTemplates;
+    std::vector<std::pair<Path, std::string>> files;
     for (const auto& [entry, text] : texts) {
         const MsgId& id = entry->content.GetMessage();
         MessageData* const message = root.title == id.className ? root.FindExactly(id.mtfId) : nullptr;
@@ -172,14 +173,16 @@ Answer<Delegate::Templates> Zireru4Delegate::AddOwnTemplates(const std::string& 
         });
         if (isTaken) continue;
         const Path file = folder / TemplateFileName(*message, 'I');
-        create_directories(folder);
-        WriteWholeFile(file, text);
+        files.emplace_back(file, text);
         TemplateData& record = root.AddTemplate(*message);
         record.type = 'I';
         record.name = entry->name;
         record.description = entry->description;
         record.fileName = file.string();
     }
+    if (files.empty()) return {0, leftOut};
+    create_directories(folder);
+    WriteWholeFiles(files);
     scope.Commit();
     return {0, leftOut};
 }
