@@ -148,6 +148,7 @@ private:
 }  // namespace
 
 BackEnds CreateBackEnds() {
+    LoadOwnSettings();
     return {std::make_shared<FakeBackEnd>('A'), std::make_shared<FakeBackEnd>('B')};
 }
 
