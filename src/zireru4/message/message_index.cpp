@@ -28,6 +28,7 @@ bool IsFreeText(const FieldFormatPosition& position) {
 
 FieldEntry DescribeField(const FieldFormatPosition& position) {
     FieldEntry entry{.position = &position,
+                     .automatNumber = position.automatNumber,
                      .required = position.IsRequired(),
                      .inGroup = position.groupAutomatNumber != -1,
                      .scanMode = IsFreeText(position) ? ScanMode::MultiLine : ScanMode::Normal,

@@ -21,16 +21,18 @@ enum class SetShape { Linear, FreeText, Columnar, Gentext };
 class FormatEntry {
 public:
     explicit FormatEntry(const Definition::AssignedFieldFormat& format)
-        : format_(&format), descriptor_(format.descriptor), isComposite_(format.fieldFormat->IsComposite()) {}
+        : format_(&format), descriptor_(format.descriptor), justification_(format.justification),
+          isComposite_(format.fieldFormat->IsComposite()) {}
 
-    const Definition::AssignedFieldFormat& Format() const { return *format_; }
     std::string_view Descriptor() const { return descriptor_; }
+    Definition::Justification Justification() const { return justification_; }
     bool IsComposite() const { return isComposite_; }
     const Definition::ValueCheck& Values() const;  ///< made at the first question
 
 private:
     const Definition::AssignedFieldFormat* format_;
     std::string_view descriptor_;
+    Definition::Justification justification_;
     bool isComposite_;
     mutable const Definition::ValueCheck* values_ = nullptr;
 };
@@ -38,6 +40,7 @@ private:
 /// A field position of a set.
 struct FieldEntry {
     const Definition::FieldFormatPosition* position;
+    int automatNumber;  ///< of the first format
     bool required;
     bool inGroup;
     ScanMode scanMode;  ///< how far its text goes

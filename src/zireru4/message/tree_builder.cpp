@@ -117,7 +117,7 @@ void TreeBuilder::AddSet(const ParsedSet& set, bool isInPlace) {
 /// The fields of one row, or one repetition; answers how many they are.
 std::uint32_t TreeBuilder::AddGroup(std::uint32_t fieldsOfSet, int production, Level& level) {
     const auto& parsed = message_.fields;
-    const auto positionOf = [&](std::uint32_t i) { return parsed[i].position->position->automatNumber; };
+    const auto positionOf = [&](std::uint32_t i) { return parsed[i].position->automatNumber; };
     NodeLocation location;
     std::uint32_t count = 0;
     do {
@@ -139,7 +139,7 @@ std::uint32_t TreeBuilder::AddGroup(std::uint32_t fieldsOfSet, int production, L
 
 void TreeBuilder::AddNextField(int production, Level& level) {
     const ParsedField& field = message_.fields.front();
-    const int position = field.position->position->automatNumber + field.format;
+    const int position = field.position->automatNumber + field.format;
     const MtfNodeKind kind = IsComposite(field) ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
     MtfNode* node = field.absent ? tree_.Append(level, kind, production, position)
                                  : tree_.AppendValue(level, kind, production, position, field.value);

@@ -69,11 +69,11 @@ bool MtfValueParser::TakeShortWay(ScanMode mode, bool isInTable, ParsedField& fi
     std::string_view value = field.value;
     const FormatEntry* const format = FindOnlyFormat(*field.position, mode, value);
     if (!format) return false;
-    value = Justify(format->Format().justification, isInTable, value);
+    value = Justify(format->Justification(), isInTable, value);
     if (value.empty() || HasOuterBlanks(value) || !format->Values().IsRight(value)) return false;
 
     field.value = value;
-    field.format = static_cast<std::uint16_t>(format->Format().index);
+    field.format = static_cast<std::uint16_t>(format - field.position->formats.data());
     field.accepted = true;
     return true;
 }

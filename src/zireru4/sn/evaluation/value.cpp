@@ -21,16 +21,17 @@ std::string_view TakeQuoted(std::string_view& text) {
 
 TextPattern::TextPattern(std::string_view written) {
     const bool openInFront = written.starts_with('*');
-    const std::string_view first = TakeQuoted(written);
+    text_ = TakeQuoted(written);
+    beginning_ = openInFront ? 0 : text_.size();
     open_ = openInFront || written.find('*') != written.npos;
-    (openInFront ? end_ : beginning_) = first;
-    if (written.find('/') != written.npos) end_ = TakeQuoted(written);
+    if (written.find('/') != written.npos) text_.replace(beginning_, text_.npos, TakeQuoted(written));
 }
 
 bool TextPattern::Matches(std::string_view value) const {
-    if (!open_) return value == beginning_;
-    return value.size() >= beginning_.size() + end_.size() && value.starts_with(beginning_) &&
-           value.ends_with(end_);
+    if (!open_) return value == text_;
+    const std::string_view text = text_;
+    return value.size() >= text.size() && value.starts_with(text.substr(0, beginning_)) &&
+           value.ends_with(text.substr(beginning_));
 }
 
 Number::Number(const char* text) {
@@ -50,16 +51,11 @@ int Number::Compare(const Number& other) const {
     return cmp(AsLong(), other.AsLong());
 }
 
-RuleNumber::RuleNumber(std::string written) : written_(std::move(written)) {
-    try {
-        value_ = Number(written_.c_str());
-    } catch (const std::invalid_argument&) {
-        // Value tries again, and throws.
-    }
-}
-
-Number RuleNumber::Value() const {
-    return value_ ? *value_ : Number(written_.c_str());
+bool RuleNumber::IsReadable() const try {
+    Value();
+    return true;
+} catch (const std::invalid_argument&) {
+    return false;
 }
 
 }  // namespace Zireru4::SN

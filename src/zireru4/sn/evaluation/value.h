@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include <gmpxx.h>
 
@@ -31,9 +32,9 @@ public:
     bool Matches(std::string_view value) const;
 
 private:
-    std::string beginning_;
-    std::string end_;
-    bool open_;  ///< something may stand between the two
+    std::string text_;       ///< the beginning and the end
+    std::size_t beginning_;  ///< its length
+    bool open_;              ///< something may stand between the two
 };
 
 /// A number that rules compare. Short ones are whole millionths; GMP has the rest.
@@ -57,19 +58,17 @@ private:
     std::optional<mpf_class> long_;  ///< in place of the millionths
 };
 
-/// A number of a rule, read once.
+/// A number of a rule, kept as it is written. There are thousands, and few are ever asked for.
 class RuleNumber {
 public:
-    explicit RuleNumber(std::string written);
-
-    bool IsReadable() const { return value_.has_value(); }
+    explicit RuleNumber(std::string written) : written_(std::move(written)) {}
 
     /// Throws for "- 5", which rules may hold: it spoils only the judgement for which it is needed.
-    Number Value() const;
+    Number Value() const { return Number(written_.c_str()); }
+    bool IsReadable() const;
 
 private:
     std::string written_;
-    std::optional<Number> value_;
 };
 
 }  // namespace Zireru4::SN

@@ -37,10 +37,7 @@ void ValueCheck::ReadElemental(const ElementalFieldFormat& format) {
         SetPatterns(format.decimalRange->patterns);
         return SetBounds(format.decimalRange->lowerBound, format.decimalRange->upperBound);
     case FieldKind::IndividualValues:
-        content_ = Content::List;
-        for (const Entry::Individual& individual : format.listEntry->individuals)
-            codes_.push_back(individual.dataCode);
-        return std::sort(codes_.begin(), codes_.end());
+        return SetCodes(format.listEntry->individuals);
     default:
         break;
     }
@@ -56,6 +53,21 @@ void ValueCheck::SetBounds(std::string_view lower, std::string_view upper) {
     content_ = lowerBound && upperBound ? Content::Range : Content::Other;
     lowerBound_ = lowerBound.value_or(0);
     upperBound_ = upperBound.value_or(0);
+}
+
+void ValueCheck::SetCodes(const List<Entry::Individual>& individuals) {
+    content_ = Content::List;
+    std::size_t size = 0;
+    for (const Entry::Individual& individual : individuals) {
+        codes_.push_back(individual.dataCode);
+        size += codes_.back().size();
+    }
+    std::sort(codes_.begin(), codes_.end());
+    codeTexts_.reserve(size);
+    for (std::string_view& code : codes_) {
+        const auto copy = codeTexts_.insert(codeTexts_.end(), code.begin(), code.end());
+        code = {copy, codeTexts_.end()};
+    }
 }
 
 /// Only where each element has its length there is but one way to cut a value.

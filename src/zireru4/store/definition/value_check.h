@@ -19,6 +19,7 @@ namespace Zireru4::Definition {
 class ValueCheck {
 public:
     explicit ValueCheck(const FieldFormat& format);
+    ValueCheck(ValueCheck&&) = default;  // no copies: `codes_` refers to `codeTexts_`
 
     /// True when the format's Validate finds nothing.
     bool IsRight(std::string_view value) const;
@@ -37,6 +38,7 @@ private:
     void ReadElemental(const ElementalFieldFormat& format);
     void ReadElements(const CompositeFieldFormat& format);
     void SetPatterns(const List<Text>& patterns);
+    void SetCodes(const List<Entry::Individual>& individuals);
     void SetBounds(std::string_view lower, std::string_view upper);
 
     bool Fits(std::string_view value) const;  ///< for a component "-" is a value like any other
@@ -51,6 +53,7 @@ private:
     std::vector<const MtfRegularExpression*> patterns_;
     std::int64_t lowerBound_ = 0, upperBound_ = 0;  ///< in millionths
     std::vector<std::string_view> codes_;           ///< sorted
+    std::vector<char> codeTexts_;                   ///< side by side, in this order
     std::vector<ValueCheck> elements_;
 };
 
