@@ -78,6 +78,8 @@ TEST_F(LegacyMessages, AreRightAsTextAndAsTree) {
         ASSERT_TRUE(answer.get<0>());
         EXPECT_EQ(status, 0);
         EXPECT_THAT(Errors(answer.get<1>()), IsEmpty());
+        RAW_T unused{};
+        EXPECT_FALSE(ValidateBuffer(nullptr, 7 | kReportAllErrors, 0, 0, AsRaw(text), false, unused));
 
         const MessageTrips trips(*answer.get<0>());
         const MessageReading read = trips.Read(text);

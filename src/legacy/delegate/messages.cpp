@@ -107,10 +107,12 @@ Answer<Delegate::Errors> LegacyDelegate::ValidateBuffer(const MsgId* message, st
                                                         int options, int firstSet, int lastSet, bool) {
     if (Ascii::Trim(text).empty()) return {Status::kNothingRead};
     std::vector<MsgId> candidates;
+    std::unique_ptr<MsgId> best;
     if (!message) {
         const int status = Legacy::IdentifyMessage(text, candidates);
         if (candidates.empty()) return {AsFailure(status)};
-        message = Legacy::IsXml(text) ? &OwnerOf(text, candidates) : &candidates.front();
+        if (candidates.size() > 1) best = IdentifyAndValidateMsg(text, options, false).id;
+        message = best ? best.get() : &candidates.front();
     }
     Legacy::ValidateOptions checks = OptionsOf(options);
     checks.firstSet = firstSet;

@@ -14,6 +14,7 @@
 #include "legacy/catalogue/mission/mission_reader.h"
 #include "legacy/catalogue/mission/old_form.h"
 #include "legacy/text/legacy_text.h"
+#include "runtime/ascii.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
@@ -132,7 +133,8 @@ int MissionImports::Build(const MissionImport& import, std::string_view missionI
                           const std::function<void(const Path& folder)>& build) {
     const std::string id = FolderNameOf(missionId);
     const bool isTooLong = Mtf_Strip_Trailing_Blanks(missionId).size() > id.size();
-    if (isTooLong || !IsCatalogueId(id)) {
+    const bool isNumber = !id.empty() && std::ranges::all_of(id, Ascii::IsDigit);  // else nobody asks for it
+    if (isTooLong || !isNumber) {
         throw MissionFileError("A catalogue cannot have the id \"" + std::string(missionId) + "\"");
     }
 

@@ -26,7 +26,7 @@ const Path& RootFolder();
 
 /// As the folders are named: texts of identifiers are cut at 10 bytes.
 std::string FolderNameOf(std::string_view catalogueId);
-/// Whether a catalogue may have the id: it becomes the name of a folder.
+/// Whether a catalogue may have the id: it is the name of a folder.
 bool IsCatalogueId(std::string_view id);
 /// Its name may lack the century: "24061501" for 2024061501. Empty when there is none.
 Path FindCatalogueFolder(std::string_view id);

@@ -80,8 +80,8 @@ TEST_F(ImportTest, ThatFailsChangesNothing) {
     Mission::WriteMissionFile(broken, mission);
     EXPECT_EQ(import(), -1);
 
-    for (const std::string& id :
-         {std::string(), std::string(".."), std::string("../../out"), std::string(".import"), id_ + "AB"}) {
+    for (const std::string& id : {std::string(), std::string(".."), std::string("../../out"),
+                                  std::string(".import"), id_ + "AB", std::string("HARBOR2024")}) {
         Mission::File named = Variant("broken");
         named.id = id;
         Mission::WriteMissionFile(named, mission);
