@@ -138,6 +138,10 @@ void WriteSafelyForHost(const fs::path& target, const std::function<void(const f
     WriteBeside(file, beside, write);
 }
 
+void WriteWholeFileForHost(const fs::path& file, std::string_view content) {
+    WriteSafelyForHost(file, [&](const fs::path& beside) { WriteNew(beside, content, file); });
+}
+
 void ReplaceFile(const fs::path& finished, const fs::path& target) {
     boost::system::error_code error;
     const fs::file_status old = fs::status(target, error);

@@ -36,6 +36,7 @@ void WriteSafely(const boost::filesystem::path& target,
 /// that writes it; then it throws.
 void WriteSafelyForHost(const boost::filesystem::path& target,
                         const std::function<void(const boost::filesystem::path&)>& write);
+void WriteWholeFileForHost(const boost::filesystem::path& file, std::string_view content);
 
 /// Throws ZOLT::Exception for a folder, a device or a pipe: who opens a pipe waits for somebody to write into
 /// it. A missing file shows when it is opened.

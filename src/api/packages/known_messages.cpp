@@ -59,7 +59,7 @@ KnownMessages MessagesKnownBefore(const fs::path& package) try {
     std::string text = identity + "\n";
     for (const auto& [className, id] : known) text += className + "\t" + id + "\n";
     fs::create_directories(Note().parent_path());
-    WriteWholeFile(Note(), text);
+    WriteWholeFileForHost(Note(), text);
     return known;
 } catch (const std::exception& failure) {  // an account that may not write there can import all the same
     Log_WriteAt(Here(), "Cannot note which messages are known: %s", failure.what());

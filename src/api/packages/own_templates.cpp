@@ -1,8 +1,6 @@
 #include "api/packages/own_templates.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <fstream>
 #include <functional>
 #include <map>
 #include <memory>
@@ -16,7 +14,6 @@
 #include "api/back_end/message_selection.h"
 #include "api/dispatch/delegator.h"
 #include "runtime/configuration.h"
-#include "runtime/error_source.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
@@ -72,11 +69,7 @@ std::string WithSlashes(std::string path) {
 
 /// What is there is whole: no import brings it again.
 void CopyToEditor(const fs::path& source, const fs::path& target) {
-    WriteSafelyForHost(target, [&](const fs::path& beside) {
-        std::ofstream file(beside.string(), std::ios::binary);
-        file << ReadFileContents(source);
-        if (!file.flush()) ThrowSystemError(Here(), "Cannot write '" + target.string() + "'", errno);
-    });
+    WriteWholeFileForHost(target, ReadFileContents(source));
 }
 
 void ExportModeFiles(const std::string& customFile, const fs::path& target) {

@@ -158,6 +158,7 @@ int MissionImports::Build(const MissionImport& import, std::string_view missionI
 
 void MissionImports::Place() {
     for (const std::string& id : built_) lock_->Place(id);
+    lock_.reset();
 }
 
 bool ImportAgain(const Path& catalogueFolder) try {
