@@ -89,14 +89,9 @@ BENCHMARK(OpenCatalogue);
 void AskForMessage(benchmark::State& state) {
     const Installed installed(LargeCatalogue());
     WithCatalogue("benchmark", kId, [&](const Catalogue& catalogue) {
-        Owned<MESSAGE_DEFINITION_T> definition;
-        MakeMessageDefinition(catalogue, "MESSAGE 7", "HARBOR", definition);
+        const auto definition = MakeMessageDefinition(catalogue, "MESSAGE 7", "HARBOR");
         Compare(
-            state, 1000,
-            [&] {
-                Owned<MESSAGE_DEFINITION_T> answer;
-                return MakeMessageDefinition(catalogue, "MESSAGE 7", "HARBOR", answer);
-            },
+            state, 1000, [&] { return MakeMessageDefinition(catalogue, "MESSAGE 7", "HARBOR") != nullptr; },
             [&] { return Owned<MESSAGE_DEFINITION_T>(CopyAll(definition.get())) != nullptr; });
         return 0;
     });

@@ -4,6 +4,7 @@
 #include "examples/catalogue/sample_catalogue.h"
 #include "legacy/catalogue/answers/definitions.h"
 #include "legacy/catalogue/answers/message_view.h"
+#include "legacy/catalogue/files/frame.h"
 #include "legacy/catalogue/mission/mission_reader.h"
 #include "runtime/files.h"
 #include "runtime/temporary_directory.h"
@@ -14,11 +15,12 @@
 static void AskForDefinitions(const Legacy::Catalogue& catalogue) {
     for (const auto& message : catalogue.Root().messages.all) {
         const std::string_view id = message->id, className = message->className;
-        Owned<MESSAGE_DEFINITION_T> definition;
-        Owned<SET_DEFINITION_LIST_T> sets;
-        Legacy::MakeMessageDefinition(catalogue, id, className, definition);
-        Legacy::MakeSetDefinitions(catalogue, id, className, sets);
-        if (definition) catalogue.Get<Legacy::LegacyMessageView>(*message);
+        try {
+            Legacy::MakeMessageDefinition(catalogue, id, className);
+            catalogue.Get<Legacy::LegacyMessageView>(*message);
+            Legacy::MakeSetDefinitions(catalogue, id, className);
+        } catch (const Legacy::NoAnswer&) {
+        }
     }
 }
 

@@ -5,6 +5,8 @@ namespace Dunex::Engine::Status {
 
 inline constexpr int kNothingFound = 1;  ///< no catalogue has what the question is about
 inline constexpr int kNotImportable = 1;
+inline constexpr int kNoClass = 1, kNoField = 2, kNoSet = 3,
+                     kNoMessage = 4;  ///< the legacy catalogue has none
 inline constexpr int kNoText = 22;
 inline constexpr int kCatalogueExists = 24;  ///< nothing was imported
 inline constexpr int kNotValidated = 32;

@@ -2,13 +2,13 @@
 #include <utility>
 
 #include "legacy/catalogue/answers/lists.h"
-#include "legacy/catalogue/files/frame.h"
 #include "legacy/catalogue/files/import.h"
 #include "legacy/catalogue/files/import_lock.h"
 #include "legacy/catalogue/files/open_catalogues.h"
 #include "legacy/catalogue/files/removal.h"
 #include "legacy/catalogue/files/root_folder.h"
 #include "legacy/delegate/legacy_delegate.h"
+#include "legacy/delegate/with_message.h"
 #include "runtime/configuration.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
@@ -64,12 +64,7 @@ Answer<Owned<TEXT_LIST_T>> LegacyDelegate::GetZoroIDList() {
 
 /// An unknown catalogue has no messages.
 Answer<Owned<MTF_MESSAGE_LIST_T>> LegacyDelegate::GetMtfList(const std::string& catalogueId) {
-    Answer<Owned<MTF_MESSAGE_LIST_T>> answer{0};
-    Legacy::WithCatalogue("mtfss_GetMtfList", catalogueId, [&](const Legacy::Catalogue& catalogue) {
-        answer.result = Legacy::ListValidMessages(catalogue);
-        return 0;
-    });
-    return answer;
+    return {0, AnswerOf("mtfss_GetMtfList", catalogueId, Legacy::ListValidMessages).result};
 }
 
 Answer<CatalogueList> LegacyDelegate::GetAllZoroList() {

@@ -8,11 +8,17 @@
 
 namespace Dunex::Engine {
 
+using Legacy::NoAnswer, Legacy::Require;
+
 namespace {
 
-constexpr int kUnknownField = 2;
 constexpr int kBadSetNumber = -20017, kBadFieldNumber = -20018;
 constexpr int kNoValueToSplit = -20201;
+
+const Legacy::Model::Field& FieldOf(const Legacy::Catalogue& catalogue, std::string_view id,
+                                    std::string_view className) {
+    return Require(catalogue.Root().fields.Find(id, className), Status::kNoField);
+}
 
 bool IsRequired(char occurrence) {
     return occurrence == 'M' || occurrence == 'R';
@@ -67,27 +73,26 @@ private:
     ListBuilder<SPLITFIELD_PROBLEM_T> problems_;
 };
 
-int Split(const Legacy::ValueRules& rules, const Legacy::Model::Field& field, std::string_view value,
-          Owned<MTFSS_SPLITFIELD_A_T>& result) {
+/// Null for a field that has no parts.
+Owned<MTFSS_SPLITFIELD_A_T> Split(const Legacy::ValueRules& rules, const Legacy::Model::Field& field,
+                                  std::string_view value) {
     SplitAnswer answer;
     if (field.kind == 'T') {
         const Legacy::TemplateParts cut = Legacy::CutTemplate(rules, field, value);
         for (const std::string_view part : cut.parts) answer.AddPart(part);
         for (const auto& error : cut.errors)
             answer.AddProblem("Illegal value in template field.", error.element);
-        result = answer.Take(cut.parts.size());
-        return 0;
+        return answer.Take(cut.parts.size());
     }
-    if (field.kind != 'C') return 0;
+    if (field.kind != 'C') return nullptr;
     const std::vector<std::string_view> parts = Legacy::DivideComposite(rules, field, value);
-    if (parts.empty()) return kNoValueToSplit;
+    if (parts.empty()) throw NoAnswer{kNoValueToSplit};
     for (const std::string_view part : parts) answer.AddPart(part);
     // What is too much stands in a part that does not count.
     const std::size_t components = field.format ? field.format->components.size() : 0;
     const bool isTooLong = parts.size() > components;
     if (isTooLong) answer.AddProblem("Composite field too long.", 0);
-    result = answer.Take(components);
-    return 0;
+    return answer.Take(components);
 }
 
 }  // namespace
@@ -97,64 +102,44 @@ Answer<Delegate::Errors> LegacyDelegate::ValidateField(const MsgId* message, con
     if (!message || !field) return {Status::kNoDefinition};
     const std::string value = GetMtfNodeValue(field);
     if (value.empty() && !checkEmpty) return {0};
-    Answer<Errors> answer;
-    answer.status =
-        AsFailure(WithMessage("mtfss_ValidateField", *message, [&](const Legacy::OpenMessage& open) {
-            const Shared::DefinitionIndex& index = open.grammar.Index();
-            const Shared::IndexedSet* const set = index.FindSet(SetNumberOf(*field));
-            if (!set || !set->definition) return kBadSetNumber;
-            const auto number = static_cast<std::size_t>(field->GetApos());
-            if (number < 1 || number > set->definition->alternatives.size()) return kBadFieldNumber;
-            const Shared::FieldAlternative& entry = set->definition->alternatives[number - 1];
-            const Legacy::Model::Field* const stored =
-                open.catalogue.Root().fields.Find(entry.fieldId, entry.className);
-            if (!stored) return kUnknownField;
-            answer.result = Judge(open, *set,
-                                  {.field = *stored,
-                                   .value = value,
-                                   .occurrence = entry.occurrence,
-                                   .fixedValue = index.ForcedValue(*set, entry, set->position),
-                                   .position = entry.position});
-            return 0;
-        }));
-    return answer;
+    return AsFailure(AnswerOf("mtfss_ValidateField", *message, [&](const Legacy::OpenMessage& open) {
+        const Shared::DefinitionIndex& index = open.grammar.Index();
+        const Shared::IndexedSet* const set = index.FindSet(SetNumberOf(*field));
+        if (!set || !set->definition) throw NoAnswer{kBadSetNumber};
+        const auto number = static_cast<std::size_t>(field->GetApos());
+        if (number < 1 || number > set->definition->alternatives.size()) throw NoAnswer{kBadFieldNumber};
+        const Shared::FieldAlternative& entry = set->definition->alternatives[number - 1];
+        return Judge(open, *set,
+                     {.field = FieldOf(open.catalogue, entry.fieldId, entry.className),
+                      .value = value,
+                      .occurrence = entry.occurrence,
+                      .fixedValue = index.ForcedValue(*set, entry, set->position),
+                      .position = entry.position});
+    }));
 }
 
 Answer<Delegate::Errors> LegacyDelegate::ValidateElmField(const MsgId* message, const FieldId* component,
                                                           int setNumber, int componentNumber,
                                                           const char* value, char occurrence) {
     if (!message || !component) return {Status::kNoDefinition};
-    Answer<Errors> answer;
-    answer.status =
-        AsFailure(WithMessage("mtfss_ValidateElmField", *message, [&](const Legacy::OpenMessage& open) {
-            const Shared::IndexedSet* const set = open.grammar.Index().FindSet(setNumber);
-            if (!set) return kBadSetNumber;
-            const Legacy::Model::Field* const stored =
-                open.catalogue.Root().fields.Find(component->fieldKey, component->className);
-            if (!stored) return kUnknownField;
-            answer.result = Judge(open, *set,
-                                  {.field = *stored,
-                                   .value = value ? value : "",
-                                   .occurrence = occurrence,
-                                   .component = componentNumber});
-            return 0;
-        }));
-    return answer;
+    return AsFailure(AnswerOf("mtfss_ValidateElmField", *message, [&](const Legacy::OpenMessage& open) {
+        const Shared::IndexedSet& set = Require(open.grammar.Index().FindSet(setNumber), kBadSetNumber);
+        return Judge(open, set,
+                     {.field = FieldOf(open.catalogue, component->fieldKey, component->className),
+                      .value = value ? value : "",
+                      .occurrence = occurrence,
+                      .component = componentNumber});
+    }));
 }
 
 Answer<Owned<MTFSS_SPLITFIELD_A_T>> LegacyDelegate::SplitField(const FieldId* field, const char* value) {
     if (!field) return {Status::kNoDefinition};
-    Answer<Owned<MTFSS_SPLITFIELD_A_T>> answer;
-    answer.status = AsFailure(
-        Legacy::WithCatalogue("mtfss_SplitField", field->zoroId, [&](const Legacy::Catalogue& catalogue) {
-            const Legacy::Model::Field* const stored =
-                catalogue.Root().fields.Find(field->fieldKey, field->className);
-            if (!stored) return kUnknownField;
-            const Legacy::Model::Class* const messageClass = catalogue.Root().classes.Find(field->className);
-            if (!messageClass) return 1;
-            return Split({catalogue, *messageClass}, *stored, value ? value : "", answer.result);
-        }));
-    return answer;
+    return AsFailure(AnswerOf("mtfss_SplitField", field->zoroId, [&](const Legacy::Catalogue& catalogue) {
+        const Legacy::Model::Field& stored = FieldOf(catalogue, field->fieldKey, field->className);
+        const Legacy::Model::Class& messageClass =
+            Require(catalogue.Root().classes.Find(field->className), Status::kNoClass);
+        return Split({catalogue, messageClass}, stored, value ? value : "");
+    }));
 }
 
 }  // namespace Dunex::Engine

@@ -54,7 +54,7 @@ Answer<WrittenMessage> LegacyDelegate::FormatMsg(const MsgId* message, const Mtf
 
 Answer<OptionalText> LegacyDelegate::ReformatMsg(const MsgId* message, std::string_view text, char form) {
     const MessageAnswer parsed = ParseMsg(message, text, 0, 0, 0, true);
-    if (parsed.status == kUnknownMessage) return {AsFailure(parsed.status)};
+    if (parsed.status == Status::kNoMessage) return {AsFailure(parsed.status)};
     if (parsed.status < 0 || parsed.status == Status::kNoTree) return {parsed.status};
     Answer<WrittenMessage> written = FormatMsg(message, parsed.tree.get(), 0, true, form, false);
     if (written.status < 0) return {written.status};
@@ -63,22 +63,17 @@ Answer<OptionalText> LegacyDelegate::ReformatMsg(const MsgId* message, std::stri
 }
 
 Shared::MessageView LegacyDelegate::ViewOf(const MsgId& message) {
-    Shared::MessageView view;
-    WithMessage("ViewOf", message, [&](const Legacy::OpenMessage& open) {
-        view = Legacy::ViewOf(open.catalogue, open.stored);
-        return 0;
-    });
-    return view;
+    const auto viewOf = [](const Legacy::OpenMessage& open) {
+        return Legacy::ViewOf(open.catalogue, open.stored);
+    };
+    return AnswerOf("ViewOf", message, viewOf).result;
 }
 
 Answer<Owned<GHOST_ITEM_T>> LegacyDelegate::MsgGhost(const MsgId& message, const MtfNode* tree) {
-    Answer<Owned<GHOST_ITEM_T>> answer;
-    answer.status = AsFailure(WithMessage("mtfss_MsgGhost", message, [&](const Legacy::OpenMessage& open) {
+    return AsFailure(AnswerOf("mtfss_MsgGhost", message, [&](const Legacy::OpenMessage& open) {
         const bool firstRowsExclude = Legacy::FirstRowsExclude(*open.grammar.MessageClass(), open.stored);
-        answer.result.reset(Legacy::ListGhosts(open.grammar, tree, firstRowsExclude));
-        return 0;
+        return Owned<GHOST_ITEM_T>(Legacy::ListGhosts(open.grammar, tree, firstRowsExclude));
     }));
-    return answer;
 }
 
 }  // namespace Dunex::Engine

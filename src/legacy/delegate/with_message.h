@@ -1,5 +1,6 @@
 #pragma once
 
+#include <type_traits>
 #include <vector>
 
 #include "api/back_end/answers.h"
@@ -7,22 +8,42 @@
 #include "legacy/catalogue/files/frame.h"
 #include "legacy/message/processing.h"
 
+// Frames of operations: on a catalogue, or on one message of it.
+
 namespace Dunex::Engine {
 
-constexpr int kUnknownMessage = 4;
-
-/// The frame of an operation on one message.
+/// `work` answers a status.
 template <class Work> int WithMessage(const char* operation, const MsgId& id, Work work) {
     return Legacy::WithCatalogue(operation, id.zoroId, [&](const Legacy::Catalogue& catalogue) {
-        const Legacy::Model::Message* const stored = catalogue.Root().messages.Find(id.mtfId, id.className);
-        if (!stored) return kUnknownMessage;
-        return work(Legacy::OpenMessage(catalogue, *stored));
+        const auto* const stored = catalogue.Root().messages.Find(id.mtfId, id.className);
+        return work(Legacy::OpenMessage(catalogue, Legacy::Require(stored, Status::kNoMessage)));
     });
+}
+
+/// The answer is what `make` returns, or the status of the NoAnswer that it throws.
+template <class Make> auto AnswerOf(const char* operation, std::string_view catalogueId, Make make) {
+    Answer<std::invoke_result_t<Make, const Legacy::Catalogue&>> answer;
+    answer.status = Legacy::WithCatalogue(operation, catalogueId, [&](const Legacy::Catalogue& catalogue) {
+        answer.result = make(catalogue);
+        return 0;
+    });
+    return answer;
+}
+template <class Make> auto AnswerOf(const char* operation, const MsgId& id, Make make) {
+    Answer<std::invoke_result_t<Make, const Legacy::OpenMessage&>> answer;
+    answer.status = WithMessage(operation, id, [&](const Legacy::OpenMessage& message) {
+        answer.result = make(message);
+        return 0;
+    });
+    return answer;
 }
 
 /// What cannot be looked at must not pass as right: exports throw for negative statuses only.
 constexpr int AsFailure(int status) {
     return status > 0 ? -status : status;
+}
+template <class Result> Answer<Result> AsFailure(Answer<Result> answer) {
+    return {AsFailure(answer.status), std::move(answer.result)};
 }
 
 inline Owned<MSG_ERRORCODE_LIST_T> MakeRecords(const std::vector<Finding>& found) {

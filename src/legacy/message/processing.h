@@ -7,9 +7,8 @@
 #include <dunex/identifiers.h>
 #include <dunex/plain_types.h>
 
-#include "api/plain/status.h"
 #include "api/tree/owned_tree.h"
-#include "legacy/catalogue/files/catalogue.h"
+#include "legacy/catalogue/files/frame.h"
 #include "legacy/message/grammar/message_grammar.h"
 
 struct Finding;
@@ -18,8 +17,6 @@ struct Finding;
 // name.
 
 namespace Legacy {
-
-namespace Status = Dunex::Engine::Status;  ///< what operations answer besides 0
 
 /// A message of an open catalogue. Operations within others pass it on, so that a catalogue is opened once.
 struct OpenMessage {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "legacy/catalogue/answers/message_view.h"
-#include "legacy/catalogue/files/catalogue.h"
+#include "legacy/catalogue/files/frame.h"
 #include "legacy/text/character_classes.h"
 #include "runtime/c_memory.h"
 #include "runtime/log.h"
@@ -16,8 +16,7 @@
 namespace Legacy {
 namespace {
 
-constexpr int kNoClass = 1, kNoField = 2, kNoSet = 3, kNoMessage = 4, kNamesUnknownField = 6,
-              kNotComposite = 15, kNoComponents = 101;
+constexpr int kNamesUnknownField = 6, kNotComposite = 15, kNoComponents = 101;
 
 /// The part of a help text that hosts show beside the field: "{{it}}".
 char* NewHelpExtract(std::string_view help) {
@@ -57,22 +56,18 @@ private:
 
 /// A message with its class, as a host has asked for it.
 struct FoundMessage {
-    const Model::Class* messageClass = nullptr;
-    const Model::Message* message = nullptr;
-};
+    FoundMessage(const Model::Catalogue& root, std::string_view messageId, std::string_view className)
+        : messageClass(Require(root.classes.Find(className), Status::kNoClass)),
+          message(Require(root.messages.Find(messageId, className), Status::kNoMessage)) {}
 
-int Find(const Catalogue& catalogue, std::string_view messageId, std::string_view className,
-         FoundMessage& found) {
-    found.messageClass = catalogue.Root().classes.Find(className);
-    if (!found.messageClass) return kNoClass;
-    found.message = catalogue.Root().messages.Find(messageId, className);
-    return found.message ? 0 : kNoMessage;
-}
+    const Model::Class& messageClass;
+    const Model::Message& message;
+};
 
 /// The sets that may stand outside the sequence of a message. The first one that the class lacks ends the
 /// list, but for the last one, which a message may have in its sequence.
 std::vector<const Model::SetName*> SpecialSetsOf(const FoundMessage& found) {
-    const Model::Class& messageClass = *found.messageClass;
+    const Model::Class& messageClass = found.messageClass;
     std::vector<const Model::SetName*> sets;
     for (const Model::SetName* name : {&messageClass.setInformation, &messageClass.groupInformation}) {
         if (name->id.empty()) return sets;
@@ -83,15 +78,15 @@ std::vector<const Model::SetName*> SpecialSetsOf(const FoundMessage& found) {
     };
     if (!messageClass.messageInformation.id.empty() &&
         std::none_of(messageClass.rows.begin(), messageClass.rows.end(), isInformation) &&
-        std::none_of(found.message->rows.begin(), found.message->rows.end(), isInformation))
+        std::none_of(found.message.rows.begin(), found.message.rows.end(), isInformation))
         sets.push_back(&messageClass.messageInformation);
     return sets;
 }
 
-int ReportMissingSet(std::string_view id, std::string_view className) {
+[[noreturn]] void ReportMissingSet(std::string_view id, std::string_view className) {
     Log_Write("Zoro_Set_Get_Set_Name failed for set '%s' of class '%s'", std::string(id).c_str(),
               std::string(className).c_str());
-    return kNoSet;
+    throw NoAnswer{Status::kNoSet};
 }
 
 class MessageDefinitionBuilder {
@@ -99,32 +94,29 @@ public:
     MessageDefinitionBuilder(const Catalogue& catalogue, const FoundMessage& found)
         : catalogue_(catalogue), found_(found), record_(NewZeroed<MESSAGE_DEFINITION_T>()) {}
 
-    int Build() {
-        int status = AddRows();
-        if (status == 0) status = AddSpecialSets();
-        if (status != 0) return status;
-
-        AddDefaults(found_.messageClass->defaults);
-        AddDefaults(found_.message->defaults);
+    Owned<MESSAGE_DEFINITION_T> Build() {
+        AddRows();
+        AddSpecialSets();
+        AddDefaults(found_.messageClass.defaults);
+        AddDefaults(found_.message.defaults);
         record_->defaults = defaults_.Take();
         ListBuilder<MESSAGE_FUNCTION_LIST_T> functions;
-        for (const Model::Function& function : found_.message->functions) {
+        for (const Model::Function& function : found_.message.functions) {
             MESSAGE_FUNCTION_LIST_T& node = functions.Append();
             node.name = NewText(function.name);
             node.mode = function.mode;
         }
         record_->functions = functions.Take();
-        record_->remarks_position = Model::RemarksPositionOf(*found_.messageClass, *found_.message);
-        record_->binary = Model::IsBinary(*found_.messageClass);
-        return 0;
+        record_->remarks_position = Model::RemarksPositionOf(found_.messageClass, found_.message);
+        record_->binary = Model::IsBinary(found_.messageClass);
+        return std::move(record_);
     }
-    Owned<MESSAGE_DEFINITION_T> Take() { return std::move(record_); }
 
 private:
-    int AddRows() {
+    void AddRows() {
         ListBuilder<MESSAGE_AUTOMAT_T> rows;
         SegmentMarks marks;
-        for (const auto* list : {&found_.messageClass->rows, &found_.message->rows}) {
+        for (const auto* list : {&found_.messageClass.rows, &found_.message.rows}) {
             for (const Model::Row& row : *list) {
                 MESSAGE_AUTOMAT_T& node = rows.Append();
                 node.flags = FlagsOf(row);
@@ -134,7 +126,7 @@ private:
                 CopyText(node.class_name, row.className);
                 node.label = NewTextOrNull(row.label);
                 if (!(node.flags & (kSegmentStart | kSegmentEnd))) {
-                    if (!row.set) return ReportMissingSet(row.id, row.className);
+                    if (!row.set) ReportMissingSet(row.id, row.className);
                     node.set_name = NewTextOrNull(row.set->name);
                 }
                 marks.Add(node);
@@ -142,18 +134,16 @@ private:
             }
         }
         record_->sets = rows.Take();
-        return 0;
     }
 
-    int AddSpecialSets() {
-        AddSpecialSet(kUnrecognisedSetName, found_.messageClass->name, "UNRECOGNISED");
+    void AddSpecialSets() {
+        AddSpecialSet(kUnrecognisedSetName, found_.messageClass.name, "UNRECOGNISED");
         for (const Model::SetName* name : SpecialSetsOf(found_)) {
             const Model::Set* set = catalogue_.Root().sets.Find(name->id, name->className);
-            if (!set) return ReportMissingSet(name->id, name->className);
+            if (!set) ReportMissingSet(name->id, name->className);
             AddSpecialSet(name->id, name->className, set->name);
         }
         record_->special_sets = specialSets_.Take();
-        return 0;
     }
 
     void AddSpecialSet(std::string_view id, std::string_view className, std::string_view name) {
@@ -176,7 +166,7 @@ private:
     }
 
     const Catalogue& catalogue_;
-    const FoundMessage& found_;
+    const FoundMessage found_;
     Owned<MESSAGE_DEFINITION_T> record_;
     ListBuilder<MESSAGE_FREETEXT_T> specialSets_;
     ListBuilder<MESSAGE_DEFAULTS_T> defaults_;
@@ -217,9 +207,9 @@ void FillField(const Shared::FieldAlternative& alternative, const Model::Alterna
 }
 
 /// `set` is null for the "UNRECOG" that every class has.
-int MakeSetRecord(const Catalogue& catalogue, const Model::Set* set, const Shared::SetDefinition* definition,
-                  Owned<SET_DEFINITION_T>& result) {
-    if (!definition) return kNamesUnknownField;
+Owned<SET_DEFINITION_T> MakeSetRecord(const Catalogue& catalogue, const Model::Set* set,
+                                      const Shared::SetDefinition* definition) {
+    if (!definition) throw NoAnswer{kNamesUnknownField};
     Owned<SET_DEFINITION_T> record(NewZeroed<SET_DEFINITION_T>());
     CopyText(record->set_id, definition->sfi);
     CopyText(record->class_name, definition->className);
@@ -234,9 +224,8 @@ int MakeSetRecord(const Catalogue& catalogue, const Model::Set* set, const Share
         const Shared::FieldAlternative& alternative = definition->alternatives[i];
         const Model::Alternative* source = set ? &set->alternatives[i] : nullptr;
         const std::string_view className = source ? source->field->className.View() : alternative.className;
-        const Model::Class* fieldClass = catalogue.Root().classes.Find(className);
-        if (!fieldClass) return kNoClass;
-        FillField(alternative, source, *fieldClass, fields.Append());
+        const Model::Class& fieldClass = Require(catalogue.Root().classes.Find(className), Status::kNoClass);
+        FillField(alternative, source, fieldClass, fields.Append());
     }
     record->fields = fields.Take();
 
@@ -261,120 +250,71 @@ int MakeSetRecord(const Catalogue& catalogue, const Model::Set* set, const Share
         }
     }
     record->position_names = positions.Take();
-    result = std::move(record);
-    return 0;
-}
-
-// Codes
-
-struct CodeLists {
-    Owned<TEXT_LIST_T>& codes;
-    Owned<TEXT_LIST_T>& items;
-    Owned<TEXT_LIST_T>& explanations;
-};
-
-int MakeCodeLists(const Catalogue& catalogue, std::string_view fieldId, std::string_view className, char kind,
-                  const CodeLists& result) {
-    const Model::Field* field = catalogue.Root().fields.Find(fieldId, className);
-    if (!field) return kNoField;
-    if (field->kind == 'T') return 0;
-    ListBuilder<TEXT_LIST_T> codes, items, explanations;
-    for (const Model::FieldCode& one : field->codes) {
-        if (one.kind != kind) continue;
-        codes.Append().text = NewTextOrNull(one.code->code);
-        items.Append().text = NewTextOrNull(one.code->item);
-        explanations.Append().text = NewTextOrNull(one.code->explanation);
-    }
-    result.codes.reset(codes.Take());
-    result.items.reset(items.Take());
-    result.explanations.reset(explanations.Take());
-    return 0;
+    return record;
 }
 
 }  // namespace
 
-int MakeClassDefinition(const Catalogue& catalogue, std::string_view className,
-                        Owned<CLASS_DEFINITION_T>& result) {
-    const Model::Class* messageClass = catalogue.Root().classes.Find(className);
-    if (!messageClass) return kNoClass;
-    result.reset(NewZeroed<CLASS_DEFINITION_T>());
-    *result = ClassDefinitionOf(*messageClass);
-    return 0;
+Owned<CLASS_DEFINITION_T> MakeClassDefinition(const Catalogue& catalogue, std::string_view className) {
+    const Model::Class& messageClass = Require(catalogue.Root().classes.Find(className), Status::kNoClass);
+    Owned<CLASS_DEFINITION_T> record(NewZeroed<CLASS_DEFINITION_T>());
+    *record = ClassDefinitionOf(messageClass);
+    return record;
 }
 
-int MakeMessageDefinition(const Catalogue& catalogue, std::string_view messageId, std::string_view className,
-                          Owned<MESSAGE_DEFINITION_T>& result) {
-    FoundMessage found;
-    if (const int status = Find(catalogue, messageId, className, found)) return status;
-    MessageDefinitionBuilder builder(catalogue, found);
-    const int status = builder.Build();
-    if (status == 0) result = builder.Take();
-    return status;
+Owned<MESSAGE_DEFINITION_T> MakeMessageDefinition(const Catalogue& catalogue, std::string_view messageId,
+                                                  std::string_view className) {
+    return MessageDefinitionBuilder(catalogue, {catalogue.Root(), messageId, className}).Build();
 }
 
-int MakeSetDefinitions(const Catalogue& catalogue, std::string_view messageId, std::string_view className,
-                       Owned<SET_DEFINITION_LIST_T>& result) {
-    FoundMessage found;
-    if (const int status = Find(catalogue, messageId, className, found)) return status;
-
+Owned<SET_DEFINITION_LIST_T> MakeSetDefinitions(const Catalogue& catalogue, std::string_view messageId,
+                                                std::string_view className) {
+    const FoundMessage found(catalogue.Root(), messageId, className);
     ListBuilder<SET_DEFINITION_LIST_T> list;
     std::set<const Model::Set*> listed;
     const auto add = [&](const Model::Set* set) {
-        if (!set) return kNoSet;
-        if (!listed.insert(set).second) return 0;
-        Owned<SET_DEFINITION_T> definition;
-        const int status = MakeSetRecord(catalogue, set, FindSetDefinition(catalogue, *set), definition);
-        if (status == 0) list.Append().definition = definition.release();
-        return status;
+        if (!listed.insert(&Require(set, Status::kNoSet)).second) return;
+        list.Append().definition =
+            MakeSetRecord(catalogue, set, FindSetDefinition(catalogue, *set)).release();
     };
-    for (const auto* rows : {&found.messageClass->rows, &found.message->rows}) {
+    for (const auto* rows : {&found.messageClass.rows, &found.message.rows}) {
         for (const Model::Row& row : *rows) {
-            if (FlagsOf(row) & (kSegmentStart | kSegmentEnd)) continue;
-            if (const int status = add(row.set.get())) return status;
+            if (!(FlagsOf(row) & (kSegmentStart | kSegmentEnd))) add(row.set.get());
         }
     }
-    Owned<SET_DEFINITION_T> unrecognised;
-    if (const int status =
-            MakeSetDefinition(catalogue, kUnrecognisedSetName, found.messageClass->name, unrecognised))
-        return status;
-    list.Append().definition = unrecognised.release();
-    for (const Model::SetName* name : SpecialSetsOf(found)) {
-        if (const int status = add(catalogue.Root().sets.Find(name->id, name->className))) return status;
-    }
-    result.reset(list.Take());
-    return 0;
+    list.Append().definition =
+        MakeSetDefinition(catalogue, kUnrecognisedSetName, found.messageClass.name).release();
+    for (const Model::SetName* name : SpecialSetsOf(found))
+        add(catalogue.Root().sets.Find(name->id, name->className));
+    return Owned<SET_DEFINITION_LIST_T>(list.Take());
 }
 
-int MakeSetDefinition(const Catalogue& catalogue, std::string_view setId, std::string_view className,
-                      Owned<SET_DEFINITION_T>& result) {
+Owned<SET_DEFINITION_T> MakeSetDefinition(const Catalogue& catalogue, std::string_view setId,
+                                          std::string_view className) {
     if (const Model::Set* set = catalogue.Root().sets.Find(setId, className))
-        return MakeSetRecord(catalogue, set, FindSetDefinition(catalogue, *set), result);
-    if (setId != kUnrecognisedSetName) return kNoSet;
-    const Model::Class* messageClass = catalogue.Root().classes.Find(className);
-    return messageClass
-               ? MakeSetRecord(catalogue, nullptr, FindUnrecognisedSet(catalogue, *messageClass), result)
-               : kNoClass;
+        return MakeSetRecord(catalogue, set, FindSetDefinition(catalogue, *set));
+    if (setId != kUnrecognisedSetName) throw NoAnswer{Status::kNoSet};
+    const Model::Class& messageClass = Require(catalogue.Root().classes.Find(className), Status::kNoClass);
+    return MakeSetRecord(catalogue, nullptr, FindUnrecognisedSet(catalogue, messageClass));
 }
 
-int MakeComponents(const Catalogue& catalogue, std::string_view fieldId, std::string_view className,
-                   Owned<CMP_FLD_LIST_T>& result) {
-    const Model::Field* field = catalogue.Root().fields.Find(fieldId, className);
-    if (!field) return kNoField;
-    if (!field->format) return kNotComposite;
-    if (field->format->components.empty()) return kNoComponents;
+Owned<CMP_FLD_LIST_T> MakeComponents(const Catalogue& catalogue, std::string_view fieldId,
+                                     std::string_view className) {
+    const Model::Field& field = Require(catalogue.Root().fields.Find(fieldId, className), Status::kNoField);
+    if (!field.format) throw NoAnswer{kNotComposite};
+    if (field.format->components.empty()) throw NoAnswer{kNoComponents};
 
     ListBuilder<CMP_FLD_LIST_T> components;
-    for (const Model::Component& component : field->format->components) {
-        if (!component.field) return kNamesUnknownField;
-        const Model::Field& element = *component.field;
-        const Model::Class* elementClass = catalogue.Root().classes.Find(element.className);
-        if (!elementClass) return kNoClass;
+    for (const Model::Component& component : field.format->components) {
+        const Model::Field& element = Require(component.field.get(), kNamesUnknownField);
+        const Model::Class& elementClass =
+            Require(catalogue.Root().classes.Find(element.className), Status::kNoClass);
         CMP_FLD_LIST_T& node = components.Append();
         CopyText(node.field_key, component.fieldId);
         CopyText(node.class_name, component.className);
         node.min_length = static_cast<int>(element.minimumLength);
         node.max_length = static_cast<int>(element.maximumLength);
-        CopyText(node.character_classes, CharsOfMask(elementClass->characters, element.characterMask));
+        CopyText(node.character_classes, CharsOfMask(elementClass.characters, element.characterMask));
         node.character_mask = static_cast<int>(element.characterMask);
         node.legal_value_kind = element.legalValuesType;
         node.name = NewTextOrNull(element.name);
@@ -382,18 +322,22 @@ int MakeComponents(const Catalogue& catalogue, std::string_view fieldId, std::st
         node.checksum_indicator = component.checksum;
         node.help_extract = NewHelpExtract(element.help);
     }
-    result.reset(components.Take());
-    return 0;
+    return Owned<CMP_FLD_LIST_T>(components.Take());
 }
 
-int MakeLegalValues(const Catalogue& catalogue, std::string_view fieldId, std::string_view className,
-                    Owned<TEXT_LIST_T>& codes, Owned<TEXT_LIST_T>& items, Owned<TEXT_LIST_T>& explanations) {
-    return MakeCodeLists(catalogue, fieldId, className, 'V', {codes, items, explanations});
-}
-
-int MakeRanges(const Catalogue& catalogue, std::string_view fieldId, std::string_view className,
-               Owned<TEXT_LIST_T>& codes, Owned<TEXT_LIST_T>& items, Owned<TEXT_LIST_T>& explanations) {
-    return MakeCodeLists(catalogue, fieldId, className, 'R', {codes, items, explanations});
+CodeLists MakeCodeLists(const Catalogue& catalogue, std::string_view fieldId, std::string_view className,
+                        char kind) {
+    const Model::Field& field = Require(catalogue.Root().fields.Find(fieldId, className), Status::kNoField);
+    if (field.kind == 'T') return {};
+    ListBuilder<TEXT_LIST_T> codes, items, explanations;
+    for (const Model::FieldCode& one : field.codes) {
+        if (one.kind != kind) continue;
+        codes.Append().text = NewTextOrNull(one.code->code);
+        items.Append().text = NewTextOrNull(one.code->item);
+        explanations.Append().text = NewTextOrNull(one.code->explanation);
+    }
+    return {Owned<TEXT_LIST_T>(codes.Take()), Owned<TEXT_LIST_T>(items.Take()),
+            Owned<TEXT_LIST_T>(explanations.Take())};
 }
 
 }  // namespace Legacy

@@ -10,6 +10,8 @@ namespace {
 
 int Run(const char* operation, const std::function<int()>& work) try {
     return work();
+} catch (const NoAnswer& missing) {
+    return missing.status;
 } catch (const CannotOpenCatalogue& failure) {
     if (*failure.what()) Log_WriteAt(Here(), "%s(): %s", operation, failure.what());
     return failure.status;

@@ -30,13 +30,17 @@ std::vector<const Model::Set*> SetsOf(const Catalogue& catalogue, const MESSAGE_
     return sets;
 }
 
+Owned<MESSAGE_DEFINITION_T> DefinitionOf(const Catalogue& catalogue, std::string_view messageId,
+                                         std::string_view className) try {
+    return MakeMessageDefinition(catalogue, messageId, className);
+} catch (const NoAnswer&) {
+    Log_WriteAt(Here(), "Error in mtf help generation.");
+    throw;
+}
+
 int WritePages(const Catalogue& catalogue, std::string_view messageId, std::string_view className,
                PageStore::Pages* map) {
-    Owned<MESSAGE_DEFINITION_T> definition;
-    if (const int status = MakeMessageDefinition(catalogue, messageId, className, definition)) {
-        Log_WriteAt(Here(), "Error in mtf help generation.");
-        return status;
-    }
+    const Owned<MESSAGE_DEFINITION_T> definition = DefinitionOf(catalogue, messageId, className);
     PageStore pages(catalogue.Folder(), map);
     const Model::Catalogue& root = catalogue.Root();
     WriteMessagePage(catalogue, *root.classes.Find(className), *root.messages.Find(messageId, className),

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "examples/catalogue/sample_catalogue.h"
+#include "legacy/catalogue/files/frame.h"
 #include "support/opened_catalogue.h"
 
 namespace Legacy {
@@ -20,6 +21,14 @@ std::string OrEmpty(const char* text) {
     return text ? text : "";
 }
 
+/// 0 when the definition can be made.
+template <class Make> int Missing(Make make) try {
+    EXPECT_NE(make(), nullptr);
+    return 0;
+} catch (const NoAnswer& missing) {
+    return missing.status;
+}
+
 Mission::Message& MessageOf(Mission::File& file, std::string_view id) {
     return *std::find_if(file.messages.begin(), file.messages.end(),
                          [&](auto& message) { return message.id == id; });
@@ -27,8 +36,7 @@ Mission::Message& MessageOf(Mission::File& file, std::string_view id) {
 
 TEST(Definitions, DescribeAMessage) {
     const OpenedCatalogue catalogue(SampleCatalogue());
-    Owned<MESSAGE_DEFINITION_T> message;
-    ASSERT_EQ(MakeMessageDefinition(*catalogue, "ARRIVAL  ", "HARBOR ", message), 0);
+    const auto message = MakeMessageDefinition(*catalogue, "ARRIVAL  ", "HARBOR ");
     EXPECT_EQ(message->set_count, 17);
     EXPECT_EQ(message->remarks_position, 17);
     EXPECT_EQ(message->binary, 0);
@@ -60,8 +68,7 @@ TEST(Definitions, DescribeAMessage) {
 TEST(Definitions, LeaveOutSpecialSetsThatTheClassLacksOrTheMessageHas) {
     const OpenedCatalogue catalogue(SampleCatalogue());
     const auto specialSets = [&](const char* id, const char* className) {
-        Owned<MESSAGE_DEFINITION_T> message;
-        EXPECT_EQ(MakeMessageDefinition(*catalogue, id, className, message), 0);
+        const auto message = MakeMessageDefinition(*catalogue, id, className);
         return Collect(message->special_sets,
                        [](const MESSAGE_FREETEXT_T& set) { return OrEmpty(set.set_id); });
     };
@@ -87,25 +94,22 @@ TEST(Definitions, SayWhatIsMissing) {
                                                      {"TIDE TABLE", "HARBOR", 3, 3},
                                                      {"NOTICE", "HARBOR", 0, 6},
                                                      {"ARRIVAL", "HARBOR", 0, 0}}) {
-        Owned<MESSAGE_DEFINITION_T> message;
-        Owned<SET_DEFINITION_LIST_T> sets;
-        EXPECT_EQ(MakeMessageDefinition(*catalogue, id, className, message), plain) << id;
-        EXPECT_EQ(message != nullptr, plain == 0) << id;
-        EXPECT_EQ(MakeSetDefinitions(*catalogue, id, className, sets), deep) << id;
-        EXPECT_EQ(sets != nullptr, deep == 0) << id;
+        EXPECT_EQ(Missing([&] { return MakeMessageDefinition(*catalogue, id, className); }), plain) << id;
+        EXPECT_EQ(Missing([&] { return MakeSetDefinitions(*catalogue, id, className); }), deep) << id;
     }
-    Owned<SET_DEFINITION_T> set;
-    EXPECT_EQ(MakeSetDefinition(*catalogue, "GONE", "HARBOR", set), 3);
-    Owned<CMP_FLD_LIST_T> components;
-    EXPECT_EQ(MakeComponents(*catalogue, "7777/001", "HARBOR", components), 2);
-    EXPECT_EQ(MakeComponents(*catalogue, "0001/001", "HARBOR", components), 101);
-    EXPECT_EQ(MakeComponents(*catalogue, "0070/001", "FORMS", components), 15);
+    EXPECT_EQ(Missing([&] { return MakeSetDefinition(*catalogue, "GONE", "HARBOR"); }), 3);
+    EXPECT_EQ(Missing([&] { return MakeCodeLists(*catalogue, "7777/001", "HARBOR", 'R').codes; }), 2);
+    const auto components = [&](const char* id, const char* className) {
+        return Missing([&] { return MakeComponents(*catalogue, id, className); });
+    };
+    EXPECT_EQ(components("7777/001", "HARBOR"), 2);
+    EXPECT_EQ(components("0001/001", "HARBOR"), 101);
+    EXPECT_EQ(components("0070/001", "FORMS"), 15);
 }
 
 TEST(Definitions, ListEachSetOfAMessageOnce) {
     const OpenedCatalogue catalogue(SampleCatalogue());
-    Owned<SET_DEFINITION_LIST_T> sets;
-    ASSERT_EQ(MakeSetDefinitions(*catalogue, "BERTH ORDER", "HARBOR", sets), 0);
+    const auto sets = MakeSetDefinitions(*catalogue, "BERTH ORDER", "HARBOR");
     auto ids = Collect(sets.get(), [](const SET_DEFINITION_LIST_T& one) { return one.definition->set_id; });
     ASSERT_GT(ids.size(), 4u);
     EXPECT_THAT(std::vector(ids.end() - 4, ids.end()), ElementsAre("UNRECOG", "MORE", "NARR", "RMKS"));
@@ -114,8 +118,7 @@ TEST(Definitions, ListEachSetOfAMessageOnce) {
 
 TEST(Definitions, DescribeASetWithItsFields) {
     const OpenedCatalogue catalogue(SampleCatalogue());
-    Owned<SET_DEFINITION_T> set;
-    ASSERT_EQ(MakeSetDefinition(*catalogue, "SHIP", "HARBOR", set), 0);
+    auto set = MakeSetDefinition(*catalogue, "SHIP", "HARBOR");
     EXPECT_EQ(set->field_count, 5);
     EXPECT_EQ(set->position_count, 4);
     const FIELD_T& name = *set->fields;
@@ -129,11 +132,11 @@ TEST(Definitions, DescribeASetWithItsFields) {
         Collect(set->position_names, [](const FIELD_POS_NAME_T& one) { return OrEmpty(one.mfs_label); }),
         ElementsAre("", "DRAFT"));
 
-    ASSERT_EQ(MakeSetDefinition(*catalogue, "CREW", "HARBOR", set), 0);
+    set = MakeSetDefinition(*catalogue, "CREW", "HARBOR");
     EXPECT_EQ(set->type, 'C');
     EXPECT_STREQ(set->column_headings, "/NAME                /BORN/TASK   ");
 
-    ASSERT_EQ(MakeSetDefinition(*catalogue, "UNRECOG", "COAST", set), 0);
+    set = MakeSetDefinition(*catalogue, "UNRECOG", "COAST");
     EXPECT_EQ(set->type, 'F');
     EXPECT_STREQ(set->fields->no_data_marker, "-");
     EXPECT_STREQ(set->class_name, "COAST");
@@ -143,8 +146,7 @@ TEST(Definitions, HaveTheGroupsOfTheMissionFileAlsoInBinaryClasses) {
     Mission::File file = SampleCatalogue();
     const auto groupsOfCargo = [&] {
         const OpenedCatalogue catalogue(file);
-        Owned<SET_DEFINITION_T> set;
-        EXPECT_EQ(MakeSetDefinition(*catalogue, "CARGO", "HARBOR", set), 0);
+        const auto set = MakeSetDefinition(*catalogue, "CARGO", "HARBOR");
         return Collect(set->fields, [](const FIELD_T& field) { return std::to_string(field.group); });
     };
     const auto groups = groupsOfCargo();
@@ -155,8 +157,7 @@ TEST(Definitions, HaveTheGroupsOfTheMissionFileAlsoInBinaryClasses) {
 
 TEST(Definitions, ListComponentsAndCodesOfAField) {
     const OpenedCatalogue catalogue(SampleCatalogue());
-    Owned<CMP_FLD_LIST_T> components;
-    ASSERT_EQ(MakeComponents(*catalogue, "5003/001", "HARBOR", components), 0);
+    const auto components = MakeComponents(*catalogue, "5003/001", "HARBOR");
     EXPECT_THAT(Collect(components.get(),
                         [](const CMP_FLD_LIST_T& one) {
                             return std::string(one.label) + "," + one.character_classes + "," +
@@ -165,14 +166,12 @@ TEST(Definitions, ListComponentsAndCodesOfAField) {
                 ElementsAre(std::string("OWNER,A,") + '\0', "NUMBER,N,O", "CHECK_DIGIT,N,R"));
 
     const auto textOf = [](const TEXT_LIST_T& one) { return OrEmpty(one.text); };
-    Owned<TEXT_LIST_T> codes, items, explanations;
-    ASSERT_EQ(MakeLegalValues(*catalogue, "0025/001", "HARBOR", codes, items, explanations), 0);
-    EXPECT_THAT(Collect(codes.get(), textOf), ElementsAre("ANCHORAGE"));
-    ASSERT_EQ(MakeRanges(*catalogue, "0025/001", "HARBOR", codes, items, explanations), 0);
-    EXPECT_THAT(Collect(codes.get(), textOf), ElementsAre("[1 THROUGH 9]"));
-    EXPECT_THAT(Collect(items.get(), textOf), ElementsAre("Mooring buoy"));
-    EXPECT_THAT(Collect(explanations.get(), textOf), ElementsAre(""));
-    EXPECT_EQ(MakeRanges(*catalogue, "7777/001", "HARBOR", codes, items, explanations), 2);
+    const CodeLists values = MakeCodeLists(*catalogue, "0025/001", "HARBOR", 'V');
+    EXPECT_THAT(Collect(values.codes.get(), textOf), ElementsAre("ANCHORAGE"));
+    const CodeLists ranges = MakeCodeLists(*catalogue, "0025/001", "HARBOR", 'R');
+    EXPECT_THAT(Collect(ranges.codes.get(), textOf), ElementsAre("[1 THROUGH 9]"));
+    EXPECT_THAT(Collect(ranges.items.get(), textOf), ElementsAre("Mooring buoy"));
+    EXPECT_THAT(Collect(ranges.explanations.get(), textOf), ElementsAre(""));
 }
 
 }  // namespace
