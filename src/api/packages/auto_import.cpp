@@ -33,7 +33,7 @@ fs::path ImportFolder() {
 }
 
 /// By name; letter case does not count in the extension. Nothing else than files: a pipe would be waited for.
-std::vector<fs::path> FilesWith(const std::string& extension, const fs::path& folder) {
+std::vector<fs::path> FilesWith(const std::string& extension, const fs::path& folder) try {
     std::vector<fs::path> files;
     boost::system::error_code error;  // of a folder that this account may not enter
     if (!fs::is_directory(folder, error)) return files;
@@ -44,6 +44,9 @@ std::vector<fs::path> FilesWith(const std::string& extension, const fs::path& fo
         }
     }
     return files;
+} catch (const ZOLT::IOException& failure) {
+    Log_WriteAt(Here(), "%s", failure.what());
+    return {};
 }
 
 /// A process that was killed leaves its lock file. Who holds the lock for a moment removes it.
@@ -83,7 +86,7 @@ void ImportOnce(MtfProgress* progress, const fs::path& package) {
 
 }  // namespace
 
-void ImportWaitingPackages(MtfProgress* progress) try {
+void ImportWaitingPackages(MtfProgress* progress) {
     const fs::path folder = ImportFolder();
     RemoveForgottenLocks(folder);
     for (const fs::path& package : FilesWith(kPackage, folder)) {
@@ -94,8 +97,6 @@ void ImportWaitingPackages(MtfProgress* progress) try {
                         failure.what());
         }
     }
-} catch (const ZOLT::IOException& failure) {
-    Log_WriteAt(Here(), "No package is imported: %s", failure.what());
 }
 
 bool IsPackageImportRunning() {
