@@ -24,10 +24,10 @@ template <class Root> std::unique_ptr<MappedStore> OpenStore(const boost::filesy
 }
 
 /// Who may not read the settings gets his answers without them.
-std::unique_ptr<MappedStore> OpenSettings(const boost::filesystem::path& file) try {
+std::unique_ptr<MappedStore> OpenSettings(const boost::filesystem::path& file, bool isFirstTry) try {
     return OpenStore<Model::Settings>(file);
 } catch (const ZOLT::PermissionException& failure) {
-    Log_WriteAt(Here(), "Cannot read the store %s: %s", file.c_str(), failure.what());
+    if (isFirstTry) Log_WriteAt(Here(), "Cannot read the store %s: %s", file.c_str(), failure.what());
     return nullptr;
 }
 
@@ -45,7 +45,7 @@ std::unique_ptr<MappedStore> NewSettings(const boost::filesystem::path& file) {
 std::shared_ptr<Catalogue> Catalogue::Open(const boost::filesystem::path& folder) {
     // In this order: an import puts the definitions in place before it renews the settings. So old
     // definitions never meet new settings, which would bring back for one answer what was set aside.
-    auto settings = OpenSettings(folder / "settings.store");
+    auto settings = OpenSettings(folder / "settings.store", true);
     auto definitions = OpenStore<Model::Catalogue>(folder / "catalogue.store");
     if (!definitions) return nullptr;
     return std::make_shared<Catalogue>(std::move(definitions), std::move(settings));
@@ -69,7 +69,7 @@ const Model::MessageSettings& Catalogue::SettingsOf(const Model::Message& messag
 bool Catalogue::RefreshSettings() {
     if (settings_ && !settings_->IsReplaced()) return false;
     const bool hadSettings = settings_ != nullptr;
-    settings_ = OpenSettings(SettingsFile());
+    settings_ = OpenSettings(SettingsFile(), hadSettings);
     return hadSettings || settings_;
 }
 

@@ -12,7 +12,9 @@ namespace Legacy {
 namespace {
 
 namespace fs = boost::filesystem;
+using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 class OpenCatalogueTest : public RootFixture {
 protected:
@@ -74,7 +76,7 @@ TEST_F(OpenCatalogueTest, SaysWhyItCannotBeOpened) {
     EXPECT_TRUE(ListCatalogues().empty());
     EXPECT_EQ(WithCatalogue("Test", id_, [](const Catalogue&) -> int { throw std::runtime_error("broken"); }),
               -1);
-    EXPECT_THAT(log_.Messages().back(), testing::HasSubstr("Test(): broken"));
+    EXPECT_THAT(log_.Messages().back(), HasSubstr("Test(): broken"));
 }
 
 TEST_F(OpenCatalogueTest, ARootFolderThatCannotBeReadIsOnlyForQuestionsAnEmptyOne) {
@@ -143,16 +145,18 @@ TEST_F(OpenCatalogueTest, SettingsThatCannotBeReadStay) {
               fs::owner_read | fs::owner_write | fs::group_read | fs::group_write);
 
     // Another account may change the catalogue, but not read this one file.
-    for (const Path& shared : {folder_.GetPath(), root_, Folder(), root_ / "zoro.lock"}) {
+    for (const Path& shared :
+         {folder_.GetPath(), root_, Folder(), root_ / "zoro.lock", log_.Folder(), Path(log_.Path())}) {
         fs::permissions(shared, fs::all_all);
     }
     fs::permissions(settings, fs::no_perms);
     EXPECT_TRUE(Process([&] {
                     if (geteuid() == 0 && seteuid(65534) != 0) throw std::runtime_error("no other account");
                     OpenCatalogues::Instance().CloseAll();
-                    EXPECT_EQ(FirstState(), 1);
+                    for (int i = 0; i < 3; ++i) EXPECT_EQ(FirstState(), 1);
                     EXPECT_EQ(SetAsideFirstMessage(), -1);
                 }).Succeeds());
+    EXPECT_THAT(log_.Messages(), Contains(HasSubstr("Cannot read the store")).Times(1));
     fs::permissions(settings, fs::owner_read);
     EXPECT_EQ(FirstState(), 2);
 }
