@@ -100,8 +100,11 @@ private:
         SegmentStructure& segment = MakeSegment(*store_.Make<Alternative>());
         for (const SpecialSet& special : specialSets_) {
             auto* const alternative = store_.Make<Alternative>();
-            SetFormatPosition* const position = MakeSpecialPosition(special, *alternative);
-            message_->RegisterSetFormatPosition(position);
+            auto* const position = store_.Make<SetFormatPosition>(alternative);
+            position->name = special.name;
+            position->xmlName = special.xmlName;
+            position->setSequenceNumber = special.number;
+            position->setFormat = &standard_.GetSetFormat(special.name);
             alternative->AddComponent(position);
             segment.AddAlternative(alternative);
         }
@@ -193,30 +196,9 @@ private:
         SetFormat& set = standard_.GetSetFormatByXsdName(setType.substr(2));
         if (number == kFreeTextNumber) set.freeText = true;
         position->setFormat = &set;
-        if (!set.freeText) AddFollowers(*position, alternative);
-        message_->RegisterSetFormatPosition(position);
+        position->hasFollowers = !set.freeText;
         message_->AddSetFormat(&set);
         alternative.AddComponent(position);
-    }
-
-    /// The special sets may stand behind any other, but are no components of its alternative.
-    void AddFollowers(SetFormatPosition& position, Alternative& alternative) {
-        for (const SpecialSet& special : specialSets_) {
-            SetFormatPosition* const follower = MakeSpecialPosition(special, alternative);
-            follower->automatNumber = special.number;
-            follower->maximumRepeatability = kUnbounded;
-            message_->RegisterSetFormatPosition(follower);
-            position.followers.push_back(follower);
-        }
-    }
-
-    SetFormatPosition* MakeSpecialPosition(const SpecialSet& special, Alternative& alternative) {
-        auto* const position = store_.Make<SetFormatPosition>(&alternative);
-        position->name = special.name;
-        position->xmlName = special.xmlName;
-        position->setSequenceNumber = special.number;
-        position->setFormat = &standard_.GetSetFormat(special.name);
-        return position;
     }
 
     StandardManager& store_;

@@ -100,12 +100,10 @@ MessageIndex::MessageIndex(const Definition::MessageFormat& format)
     for (const auto& [number, component] : format.components) {
         const auto index = static_cast<std::size_t>(number);
         if (index >= placesByNumber_.size()) placesByNumber_.resize(index + 1);
-        placesByNumber_[index] = AddPlace(*component);
-    }
-    for (SetEntry& set : sets_) {
-        for (const auto& position : format.FindSetFormatPositions(*set.format)) {
-            set.places.push_back(AddPlace(*position));
+        if (const auto* position = component->AsSetPosition(); position && number < kUnrecognisedSet) {
+            for (const auto& follower : format.GetAutomaton().FollowersOf(*position)) AddPlace(follower);
         }
+        placesByNumber_[index] = AddPlace(*component);
     }
 }
 
@@ -127,16 +125,16 @@ const SetEntry* MessageIndex::AddSet(const SetFormat& format) {
 }
 
 const PlaceEntry* MessageIndex::AddPlace(const Definition::SegmentComponent& component) {
-    const PlaceEntry*& entry = placesByComponent_[&component];
-    if (entry) return entry;
-    const Definition::SetFormatPosition* position = component.AsSetPosition();
-    entry = &places_.emplace_back(
-        PlaceEntry{.component = &component,
-                   .setPosition = position,
-                   .set = position ? Find(setsByFormat_, position->setFormat.get()) : nullptr,
-                   .automatNumber = component.automatNumber,
-                   .setSequenceNumber = position ? position->setSequenceNumber : 0});
-    return entry;
+    const Definition::SetFormatPosition* const position = component.AsSetPosition();
+    SetEntry* const set = position ? Find(setsByFormat_, position->setFormat.get()) : nullptr;
+    const PlaceEntry* const entry =
+        &places_.emplace_back(PlaceEntry{.component = &component,
+                                         .setPosition = position,
+                                         .set = set,
+                                         .automatNumber = component.automatNumber,
+                                         .setSequenceNumber = position ? position->setSequenceNumber : 0});
+    if (set) set->places.push_back(entry);
+    return placesByComponent_[&component] = entry;
 }
 
 const SetEntry* MessageIndex::FindSet(std::string_view identifier) const {

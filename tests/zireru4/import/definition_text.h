@@ -155,8 +155,7 @@ private:
         Write(*message.mainStructure, "  ");
         Write(*message.specialStructure, "  ");
         for (const auto& [identifier, set] : message.setFormats)
-            out_ << "  " << identifier.View() << " is " << set->xsdName.View() << " at "
-                 << message.FindSetFormatPositions(*set).size() << " places\n";
+            out_ << "  " << identifier.View() << " is " << set->xsdName.View() << '\n';
     }
 
     void Write(const SegmentStructure& segment, const std::string& indent) {
@@ -186,12 +185,7 @@ private:
         for (const auto& [field, value] : position.assignedValues) {
             out_ << " F" << field << '=' << value.View();
         }
-        for (const auto& follower : position.followers) {
-            out_ << " +" << follower->setFormat->identifier.View() << '#' << follower->setSequenceNumber;
-            if (follower->automatNumber != follower->setSequenceNumber)
-                out_ << '=' << follower->automatNumber;
-            if (follower->maximumRepeatability != kUnbounded) out_ << " .." << follower->maximumRepeatability;
-        }
+        if (position.hasFollowers) out_ << " +followers";
         out_ << '\n';
     }
 

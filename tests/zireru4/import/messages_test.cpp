@@ -91,14 +91,14 @@ TEST(Messages, AreNamedByTheirFirstAppInfo) {
               "  rule [2]R\n"
               "  rule [1]F1A/SOME NAME/\n"
               "  0 Top level segment <Top level dummy segment> 0..1 O\n"
-              "    1 LINE <Line> 1..1 C required LINE #1 F1=SOME NAME +UNRECOG#995 +#996 +#997\n"
+              "    1 LINE <Line> 1..1 C required LINE #1 F1=SOME NAME +followers\n"
               "  0  <> 0..* O required\n"
               "    995 UNRECOGNISED <Unrecognised> 0..0 O UNRECOG #995\n"
               "    996 AMPLIFICATION <Amplification> 0..0 O  #996\n"
               "    997 NARRATIVE <Narrative> 0..0 O  #997\n"
-              "   is NarrativeType at 2 places\n"
-              "  LINE is LineType at 1 places\n"
-              "  UNRECOG is Unrecognised at 2 places\n");
+              "   is NarrativeType\n"
+              "  LINE is LineType\n"
+              "  UNRECOG is Unrecognised\n");
 }
 
 TEST(Messages, HoldTheSetsOfTheirType) {
@@ -106,7 +106,7 @@ TEST(Messages, HoldTheSetsOfTheirType) {
         return Annotation("<SetFormatPositionName>NAME</SetFormatPositionName><OccurrenceCategory>" +
                           std::string(occurrence) + "</OccurrenceCategory>");
     };
-    const std::string followers = " +UNRECOG#995 +#996 +#997\n";
+    const std::string followers = " +followers\n";
     const struct {
         std::string set;
         std::string line;
@@ -127,7 +127,7 @@ TEST(Messages, HoldTheSetsOfTheirType) {
 }
 
 TEST(Messages, HoldSegmentsAndChoices) {
-    const std::string followers = " +UNRECOG#995 +#996 +#997\n";
+    const std::string followers = " +followers\n";
     const std::string line =
         Set("name=\"Line\"", Annotation("<OccurrenceCategory>Mandatory</OccurrenceCategory>"));
     EXPECT_EQ(

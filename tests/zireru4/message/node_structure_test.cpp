@@ -1,5 +1,6 @@
 #include "zireru4/message/node_structure.h"
 
+#include <iterator>
 #include <string>
 #include <string_view>
 
@@ -30,7 +31,8 @@ protected:
     }
     /// The special set that may follow a set.
     const SegmentComponent* Follower(int number, int which) const {
-        return index_.PlaceAt(number)->setPosition->followers[static_cast<std::size_t>(which)].get();
+        const MessageAutomata& automaton = sample_.format.GetAutomaton();
+        return &*std::next(automaton.FollowersOf(*index_.PlaceAt(number)->setPosition).begin(), which);
     }
     std::string Repair(const SegmentComponent* component, bool noSkip = false) {
         MtfNodeStructure::Path path;

@@ -52,9 +52,9 @@ std::string PlacesText(const MessageIndex& index, const std::vector<const PlaceE
         text += std::to_string(place->automatNumber);
         for (const auto& [number, component] : index.Format().components) {
             const SetFormatPosition* set = component->AsSetPosition();
-            if (!set) continue;
-            for (const auto& follower : set->followers) {
-                if (follower.get() == place->component) text += "@" + std::to_string(number);
+            if (!set || number >= kUnrecognisedSet) continue;
+            for (const auto& follower : index.Format().GetAutomaton().FollowersOf(*set)) {
+                if (&follower == place->component) text += "@" + std::to_string(number);
             }
         }
     }
@@ -158,6 +158,15 @@ bool IsComparedWithAllWays(const MessageIndex& index, const std::vector<std::str
         EXPECT_EQ(places, PlacesText(index, expected)) << text;
     }
     return true;
+}
+
+TEST(MessageIndex, ListsThePlacesOfASetInTheOrderOfTheMessage) {
+    DefinitionBuilder build;
+    const MessageIndex index(
+        *build.Message("M", {build.Set("A"), build.Segment("S", {build.Set("B"), build.Set("A")}),
+                             build.Set("TEXT", {.number = kFreeTextNumber})}));
+    EXPECT_EQ(PlacesText(index, index.FindSet("A")->places), "1 4");
+    EXPECT_EQ(PlacesText(index, index.FindSet("AMPN")->places), "996@1 996@3 996@4 996");
 }
 
 TEST(SetPlacement, FindsTheSamePlacesAsTryingAllWays) {

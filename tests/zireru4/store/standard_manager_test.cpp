@@ -46,7 +46,6 @@ void BuildStandard(const boost::filesystem::path& file, int sets) {
         position->setSequenceNumber = number;
         alternative->AddComponent(position);
         message->mainStructure->AddAlternative(alternative);
-        message->RegisterSetFormatPosition(position);
     }
     message->AddSetFormat(stop);
     ErrorHandler::DefaultErrorHandler errors;

@@ -23,9 +23,12 @@ struct Fragment {
     State* end;
 };
 
+using AllFollowers = std::unordered_map<const SetFormatPosition*, MessageAutomata::Followers>;
+
 class Builder {
 public:
-    Builder(const MessageFormat& format, std::deque<State>& states) : format_(format), states_(states) {}
+    Builder(const MessageFormat& format, std::deque<State>& states, AllFollowers& allFollowers)
+        : format_(format), states_(states), allFollowers_(allFollowers) {}
 
     Fragment AddMessage() {
         const Fragment message = NewFragment();
@@ -128,23 +131,35 @@ private:
     /// One set with the special sets that may follow it.
     Fragment AddSetOnce(const SetFormatPosition& position) {
         const Fragment set = NewFragment();
-        if (position.followers.empty()) {
+        MessageAutomata::Followers& places = allFollowers_[&position];
+        if (position.hasFollowers) MakeFollowers(position, places);
+        if (places.empty()) {
             set.start->transitions.push_back({.label = &position, .target = set.end});
             return set;
         }
-        const Fragment followers = AddFollowers(position);
+        const Fragment followers = AddFollowers(places);
         set.start->transitions.push_back({.label = &position, .target = followers.start});
         AddMove(followers.end, set.end);
         AddMove(followers.start, set.end);
         return set;
     }
 
-    Fragment AddFollowers(const SetFormatPosition& position) {
+    /// They are no components of the alternative, but stand where it stands.
+    void MakeFollowers(const SetFormatPosition& position, MessageAutomata::Followers& followers) const {
+        for (const Ref<Alternative>& special : format_.specialStructure->alternatives) {
+            const SetFormatPosition& place = *special->components.front()->AsSetPosition();
+            SetFormatPosition& follower = followers.emplace_back(nullptr, position.alternative.get());
+            follower.setFormat = place.setFormat;
+            follower.setSequenceNumber = place.setSequenceNumber;
+            follower.automatNumber = place.automatNumber;
+            follower.maximumRepeatability = kUnbounded;
+        }
+    }
+
+    Fragment AddFollowers(const MessageAutomata::Followers& places) {
         const Fragment followers = NewFragment();
         State* last = followers.start;
-        for (const Ref<SetFormatPosition>& follower : position.followers) {
-            last = Append(last, AddSet(*follower, false, false));
-        }
+        for (const SetFormatPosition& place : places) last = Append(last, AddSet(place, false, false));
         AddMove(last, followers.end);
         return followers;
     }
@@ -178,12 +193,13 @@ private:
 
     const MessageFormat& format_;
     std::deque<State>& states_;
+    AllFollowers& allFollowers_;
 };
 
 }  // namespace
 
 MessageAutomata::MessageAutomata(const MessageFormat& format)
-    : start_(Builder(format, states_).AddMessage().start) {}
+    : start_(Builder(format, states_, followers_).AddMessage().start) {}
 
 bool MessageAutomata::Transition::Accepts(const SegmentComponent* component) const {
     if (isSegmentEnd) return false;

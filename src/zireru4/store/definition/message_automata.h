@@ -1,6 +1,8 @@
 #pragma once
 
 #include <deque>
+#include <list>
+#include <unordered_map>
 #include <vector>
 
 #include "zireru4/store/definition/message_format.h"
@@ -34,7 +36,13 @@ public:
     const State& GetStartState() const { return *start_; }
     const std::deque<State>& GetStates() const { return states_; }
 
+    /// The unrecognised lines, amplifications and narratives that may stand behind a set. Each is a place of
+    /// its own: what may come next depends on the set before it.
+    using Followers = std::list<SetFormatPosition>;
+    const Followers& FollowersOf(const SetFormatPosition& position) const { return followers_.at(&position); }
+
 private:
+    std::unordered_map<const SetFormatPosition*, Followers> followers_;
     std::deque<State> states_;
     const State* start_ = nullptr;
 };

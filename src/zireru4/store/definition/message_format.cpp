@@ -93,17 +93,10 @@ template <class T> T* Find(const Map<std::int32_t, Ref<T>>& map, int number) {
 
 MessageFormat::MessageFormat(Heap* heap, Standard* owner)
     : standard(owner), name(heap), identifier(heap), xmlName(heap), rules(heap), setFormats(heap),
-      components(heap), positionsBySequence(heap), segmentsBySequence(heap), positionsOfSetFormat(heap) {}
+      components(heap), positionsBySequence(heap), segmentsBySequence(heap) {}
 
 void MessageFormat::AddSetFormat(SetFormat* setFormat) {
     EnterSetFormat(setFormats, setFormat->formatIdentifier, setFormat);
-}
-
-void MessageFormat::RegisterSetFormatPosition(SetFormatPosition* position) {
-    const SetFormat* setFormat = position->setFormat.get();
-    auto& positions = positionsOfSetFormat.try_emplace(setFormat, HeapOf(positionsOfSetFormat)).first->second;
-    const bool known = std::find(positions.begin(), positions.end(), position) != positions.end();
-    if (!known || !setFormat->freeText) positions.push_back(position);
 }
 
 void MessageFormat::BuildIndexes(ErrorHandler::IErrorHandler& errorHandler) {
@@ -140,13 +133,6 @@ const SegmentStructure* MessageFormat::FindSegmentStructure(int setSequenceNumbe
 const SetFormat* MessageFormat::FindSetFormatById(std::string_view setIdentifier) const {
     const auto found = setFormats.find(setIdentifier);
     return found == setFormats.end() ? nullptr : found->second.get();
-}
-
-std::span<const Ref<SetFormatPosition>>
-MessageFormat::FindSetFormatPositions(const SetFormat& setFormat) const {
-    const auto found = positionsOfSetFormat.find(&setFormat);
-    if (found == positionsOfSetFormat.end()) return {};
-    return {found->second.data(), found->second.size()};
 }
 
 int MessageFormat::GetLastAutomatNumber() const {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <string_view>
 
 #include "runtime/error_handler.h"
@@ -18,7 +17,6 @@ struct MessageFormat {
     MessageFormat(Heap* heap, Standard* standard);
 
     void AddSetFormat(SetFormat* setFormat);  ///< under its format identifier
-    void RegisterSetFormatPosition(SetFormatPosition* position);
     /// Numbers the structure, fills the maps and takes the assigned values out of the rules. Fatal when there
     /// are more components than numbers.
     void BuildIndexes(ErrorHandler::IErrorHandler& errorHandler);
@@ -28,7 +26,6 @@ struct MessageFormat {
     const SetFormatPosition* FindSetFormatPosition(int setSequenceNumber) const;
     const SegmentStructure* FindSegmentStructure(int setSequenceNumber) const;
     const SetFormat* FindSetFormatById(std::string_view identifier) const;
-    std::span<const Ref<SetFormatPosition>> FindSetFormatPositions(const SetFormat& setFormat) const;
     int GetLastAutomatNumber() const;
     const MessageAutomata& GetAutomaton() const;  ///< built once per process
 
@@ -44,7 +41,6 @@ struct MessageFormat {
     Map<std::int32_t, Ref<SegmentComponent>> components;  ///< by automaton number
     Map<std::int32_t, Ref<SetFormatPosition>> positionsBySequence;
     Map<std::int32_t, Ref<SegmentStructure>> segmentsBySequence;  ///< by the numbers of their first sets
-    Map<Ref<const SetFormat>, List<Ref<SetFormatPosition>>> positionsOfSetFormat;
 };
 
 }  // namespace Zireru4::Definition

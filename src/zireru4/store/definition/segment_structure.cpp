@@ -49,7 +49,7 @@ bool SegmentComponent::IsInNestedSegment() const {
 }
 
 SetFormatPosition::SetFormatPosition(Heap* heap, Alternative* holder)
-    : SegmentComponent(heap, holder, false), useDescription(heap), followers(heap), assignedValues(heap) {}
+    : SegmentComponent(heap, holder, false), useDescription(heap), assignedValues(heap) {}
 
 std::string_view SetFormatPosition::GetAssignedValue(std::uint32_t fieldNumber) const {
     const auto found = assignedValues.find(fieldNumber);

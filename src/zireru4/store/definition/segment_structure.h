@@ -51,8 +51,8 @@ struct SetFormatPosition : SegmentComponent {
 
     Ref<SetFormat> setFormat;
     std::int32_t setSequenceNumber = 0;  ///< "setSeq"; -1 without one; or kFreeTextNumber
+    bool hasFollowers = false;           ///< the special sets may stand behind it: MessageAutomata has them
     Text useDescription;
-    List<Ref<SetFormatPosition>> followers;   ///< special positions that may follow this one
     Map<std::uint32_t, Text> assignedValues;  ///< what the message's rules fix, by field number
 };
 

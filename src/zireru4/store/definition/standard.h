@@ -14,7 +14,7 @@ enum class Report : bool { No, Yes };
 /// The root of one imported message standard.
 struct Standard {
     static constexpr char kStoredAs[] = "ROOT";
-    static constexpr std::uint32_t kLayout = 1;
+    static constexpr std::uint32_t kLayout = 2;
     static constexpr std::string_view kFieldSeparator = "/", kNoDataMarker = "-", kDescriptorSeparator = ":",
                                       kSetTerminator = "//", kUnrecognisedSetDescription = "Unrecognised";
     static constexpr int kMaximumLineLength = 69;
@@ -62,7 +62,7 @@ struct Standard {
 static_assert(kTotalSize<Standard, MessageFormat, SegmentStructure, Alternative, SetFormatPosition, SetFormat,
                          FieldFormatPosition, AssignedFieldFormat, FieldFormat, ElementalFieldFormat,
                          CompositeFieldFormat, Entry::Individual, Entry::ListEntry, Entry::Instructive,
-                         Entry::Range::Integer, Entry::Range::Decimal, Entry::Range::AlphaNumeric> == 3336,
+                         Entry::Range::Integer, Entry::Range::Decimal, Entry::Range::AlphaNumeric> == 3264,
               "A struct has changed that lies with Standard: raise kLayout, then put the new sum here.");
 
 }  // namespace Zireru4::Definition

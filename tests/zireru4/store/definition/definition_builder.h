@@ -98,13 +98,7 @@ public:
             known == standard.setsById.end() ? DefineSet(identifier, identifier, {}) : known->second.get(),
             occurrence);
         if (occurrence.number == kFreeTextNumber) position->setFormat->freeText = true;
-        if (position->setFormat->freeText) return position;
-        for (const Special& special : kSpecials) {
-            SetFormatPosition* follower = SpecialPosition(special);
-            follower->automatNumber = special.number;
-            follower->maximumRepeatability = kUnbounded;
-            position->followers.push_back(follower);
-        }
+        position->hasFollowers = !position->setFormat->freeText;
         return position;
     }
 
@@ -243,10 +237,6 @@ private:
 
     static void Put(SegmentComponent* component, Alternative* alternative) {
         alternative->AddComponent(component);
-        if (SetFormatPosition* position = component->AsSetPosition()) {
-            for (const Ref<SetFormatPosition>& follower : position->followers)
-                follower->alternative = alternative;
-        }
     }
 
     static void Register(MessageFormat& message, SegmentStructure& segment) {
@@ -254,14 +244,9 @@ private:
             for (const Ref<SegmentComponent>& component : alternative->components) {
                 if (SegmentStructure* nested = component->AsSegment()) {
                     Register(message, *nested);
-                    continue;
+                } else {
+                    message.AddSetFormat(component->AsSetPosition()->setFormat.get());
                 }
-                SetFormatPosition* position = component->AsSetPosition();
-                for (const Ref<SetFormatPosition>& follower : position->followers) {
-                    message.RegisterSetFormatPosition(follower.get());
-                }
-                message.RegisterSetFormatPosition(position);
-                message.AddSetFormat(position->setFormat.get());
             }
         }
     }

@@ -48,14 +48,19 @@ bool Accepts(const MessageAutomata& automaton, const std::string& sets) {
     return std::any_of(states.begin(), states.end(), [](const auto* state) { return state->IsFinal(); });
 }
 
+std::string_view NameOf(const SegmentComponent* label) {
+    if (!label) return {};
+    return label->IsSegmentStructure() ? label->name.View() : label->GetSetFormatName();
+}
+
 /// Each state with its moves in their order: ">3" empty, "~3" skip, "A>3" reads A, "/S>3" ends segment S.
 std::string Describe(const MessageAutomata& automaton) {
     std::ostringstream text;
     for (const MessageAutomata::State& state : automaton.GetStates()) {
         text << state.serial << ":";
         for (const Transition& move : state.transitions) {
-            text << " " << (move.isSegmentEnd ? "/" : "") << (move.label ? move.label->name.View() : "")
-                 << (move.isSkip ? "~" : ">") << move.target->serial;
+            text << " " << (move.isSegmentEnd ? "/" : "") << NameOf(move.label) << (move.isSkip ? "~" : ">")
+                 << move.target->serial;
         }
         text << "\n";
     }
@@ -139,9 +144,9 @@ TEST(MessageAutomata, KeepsTheOrderOfStatesAndMoves) {
          "0:\n1: >3\n2: >7\n3: A>2 ~2\n4: >5 >6\n5: B>4\n6: >0\n7: >5 ~6\n"},
         {build.Message("Followers", {build.Set("P", {.required = true})}),
          "0:\n1: >3\n2: >0\n3: P>5\n4: >2\n5: >9 >2\n"
-         "6: >7 >8\n7: UNRECOGNISED>6\n8: >13\n9: >7 ~8\n"
-         "10: >11 >12\n11: AMPLIFICATION>10\n12: >17\n13: >11 ~12\n"
-         "14: >15 >16\n15: NARRATIVE>14\n16: >4\n17: >15 ~16\n"},
+         "6: >7 >8\n7: UNRECOG>6\n8: >13\n9: >7 ~8\n"
+         "10: >11 >12\n11: AMPN>10\n12: >17\n13: >11 ~12\n"
+         "14: >15 >16\n15: NARR>14\n16: >4\n17: >15 ~16\n"},
         {build.Message("AtMostOne",
                        {build.Choice(AlternativeKind::NoneRequired, {set("X", false), set("Y", false)})}),
          "0:\n1: >3\n2: >0\n3: >5 >7 ~2\n4: >2\n5: X>4\n6: >2\n7: Y>6\n"},

@@ -97,9 +97,7 @@ TEST(MessageFormat, IsReadInPlaceWhereverItsStoreIsMapped) {
     EXPECT_EQ(standard.FindCompositeFieldFormatByName("DayTimeType", Report::No)->Validate("121400"),
               ErrorCode::None);
     EXPECT_EQ(format.FindSetFormatPosition(1)->GetAssignedValue(1), "TRIP");
-    const auto stops = format.FindSetFormatPositions(*format.FindSetFormatById("STOP"));
-    ASSERT_EQ(stops.size(), 1u);
-    EXPECT_EQ(stops.front().get(), format.FindComponentSetFormatPosition(5));
+    EXPECT_EQ(format.FindComponentSetFormatPosition(5)->setFormat.get(), format.FindSetFormatById("STOP"));
     EXPECT_EQ(format.GetAutomaton().GetStates().size(),
               SampleMessage().format.GetAutomaton().GetStates().size());
 }
@@ -129,22 +127,6 @@ TEST(MessageFormat, FindsSetFormatsByIdentifierAndFormatIdentifier) {
     EXPECT_EQ(format->FindSetFormatById("A-1"), set);
     EXPECT_EQ(format->FindSetFormatById("a"), nullptr);
     EXPECT_EQ(format->FindSetFormatById("UNRECOG")->specialSetNumber, 995);
-}
-
-TEST(MessageFormat, ListsThePositionsOfASetFormat) {
-    DefinitionBuilder build;
-    SetFormatPosition* first = build.Set("A");
-    SetFormatPosition* second = build.Set("A");
-    SetFormatPosition* text = build.Set("TEXT", {.number = 998});
-    MessageFormat* format = build.Message("M", {first, second, text});
-    const SetFormat& set = *first->setFormat;
-
-    EXPECT_THAT(format->FindSetFormatPositions(set), testing::ElementsAre(first, second));
-    format->RegisterSetFormatPosition(first);
-    EXPECT_THAT(format->FindSetFormatPositions(set), testing::ElementsAre(first, second, first));
-    format->RegisterSetFormatPosition(text);  // a position of free text counts once
-    EXPECT_THAT(format->FindSetFormatPositions(*text->setFormat), testing::ElementsAre(text));
-    EXPECT_TRUE(format->FindSetFormatPositions(*build.DefineSet("B", "B", {})).empty());
 }
 
 TEST(MessageFormat, TakesTheValuesThatItsRulesAssign) {
