@@ -5,9 +5,9 @@ namespace Dunex::Engine::Status {
 
 inline constexpr int kNothingFound = 1;  ///< no catalogue has what the question is about
 inline constexpr int kNotImportable = 1;
-inline constexpr int kNoClass = 1, kNoField = 2, kNoSet = 3,
-                     kNoMessage = 4;  ///< the legacy catalogue has none
-inline constexpr int kNoText = 22;
+/// What a legacy catalogue lacks.
+inline constexpr int kNoClass = 1, kNoField = 2, kNoSet = 3, kNoMessage = 4;
+inline constexpr int kNoText = 22;           ///< or no message in it
 inline constexpr int kCatalogueExists = 24;  ///< nothing was imported
 inline constexpr int kNotValidated = 32;
 
@@ -25,9 +25,11 @@ inline constexpr int kNothingRead = -5;  ///< the text has neither sets nor erro
 inline constexpr int kNoFirstSet = -13;  ///< the message has no row at which a part shall begin
 inline constexpr int kNoLastSet = -14;   ///< nor one at which it shall end
 inline constexpr int kNoSuchFile = -2;
+inline constexpr int kUnwritable = -20014;  ///< a tree with nodes that have no place in what is written
+inline constexpr int kDoesNotFit = -20019;  ///< the message its definition, or the definition itself
 inline constexpr int kCannotReformat = -20021;
 inline constexpr int kBinaryMessageFailed = -20022;
-inline constexpr int kNoDefinition = -20099;
+inline constexpr int kNoDefinition = -20099;  ///< or no mission file
 inline constexpr int kTreeTooDeep = -99001;
 
 }  // namespace Dunex::Engine::Status

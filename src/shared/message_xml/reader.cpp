@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "api/plain/status.h"
 #include "api/tree/growing_tree.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
@@ -19,10 +20,9 @@ using Dunex::Engine::GrowingTree;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 using Level = GrowingTree::Level;
+namespace Status = Dunex::Engine::Status;
 
 namespace {
-
-constexpr int kDoesNotFit = -20019;
 
 constexpr char kNoSet[] = "Failed to parse XML. Cannot find segment or set corresponding to the tag '%.*s'";
 constexpr char kNoField[] =
@@ -53,7 +53,7 @@ private:
     /// Ends the reading, unless what does not fit may be left out.
     void NoteMisfit(const char* message, const Element& element) const {
         Log_WriteAt(Here(), message, static_cast<int>(element.name.size()), element.name.data());
-        if (!options_.leaveOutUnknown) throw ReadingFailed{kDoesNotFit};
+        if (!options_.leaveOutUnknown) throw ReadingFailed{Status::kDoesNotFit};
     }
 
     void LeaveOut(const char* message, const Element& element) {

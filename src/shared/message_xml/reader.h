@@ -19,8 +19,8 @@ struct XmlReadOptions {
 };
 
 /// Reads a document whose root element holds what WriteXmlBody writes. Answers 0 with the tree, 27 for a
-/// document that is not well formed, and -20019 for an element that the definition does not have there; the
-/// log says which.
+/// document that is not well formed, and kDoesNotFit for an element that the definition does not have there;
+/// the log says which.
 ///
 /// The view has an index and names.
 int ReadXmlMessage(const MessageView& message, std::string_view document, const XmlReadOptions& options,

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "api/plain/status.h"
 #include "api/tree/node_kinds.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
@@ -14,10 +15,10 @@ namespace Shared {
 
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
+namespace Status = Dunex::Engine::Status;
 
 namespace {
 
-constexpr int kUnwritable = -20014;
 constexpr std::string_view kNil = "xsi:nil=\"true\"";
 constexpr std::string_view kPreserve = "xml:space=\"preserve\"";
 
@@ -80,9 +81,9 @@ private:
         const bool isInsideSet = set_ != nullptr;  // where only fields may stand
         switch (node.GetKind()) {
         case MtfNodeKind::Segment:
-            return isInsideSet ? kUnwritable : WriteSegment(node, ghostsInside);
+            return isInsideSet ? Status::kUnwritable : WriteSegment(node, ghostsInside);
         case MtfNodeKind::Set:
-            return isInsideSet ? kUnwritable : WriteSet(node);
+            return isInsideSet ? Status::kUnwritable : WriteSet(node);
         case MtfNodeKind::FieldGroup:
             return WriteGroup(node);
         case MtfNodeKind::CompositeField:
@@ -91,7 +92,7 @@ private:
             return WriteField(node);
         default:
             Log_WriteAt(Here(), "xml_formatter failed, alt group or unknown node type found");
-            return kUnwritable;
+            return Status::kUnwritable;
         }
     }
 
@@ -201,7 +202,7 @@ private:
 
     int WriteField(const MtfNode& node) {
         const FieldAlternative* const definition = DefinitionOf(node);
-        if (!definition) return kUnwritable;
+        if (!definition) return Status::kUnwritable;
         const char& classMarker = index_.classDefinition.no_data_marker;
         const Field field{set_, definition, node.GetApos(),
                           definition->noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)

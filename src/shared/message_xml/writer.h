@@ -23,8 +23,8 @@ struct XmlWriteOptions {
 };
 
 /// Appends the elements of a tree, without declaration and root element. `ghosts` are what could be inserted,
-/// or null. Answers 0, or -20014 for a tree with nodes that have no place in a document; what was written is
-/// void then.
+/// or null. Answers 0, or kUnwritable for a tree with nodes that have no place in a document; what was
+/// written is void then.
 ///
 /// The view has an index and names.
 int WriteXmlBody(const MessageView& message, const Dunex::Engine::MtfNode* tree, const GHOST_ITEM_T* ghosts,

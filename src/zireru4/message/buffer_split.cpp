@@ -1,10 +1,10 @@
+#include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "zireru4/message/processing.h"
 
 namespace Zireru4 {
 namespace {
 
-constexpr int kNoMessage = 22;
 constexpr std::string_view kSetEnd = "//";
 
 /// The length of a line end: 1, 2 for CR LF, 0 when there is none.
@@ -64,7 +64,7 @@ std::size_t FindMessageEnd(std::string_view text) {
 int ExtractMessage(std::string_view text, std::string& before, std::string& content, std::string& after) {
     text = Ascii::TrimRight(text);
     const std::size_t setEnd = FindSetEnd(text);
-    if (setEnd == text.npos) return kNoMessage;
+    if (setEnd == text.npos) return Dunex::Engine::Status::kNoText;
 
     const std::size_t begin = FindFirstLine(text, setEnd);
     const std::size_t end = FindMessageEnd(text);

@@ -67,7 +67,7 @@ bool ValidateMessage(const Definition::MessageFormat& format, ErrorHandler::IErr
 /// What could be inserted into the tree, or into an empty message for null. Release it with F_GHOST_ITEM_T.
 GHOST_ITEM_T* ListGhosts(const Definition::MessageFormat& format, const Dunex::Engine::MtfNode* tree);
 
-/// Finds a message in a longer text: 0, or 22 when there is none.
+/// Finds a message in a longer text: 0, or kNoText when there is none.
 int ExtractMessage(std::string_view text, std::string& before, std::string& content, std::string& after);
 
 /// The characters that a field of this format may hold, for people.

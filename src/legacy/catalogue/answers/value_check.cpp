@@ -15,7 +15,6 @@
 namespace Legacy {
 namespace {
 
-constexpr int kOutOfRange = 19, kNoLegalValue = 20, kIllegalCharacter = 109;
 constexpr std::size_t kLongestRangeText = 249;
 
 using TextList = Store::List<Store::Text>;
@@ -125,7 +124,7 @@ ValueCheck CheckRanges(const LegalValues& legal, std::string_view value, char de
     };
     if (legal.ranges.empty() || std::any_of(legal.ranges.begin(), legal.ranges.end(), accepts)) return {};
 
-    ValueCheck result{kOutOfRange};
+    ValueCheck result{ErrorCode::ValueOutOfRange};
     const RangeSpecification& range = legal.ranges.front();
     if (legal.ranges.size() == 1 && range.IsNumeric()) {
         result.lowest = range.start;
@@ -147,7 +146,8 @@ ValueCheck CheckValue(const Catalogue& catalogue, const Model::Field& field, con
         [[fallthrough]];
     case 'V':
     case 'S':
-        return {IsLegalValue(*legal, value, messageClass.wildCard) ? 0 : kNoLegalValue};
+        return {IsLegalValue(*legal, value, messageClass.wildCard) ? ErrorCode::None
+                                                                   : ErrorCode::IllegalValue};
     case 'B':
         if (element == 0 && IsLegalValue(*legal, value, messageClass.wildCard)) return {};
         [[fallthrough]];
@@ -158,12 +158,12 @@ ValueCheck CheckValue(const Catalogue& catalogue, const Model::Field& field, con
     }
 }
 
-CharacterCheck CheckCharacters(std::string_view value, const Model::Class& messageClass, std::uint32_t mask,
-                               char kind, char marker, char otherMarker) {
+std::optional<WrongPlace> FindIllegalCharacter(std::string_view value, const Model::Class& messageClass,
+                                               std::uint32_t mask, char kind, char marker, char otherMarker) {
     const CLASS_CHARACTERS_T& characters = messageClass.characters;
     const bool isFreeText = kind == 'F' || kind == 'B';
     const bool isScodaf = Model::StandardOf(messageClass) == kScodaf;
-    CharacterCheck check;
+    WrongPlace place;
     while (!value.empty()) {
         const auto [text, code] = FirstCharacter(value);
         value.remove_prefix(text.size());
@@ -173,16 +173,16 @@ CharacterCheck CheckCharacters(std::string_view value, const Model::Class& messa
         if (!(classes & mask) && !is(messageClass.wildCard) && !(isFreeText && is('\n')) &&
             !((isFreeText || kind == 'f') && (is(marker) || is(otherMarker))) &&
             !(isScodaf && is(messageClass.decimalPoint))) {
-            check.code = kIllegalCharacter;
-            return check;
+            return place;
         }
         if (isFreeText && text == "\n" && !(classes & mask)) {
-            ++check.line;
-            check.column = 0;
+            ++place.line;
+            place.column = 0;
+        } else {
+            place.column += static_cast<int>(text.size());
         }
-        check.column += static_cast<int>(text.size());
     }
-    return {};
+    return std::nullopt;
 }
 
 }  // namespace Legacy

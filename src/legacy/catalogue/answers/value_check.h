@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
+#include "api/plain/error_codes.h"
 #include "legacy/catalogue/model/catalogue.h"
 
 namespace Legacy {
@@ -10,8 +12,8 @@ namespace Legacy {
 class Catalogue;
 
 struct ValueCheck {
-    int code = 0;  ///< 0 legal, 19 outside of all ranges, 20 none of the legal values
-    /// With 19, when the only range is one of numbers. They last as long as the catalogue is open.
+    ErrorCode code = ErrorCode::None;  ///< ValueOutOfRange when outside of all ranges, or IllegalValue
+    /// With the former, when the only range is one of numbers. They last as long as the catalogue is open.
     std::string_view lowest = {}, highest = {};
     bool plainNumbers = false;  ///< that range does not speak of decimal places
 };
@@ -21,16 +23,16 @@ struct ValueCheck {
 ValueCheck CheckValue(const Catalogue& catalogue, const Model::Field& field, const Model::Class& messageClass,
                       std::string_view value, int element = 0);
 
-struct CharacterCheck {
-    int code = 0;  ///< 0 legal, 109 there is a character that may not stand here
-    int line = 0;  ///< how many lines further down it stands
-    /// How many bytes of its line stand before it; on further lines the line feed counts, too.
-    int column = 0;
+/// A place in a text that has a wrong character.
+struct WrongPlace {
+    int line = 0;    ///< how many lines further down
+    int column = 0;  ///< how many bytes behind the beginning of that line
 };
 
-/// Whether all characters of a value belong to classes in the mask. `kind` is that of the field: free text
-/// may have line feeds, and it and those of kind 'f' may have the two markers, too.
-CharacterCheck CheckCharacters(std::string_view value, const Model::Class& messageClass, std::uint32_t mask,
-                               char kind, char marker = 0, char otherMarker = 0);
+/// Where a value has its first character that belongs to no class in the mask. `kind` is that of the field:
+/// free text may have line feeds, and it and those of kind 'f' may have the two markers, too.
+std::optional<WrongPlace> FindIllegalCharacter(std::string_view value, const Model::Class& messageClass,
+                                               std::uint32_t mask, char kind, char marker = 0,
+                                               char otherMarker = 0);
 
 }  // namespace Legacy

@@ -7,6 +7,7 @@
 
 #include <boost/filesystem/operations.hpp>
 
+#include "legacy/catalogue/files/frame.h"
 #include "legacy/catalogue/files/import_lock.h"
 #include "legacy/catalogue/files/old_form_import.h"
 #include "legacy/catalogue/files/root_folder.h"
@@ -101,7 +102,7 @@ int MissionImports::Build(const MissionImport& import) try {
     case Form::None:
         break;
     }
-    return kNoMissionFile;
+    return Status::kNoDefinition;
 } catch (const std::exception& failure) {
     Log_WriteAt(Here(), "Cannot import %s: %s", import.file.c_str(), failure.what());
     return -1;
@@ -141,7 +142,7 @@ int MissionImports::Build(const MissionImport& import, std::string_view missionI
     if (!lock_) lock_.emplace();
     if (const auto present = ReadCatalogueVersion(RootFolder() / id)) {
         if (present->state == CatalogueState::Deleted) return kAwaitsRemoval;
-        if (present->state != CatalogueState::Waiting && !import.available) return kIsAvailable;
+        if (present->state != CatalogueState::Waiting && !import.available) return Status::kCatalogueExists;
     }
     const auto buildAll = [&](const Path& folder) {
         build(folder);

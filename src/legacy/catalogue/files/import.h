@@ -21,8 +21,6 @@ struct MissionImport {
     std::function<void(const Catalogue&)> use = {};
 };
 
-inline constexpr int kNoMissionFile = -20099;
-inline constexpr int kIsAvailable = 24;  ///< the catalogue that is there must not be replaced
 inline constexpr int kAwaitsRemoval = 26;
 
 /// Makes mission files the catalogues that they describe. They are built beside the present ones, and proved,
@@ -30,7 +28,8 @@ inline constexpr int kAwaitsRemoval = 26;
 /// on.
 class MissionImports {
 public:
-    /// Answers 0, one of the numbers above, or -1 for all else, with a line in the log.
+    /// Answers 0, kNoDefinition, kCatalogueExists, kAwaitsRemoval, or -1 for all else, with a line in the
+    /// log.
     int Build(const MissionImport& import);
     /// One rename puts each in place. Who is reading the old one goes on with it until his next question.
     void Place();

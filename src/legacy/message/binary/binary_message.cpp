@@ -12,9 +12,6 @@ namespace Legacy {
 
 namespace {
 
-constexpr int kContradiction = -20019;  ///< in the definition
-constexpr int kNoCommonSets = -20014;   ///< those of the class cannot be written
-
 /// Null when the message can be neither read nor written.
 const BinaryLayout* LayoutOf(const OpenMessage& message) {
     const BinaryLayout& layout = message.catalogue.Get<BinaryLayout>(message.stored);
@@ -47,7 +44,8 @@ int ParseBinary(const OpenMessage& message, std::string_view data, std::vector<F
     const auto isLegal = [&message](const Shared::FieldAlternative& field, std::string_view value) {
         const Model::Field* const stored = StoredField(message, field);
         return stored &&
-               CheckValue(message.catalogue, *stored, *message.grammar.MessageClass(), value).code == 0;
+               CheckValue(message.catalogue, *stored, *message.grammar.MessageClass(), value).code ==
+                   ErrorCode::None;
     };
     BinaryReader reader(*layout, isLegal, bits, result);
     BinaryFault fault = reader.Read(1, layout->ClassRows(), top);
@@ -77,11 +75,12 @@ int FormatBinary(const OpenMessage& message, const Dunex::Engine::MtfNode* tree,
     BinaryWriter writer(*layout, split, bits);
     const auto statusOf = [](BinaryFault fault, int unwritable) {
         return fault == BinaryFault::None         ? 0
-               : fault == BinaryFault::Definition ? kContradiction
+               : fault == BinaryFault::Definition ? Status::kDoesNotFit
                                                   : unwritable;
     };
     const Dunex::Engine::MtfNode* node = tree;
-    if (const int status = statusOf(writer.Write(1, layout->ClassRows(), node), kNoCommonSets)) return status;
+    if (const int status = statusOf(writer.Write(1, layout->ClassRows(), node), Status::kUnwritable))
+        return status;
     bits.AlignToByte();
     const int status = statusOf(writer.Write(layout->ClassRows() + 1, layout->RowCount(), node),
                                 Status::kBinaryMessageFailed);

@@ -60,7 +60,7 @@ ContentFit CheckValueOfEntry(const ValueRules& rules, const SetGrammar& set, int
         if (wrong)
             Fail(fit, *wrong);
         else
-            Fail(fit, static_cast<ErrorCode>(CheckValue(rules.catalogue, *field, fieldClass, value).code));
+            Fail(fit, CheckValue(rules.catalogue, *field, fieldClass, value).code);
     } else if (definition.kind == 'C') {
         CompositeParts cut = CutComposite(rules, *field, value, true);
         Fail(fit, cut.code);

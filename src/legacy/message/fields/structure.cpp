@@ -31,9 +31,9 @@ const Model::Class& ClassOfField(const ValueRules& rules, std::string_view class
 std::optional<WrongPlace> FindWrongCharacter(const ValueRules& rules, const Model::Class& fieldClass,
                                              std::string_view value, std::uint32_t mask, char kind) {
     const Model::Class& markers = rules.messageClass;
-    const CharacterCheck check =
-        CheckCharacters(value, fieldClass, mask, kind, markers.fieldMarker, markers.descriptorMarker);
-    if (check.code != 0) return WrongPlace{check.line, check.column - (check.line > 0)};  // there from 1
+    if (const auto illegal = FindIllegalCharacter(value, fieldClass, mask, kind, markers.fieldMarker,
+                                                  markers.descriptorMarker))
+        return illegal;
     const std::size_t end = FindEndOfSet(markers, value);
     if (end == std::string_view::npos) return std::nullopt;
     const std::string_view before = value.substr(0, end);

@@ -154,7 +154,7 @@ private:
         ValueCheck check;
         if (!isFreeText && (hasStructure || letter == 'R'))
             check = CheckValue(rules_.catalogue, field, fieldClass, value);
-        if (hasStructure && check.code == 0) return true;
+        if (hasStructure && check.code == ErrorCode::None) return true;
 
         const auto add = [&](ErrorCode code) {
             AddDetailed(code, field, component);
@@ -185,7 +185,7 @@ private:
                                                                  field.characterMask, kind);
             add(isCase ? ErrorCode::OnlyUpperCaseMatches : ErrorCode::IllegalCombination);
         } else {
-            add(static_cast<ErrorCode>(check.code));
+            add(check.code);
         }
         return false;
     }

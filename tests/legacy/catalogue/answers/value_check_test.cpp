@@ -24,8 +24,8 @@ Mission::File FileWith(std::vector<Mission::Field> fields, char wildCard = 0) {
 int Check(const OpenedCatalogue& catalogue, std::string_view value, int element = 0,
           const char* field = "0001/001") {
     const Model::Catalogue& root = catalogue->Root();
-    return CheckValue(*catalogue, *root.fields.Find(field, ""), *root.classes.Find("ANY"), value, element)
-        .code;
+    return static_cast<int>(
+        CheckValue(*catalogue, *root.fields.Find(field, ""), *root.classes.Find("ANY"), value, element).code);
 }
 
 TEST(ValueCheck, GoesByTheCodesOfTheField) {
@@ -71,7 +71,7 @@ TEST(ValueCheck, SaysTheBoundsOfASingleRangeOfNumbers) {
         const Model::Catalogue& root = catalogue->Root();
         const ValueCheck result =
             CheckValue(*catalogue, *root.fields.Find("0001/001", ""), *root.classes.Find("ANY"), "100");
-        return std::to_string(result.code) + " " + std::string(result.lowest) + "-" +
+        return std::to_string(static_cast<int>(result.code)) + " " + std::string(result.lowest) + "-" +
                std::string(result.highest) + (result.plainNumbers ? " plain" : "");
     };
     EXPECT_EQ(check("[1 THROUGH 99]"), "19 1-99 plain");
@@ -97,36 +97,34 @@ TEST(ValueCheck, JudgesElementsOfTemplates) {
     EXPECT_EQ(Check(catalogue, "5", 1, "0002"), 20) << "a template that names its own field";
 }
 
-TEST(CharacterCheck, GoesByTheClassesInTheMask) {
+TEST(IllegalCharacter, IsWhatNoClassInTheMaskHas) {
     const OpenedCatalogue catalogue(FileWith({}, '*'));
     const Model::Class& messageClass = *catalogue->Root().classes.Find("ANY");
     struct Case {
         const char* value;
         std::uint32_t mask;
         char kind;
-        int code, line, column;
+        std::optional<std::pair<int, int>> place;
     };
-    for (const auto& [value, mask, kind, code, line, column] :
-         {Case{"", 1, 'E', 0, 0, 0},
-          {"123", 1, 'E', 0, 0, 0},
-          {"12X", 1, 'E', 109, 0, 2},
-          {"1*3", 1, 'E', 0, 0, 0},
-          // a character of a class that counts only at the end
-          {"12%", 3, 'E', 0, 0, 0},
-          {"1%2", 3, 'E', 109, 0, 1},
-          {"12€", 3, 'E', 0, 0, 0},
-          {"12é", 3, 'E', 109, 0, 2},
-          {"12\xFF", 3, 'E', 109, 0, 2},
-          // markers and lines
-          {"1/2", 1, 'E', 109, 0, 1},
-          {"1/2", 1, 'f', 0, 0, 0},
-          {"1\n2", 1, 'f', 109, 0, 1},
-          {"1\n2/", 1, 'F', 0, 0, 0},
-          {"1\nX", 1, 'F', 109, 1, 1}}) {
-        const CharacterCheck check = CheckCharacters(value, messageClass, mask, kind, '/', ':');
-        EXPECT_EQ(check.code, code) << value;
-        EXPECT_EQ(check.line, line) << value;
-        EXPECT_EQ(check.column, column) << value;
+    for (const auto& [value, mask, kind, place] : {Case{"", 1, 'E', {}},
+                                                   {"123", 1, 'E', {}},
+                                                   {"12X", 1, 'E', {{0, 2}}},
+                                                   {"1*3", 1, 'E', {}},
+                                                   // a character of a class that counts only at the end
+                                                   {"12%", 3, 'E', {}},
+                                                   {"1%2", 3, 'E', {{0, 1}}},
+                                                   {"12€", 3, 'E', {}},
+                                                   {"12é", 3, 'E', {{0, 2}}},
+                                                   {"12\xFF", 3, 'E', {{0, 2}}},
+                                                   // markers and lines
+                                                   {"1/2", 1, 'E', {{0, 1}}},
+                                                   {"1/2", 1, 'f', {}},
+                                                   {"1\n2", 1, 'f', {{0, 1}}},
+                                                   {"1\n2/", 1, 'F', {}},
+                                                   {"1\nX", 1, 'F', {{1, 0}}}}) {
+        const auto wrong = FindIllegalCharacter(value, messageClass, mask, kind, '/', ':');
+        EXPECT_EQ(wrong ? std::optional(std::pair(wrong->line, wrong->column)) : std::nullopt, place)
+            << value;
     }
 }
 

@@ -7,6 +7,7 @@
 
 #include <gmock/gmock.h>
 
+#include "legacy/catalogue/files/frame.h"
 #include "legacy/catalogue/files/import_lock.h"
 #include "legacy/catalogue/files/removal.h"
 #include "legacy/catalogue/files/root_fixture.h"
@@ -29,7 +30,7 @@ TEST_F(ImportTest, MakesACatalogueWithItsMissionFileAndNothingElse) {
     EXPECT_EQ(Ask(), "");
     WriteWholeFile(folder_.GetPath() / "short.id", "1.2\nshort\n");
     for (const char* const file : {"short.id", "missing.id"}) {
-        EXPECT_EQ(ImportMissionFile({.file = folder_.GetPath() / file}), kNoMissionFile);
+        EXPECT_EQ(ImportMissionFile({.file = folder_.GetPath() / file}), Status::kNoDefinition);
     }
     std::string told;
     EXPECT_EQ(ImportMissionFile({.file = folder_.GetPath() / "old" / "ZOLTDEF.ID",
@@ -53,8 +54,8 @@ TEST_F(ImportTest, ReplacesOnlyWhatMayBeReplaced) {
         bool available;
         int status;
     } cases[] = {
-        {CatalogueState::Waiting, false, 0},  {CatalogueState::Available, false, kIsAvailable},
-        {CatalogueState::Available, true, 0}, {CatalogueState::SetAside, false, kIsAvailable},
+        {CatalogueState::Waiting, false, 0},  {CatalogueState::Available, false, Status::kCatalogueExists},
+        {CatalogueState::Available, true, 0}, {CatalogueState::SetAside, false, Status::kCatalogueExists},
         {CatalogueState::SetAside, true, 0},  {CatalogueState::Deleted, true, kAwaitsRemoval},
     };
     for (const auto& c : cases) {
