@@ -77,13 +77,3 @@ void GunzipFile(const fs::path& source, const fs::path& target) {
         if (!file.flush()) throw ZOLT::IOException(Here(), "Cannot write '" + target.string() + "'");
     });
 }
-
-bool IsSoundGzipFile(const fs::path& file) try {
-    if (!fs::exists(file)) return false;
-    GzipReader reader(file);
-    while (!reader.Next().empty()) {
-    }
-    return true;
-} catch (const DamagedGzipFile&) {
-    return false;
-}

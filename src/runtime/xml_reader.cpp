@@ -134,10 +134,6 @@ std::string XmlReader::GetLocalName() const {
     return std::string(LocalNameView());
 }
 
-std::string XmlReader::GetValue() const {
-    return std::string(ValueView());
-}
-
 std::string XmlReader::GetNamespaceUri() const try {
     return ValidUtf8(UriUnescape(View(xmlTextReaderConstNamespaceUri(state_->reader))));
 } catch (const std::runtime_error& malformed) {

@@ -37,8 +37,7 @@ public:
     /// Moves to the next node; false at the end and after an error.
     bool Read();
 
-    std::string GetLocalName() const;  ///< "#text" for text
-    std::string GetValue() const;
+    std::string GetLocalName() const;        ///< "#text" for text
     std::string_view NameView() const;       ///< with its prefix; valid until the next Read
     std::string_view LocalNameView() const;  ///< valid until the next Read
     std::string_view ValueView() const;      ///< valid until the next Read

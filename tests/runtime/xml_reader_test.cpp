@@ -22,7 +22,7 @@ std::string Nodes(XmlReader& reader) {
         } else if (reader.IsEndElementNamed(name)) {
             nodes += "</" + name + ">";
         } else if (reader.IsText()) {
-            nodes += "'" + reader.GetValue() + "'";
+            nodes.append("'").append(reader.ValueView()) += "'";
         } else {
             nodes += reader.IsProcessingInstruction() ? "?" + name : "!" + name;
         }
@@ -96,7 +96,8 @@ TEST(XmlReader, TellsDamagedDocumentsFromFinishedOnes) {
         XmlReader missing{boost::filesystem::path(file)};
         EXPECT_FALSE(missing.IsOpen());
         EXPECT_FALSE(missing.Read());
-        EXPECT_EQ(missing.GetLocalName() + missing.GetValue() + missing.GetAttribute("a"), "");
+        EXPECT_EQ(missing.GetLocalName() + missing.GetAttribute("a"), "");
+        EXPECT_EQ(missing.ValueView(), "");
     }
 }
 
@@ -192,7 +193,7 @@ TEST(XmlWriter, ReplacesWhatXmlCannotHold) {
     ASSERT_TRUE(reader.Read());
     EXPECT_EQ(reader.GetAttribute("b"), replaced);
     ASSERT_TRUE(reader.Read());
-    EXPECT_EQ(reader.GetValue(), replaced);
+    EXPECT_EQ(reader.ValueView(), replaced);
     EXPECT_TRUE(reader.Read());
     EXPECT_TRUE(reader.IsOpen());
 }

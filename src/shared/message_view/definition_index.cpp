@@ -12,14 +12,6 @@ const IndexedSet* DefinitionIndex::FindSet(int number) const {
     return &sets[static_cast<std::size_t>(number - kUnrecognisedSet)];
 }
 
-const IndexedSet* DefinitionIndex::FindSet(std::string_view sfi,
-                                           std::optional<std::string_view> ofClass) const {
-    const auto found = std::ranges::find_if(sets, [&](const IndexedSet& set) {
-        return set.sfi == sfi && (!ofClass || sfi == kUnrecognisedSetName || set.className == *ofClass);
-    });
-    return found == sets.end() ? nullptr : &*found;
-}
-
 std::optional<std::string_view> DefinitionIndex::ForcedValue(const IndexedSet& set,
                                                              const FieldAlternative& field, int row) const {
     const auto valueOf = [](const DefaultValue& found) {

@@ -81,9 +81,6 @@ inline constexpr int kSpecialSets = 4;
 struct DefinitionIndex {
     /// The set with the number of a row, or of a special set; null otherwise.
     const IndexedSet* FindSet(int number) const;
-    /// The first set with the identifier, special sets included. Without a class any will do, as for
-    /// "UNRECOG".
-    const IndexedSet* FindSet(std::string_view sfi, std::optional<std::string_view> ofClass) const;
     /// The value that the definition forces on a field of a set. The first default that names the field
     /// decides, those of class and message, which go by the row, before those of the set.
     std::optional<std::string_view> ForcedValue(const IndexedSet& set, const FieldAlternative& field,

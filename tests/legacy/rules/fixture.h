@@ -188,9 +188,10 @@ private:
             row = entry.segmentLink;
         }
         if (from > segment + 1) return FindRow(segment, segment + 1, sfi, isSegment);
-        const Shared::IndexedSet* special = index_.FindSet(sfi, std::nullopt);
-        if (isSegment || !special || special->position) Fail("has no place for " + std::string(sfi));
-        return special->setNumber;
+        int special = kUnrecognisedSet;
+        while (special < kMessageInformation && index_.FindSet(special)->sfi != sfi) ++special;
+        if (isSegment || index_.FindSet(special)->sfi != sfi) Fail("has no place for " + std::string(sfi));
+        return special;
     }
 
     MtfNode* ReadSet(int row) {

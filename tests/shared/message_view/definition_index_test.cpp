@@ -25,14 +25,6 @@ TEST(DefinitionIndex, FindsRowsAndSpecialSetsByTheirNumbers) {
     for (const int number : {1, 995, 998}) EXPECT_EQ(DefinitionIndex().FindSet(number), nullptr) << number;
 }
 
-TEST(DefinitionIndex, FindsSetsByIdentifierAndClass) {
-    const DefinitionIndex index = TwoRows();
-    EXPECT_EQ(index.FindSet("UNIT", "B")->position, 2);
-    EXPECT_EQ(index.FindSet("UNIT", std::nullopt)->position, 1);
-    EXPECT_EQ(index.FindSet("UNIT", ""), nullptr);
-    EXPECT_EQ(index.FindSet("UNRECOG", "B")->setNumber, 995);
-}
-
 TEST(DefinitionIndex, ForcesTheValueOfTheFirstDefaultThatNamesTheField) {
     DefinitionIndex index = TwoRows();
     index.defaults = {{1, 1, '!', "CLASS"}, {1, 1, '!', "MESSAGE"}, {1, 2, '=', "OFFERED"}};

@@ -60,8 +60,8 @@ private:
     struct Position {
         const Level& level;
         const Shared::IndexedSet* set = nullptr;  ///< the last one that stood right
-        int information = 0;      ///< number of the set for information that stands just before
-        bool hasRemarks = false;  ///< information on the message has come
+        const KnownSet* before = nullptr;         ///< the same, as the grammar knows it
+        bool hasRemarks = false;                  ///< information on the message has come
         std::set<int> seen = {};
     };
 
@@ -73,7 +73,9 @@ private:
         const bool isSpecial = set.position == 0;
         const bool isFirstOfSegment = isFirst && position.level.segment != 0;
         const bool mayBeginAnywhere = index_.classDefinition.class_type & kVmf;
-        bool isRight = InformationMayFollow(position, set) &&
+        const bool isInformation = isSpecial && set.setNumber != kUnrecognisedSet;
+        bool isRight = (!isInformation || !position.before ||
+                        message_.grammar.InformationMayFollow(*position.before, set.setNumber)) &&
                        !(set.setNumber == kGroupInformation && isSpecial &&
                          (isFirstOfSegment || (position.level.segment == 0 && ordinal_ == 2)));
         if (isRight && isSpecial) {
@@ -87,9 +89,8 @@ private:
         }
         if (!isRight) return ReportSet(ErrorCode::SetOutOfPlace, set, position.level);
         // Remarks may have a row of their own.
-        const KnownSet* const known = message_.grammar.FindSet(set.sfi);
-        position.information = known ? known->specialNumber : 0;
-        position.hasRemarks |= position.information == kMessageInformation;
+        position.before = message_.grammar.FindSet(set.sfi);
+        position.hasRemarks |= position.before && position.before->specialNumber == kMessageInformation;
         if (!isSpecial) position.set = &set;
     }
 
@@ -111,24 +112,6 @@ private:
                                     position.set->position != set.position &&
                                     message_.grammar.AreAlternatives(position.set->position, set.position);
         return !isSecondChoice;
-    }
-
-    /// Some sets end what can be said about a set, a group or the message.
-    bool InformationMayFollow(const Position& position, const Shared::IndexedSet& set) const {
-        if (set.position != 0 || set.setNumber == kUnrecognisedSet) return true;
-        const bool isBehindDecl = position.information == 0 && position.set && position.set->sfi == "DECL" &&
-                                  (index_.classDefinition.class_type & kUsmtf);
-        if (isBehindDecl) return false;
-        switch (position.information) {
-        case kSetInformation:
-            return set.setNumber != kSetInformation;
-        case kGroupInformation:
-            return set.setNumber == kMessageInformation;
-        case kMessageInformation:
-            return false;
-        default:
-            return true;
-        }
     }
 
     void CheckMissing(const Position& position) {

@@ -9,6 +9,7 @@
 #include "legacy/message/fields/composite_value.h"
 #include "legacy/message/fields/structure.h"
 #include "legacy/message/fields/template_value.h"
+#include "legacy/message/grammar/forced_values.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
@@ -193,11 +194,8 @@ private:
     // ---- What the place says
 
     void JudgeFixedValue() {
-        if (!judged_.fixedValue) return;
+        if (!judged_.fixedValue || ForcesNothing(*judged_.fixedValue)) return;
         const std::string_view fixed = Ascii::Trim(*judged_.fixedValue);
-        for (const std::string_view word : {"MFS_NAME", "MONTH_NAME", "Month", "Year"}) {
-            if (fixed == word) return;  // stands for any value
-        }
         if (judged_.value != (fixed == "MTF_ID" ? messageId_ : fixed)) Add(ErrorCode::IllegalValue);
     }
 

@@ -9,10 +9,13 @@ namespace Legacy {
 
 namespace {
 
-/// What hosts fill in themselves. Texts that begin so force nothing.
 constexpr std::string_view kVariables[] = {"Month", "Year", "MONTH_NAME", "MFS_NAME"};
 
 }  // namespace
+
+bool ForcesNothing(std::string_view forced) {
+    return std::ranges::any_of(kVariables, [&](auto name) { return Ascii::Trim(forced).starts_with(name); });
+}
 
 std::vector<ForcedValue> ForcedValuesOf(const Shared::DefinitionIndex& index, const Shared::IndexedSet& row) {
     std::vector<ForcedValue> values;
@@ -26,10 +29,7 @@ std::vector<ForcedValue> ForcedValuesOf(const Shared::DefinitionIndex& index, co
         if (field.position == last) continue;
         last = field.position;
         const std::optional<std::string_view> forced = index.ForcedValue(row, field, row.position);
-        if (!forced ||
-            std::ranges::any_of(kVariables, [&](auto name) { return forced->starts_with(name); })) {
-            continue;
-        }
+        if (!forced || ForcesNothing(*forced)) continue;
         const std::string_view value = Ascii::Trim(*forced);
         values.push_back({field.position, std::string(value == "MTF_ID" ? index.messageId : value)});
     }

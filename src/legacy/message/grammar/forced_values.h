@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "shared/message_view/definition_index.h"
@@ -13,6 +14,9 @@ struct ForcedValue {
     std::string value;
     bool operator==(const ForcedValue&) const = default;
 };
+
+/// Whether the value begins with the name of something that hosts fill in themselves, such as "Month".
+bool ForcesNothing(std::string_view forced);
 
 /// What the definition forces on the set of a row, by position. A set can stand at several rows and tell by
 /// such a value which one is meant.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "api/plain/class_type.h"
 #include "api/plain/status.h"
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/catalogue.h"
@@ -244,6 +245,11 @@ const Shared::IndexedSet* MessageGrammar::FirstSetOf(int segment) const {
     const Shared::IndexedSet* set = index_.FindSet(segment + 1);
     while (set && set->segmentStart) set = index_.FindSet(set->position + 1);
     return set;
+}
+
+bool MessageGrammar::InformationMayFollow(const KnownSet& before, int information) const {
+    if (before.sfi == "DECL" && (index_.classDefinition.class_type & kUsmtf)) return false;
+    return before.specialNumber < information;
 }
 
 bool MessageGrammar::AreAlternatives(int row, int other) const {

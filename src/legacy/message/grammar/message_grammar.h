@@ -100,6 +100,9 @@ public:
     const Shared::IndexedSet* FirstSetOf(int segment) const;
     /// Whether a row can be the first one in its segment.
     bool MayBegin(int segment, int row) const;
+    /// Whether a set for information may stand directly behind another set: after one on a group, none on a
+    /// set can come. `information` is its SpecialSetNumber.
+    bool InformationMayFollow(const KnownSet& before, int information) const;
     /// Two rows of which a message has only one.
     bool AreAlternatives(int row, int other) const;
     /// Two rows that may come in any order.

@@ -103,23 +103,14 @@ bool SetPlacement::KnowsAllSets(const PlacementErrors& errors) const {
 
 /// The first set that may not stand behind the one before it, whatever the rows.
 std::optional<std::size_t> SetPlacement::FindWrongPair() const {
-    const Shared::DefinitionIndex& index = grammar_.Index();
-    const int remarks = index.remarksPosition;
+    const int remarks = grammar_.Index().remarksPosition;
     const auto mayFollow = [&](const KnownSet& before, int rowBefore, const KnownSet& set, int row) {
         const int special = set.specialNumber;
-        switch (before.specialNumber) {
-        case kSetInformation:
-            return special != kSetInformation;
-        case kGroupInformation:
-            return special != kGroupInformation && special != kSetInformation;
-        case kMessageInformation:
-            return special < kSetInformation && remarks < row;
-        default:
-            break;
-        }
-        if (before.sfi == "DECL" && (index.classDefinition.class_type & kUsmtf))
-            return special < kSetInformation;
-        return special != kMessageInformation || remarks < 1 || rowBefore <= remarks;
+        const bool isBehindRemarks = before.specialNumber == kMessageInformation;
+        if (special < kSetInformation) return !isBehindRemarks || remarks < row;
+        if (!grammar_.InformationMayFollow(before, special)) return false;
+        const bool isBehindInformation = before.specialNumber >= kSetInformation;
+        return special != kMessageInformation || isBehindInformation || remarks < 1 || rowBefore <= remarks;
     };
     int rowBefore = 0;  // lines that no set fits do not count
     for (std::size_t i = 0; i < sets_.size(); ++i) {

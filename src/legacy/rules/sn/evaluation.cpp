@@ -11,24 +11,6 @@ namespace Legacy {
 
 namespace {
 
-/// Says of an element, and of all inside of it, whether an item occurs there; with `wanted` false, whether it
-/// does not. Conditions know ",P", and take a field that is neither present nor absent for absent.
-SnState JudgeOccurrence(SnElement& element, SnSteps steps, const SnItem& item, bool wanted, bool isCondition,
-                        const SnSearch& search) {
-    const bool hasPrevious = isCondition && FindStep(steps, SnSubscriptKind::Previous);
-    if (element.inside.empty()) {
-        if (hasPrevious) return element.state = SnState::Undecided;
-        const SnPresence presence = search.Presence(element, item);
-        if (presence == SnPresence::OnlyMarker && !isCondition) return element.state = SnState::Undecided;
-        return element.state = StateOf((presence == SnPresence::Present) == wanted);
-    }
-    for (SnElement& inside : element.inside)
-        JudgeOccurrence(inside, steps.subspan(1), item, wanted, isCondition, search);
-    if (hasPrevious && steps.front().subscript.kind == SnSubscriptKind::Previous)
-        TakeFromPrevious(element.inside);
-    return element.state = Combine(element.inside, wanted && !hasPrevious ? SnQuantor::Some : SnQuantor::All);
-}
-
 /// Reports the innermost elements that break a rule.
 class Reporter {
 public:

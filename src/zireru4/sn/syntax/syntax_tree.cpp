@@ -34,11 +34,6 @@ std::shared_ptr<Subscript>* InnermostSubscript(const Path& path) {
 
 Subscript::Subscript(char name) : letter(name), type(TypeOf(name)) {}
 
-bool Segment::Contains(std::uint32_t number) const {
-    if (numbers.empty()) return first <= number && number <= last;
-    return std::find(numbers.begin(), numbers.end(), number) != numbers.end();
-}
-
 Subscript* GetInnermostSubscript(const Path& path) {
     const auto* subscript = InnermostSubscript(path);
     return subscript ? subscript->get() : nullptr;

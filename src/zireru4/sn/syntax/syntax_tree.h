@@ -96,7 +96,6 @@ struct Set {
 
 /// One or several segments of a message, named by the numbers of their first sets.
 struct Segment {
-    bool Contains(std::uint32_t number) const;
     void Accept(ASTVisitor& visitor) { visitor.Visit(*this); }
 
     std::uint32_t first = 0;  ///< of a range, [3..5S]

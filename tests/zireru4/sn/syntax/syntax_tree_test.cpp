@@ -35,18 +35,5 @@ TEST(Path, KnowsTheSubscriptOfItsInnermostElement) {
     EXPECT_EQ(GetInnermostSubscript(nothing), nullptr);
 }
 
-TEST(Segment, ContainsTheNumbersOfItsRangeOrList) {
-    const auto contains = [](const std::string& segment, std::uint32_t number) {
-        return RuleParser::Parse(segment + ",ZR")->statement->path->segments[0]->Contains(number);
-    };
-    EXPECT_TRUE(contains("[3..4294967295S]", 3));
-    EXPECT_TRUE(contains("[3..4294967295S]", 4294967295));
-    EXPECT_FALSE(contains("[3..4294967295S]", 2));
-    EXPECT_FALSE(contains("[7..3S]", 5));
-    EXPECT_TRUE(contains("[7,3S]", 3));
-    EXPECT_FALSE(contains("[7,3S]", 5));
-    EXPECT_FALSE(contains("[7,3S]", 0));
-}
-
 }  // namespace
 }  // namespace Zireru4::SN
