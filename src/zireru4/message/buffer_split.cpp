@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "zireru4/message/processing.h"
@@ -40,6 +42,13 @@ bool OpensSet(std::string_view text, std::size_t line) {
     return length > 0 && rest.substr(length).starts_with('/');
 }
 
+/// The line that names the message. Where sets were joined and then cut, it may be long before the first end.
+std::size_t FindNameLine(std::string_view text) {
+    if (text.starts_with("MSGID/")) return 0;
+    const std::size_t lineEnd = text.find("\nMSGID/");
+    return lineEnd == text.npos ? text.npos : lineEnd + 1;
+}
+
 /// The line that opens the set of which `position` is a part; the first line when there is none.
 std::size_t FindFirstLine(std::string_view text, std::size_t position) {
     std::size_t line = LineStart(text, position);
@@ -66,7 +75,7 @@ int ExtractMessage(std::string_view text, std::string& before, std::string& cont
     const std::size_t setEnd = FindSetEnd(text);
     if (setEnd == text.npos) return Dunex::Engine::Status::kNoText;
 
-    const std::size_t begin = FindFirstLine(text, setEnd);
+    const std::size_t begin = FindFirstLine(text, std::min(setEnd, FindNameLine(text)));
     const std::size_t end = FindMessageEnd(text);
     before = text.substr(0, begin);
     content = Ascii::TrimRight(text.substr(begin, end - begin));

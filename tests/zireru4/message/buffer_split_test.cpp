@@ -25,6 +25,9 @@ TEST(BufferSplit, AMessageReachesFromTheLineThatOpensItsFirstSetToTheLastSetEnd)
         // The first set runs over several lines, and an address with "//" ends none.
         {"SEE HTTP://HUT.EXAMPLE\nMSGID/TRIP\n/DEPOT 4\n/017//  \nROAD/E16// TODAY\n",
          "[SEE HTTP://HUT.EXAMPLE\n|MSGID/TRIP\n/DEPOT 4\n/017//  \nROAD/E16//|TODAY]"},
+        // Sets were joined, and the lines cut anywhere.
+        {"BT\nMSGID/TRIP//ROAD/E16//STOP/DEPOT 4/\nGOOD/-//ROAD/E18//\nBT\n",
+         "[BT\n|MSGID/TRIP//ROAD/E16//STOP/DEPOT 4/\nGOOD/-//ROAD/E18//|BT]"},
         // No identifier: a word in small letters, one of nine letters, none at all.
         {"Trip/a//", "[|Trip/a//|]"},
         {"HUT/1\nDESTINATION/A//\n", "[|HUT/1\nDESTINATION/A//|]"},
