@@ -122,6 +122,7 @@ const Repeated kLegacyTexts[] = {
     {"set markers", kArrival, "//", ""},
     {"lines", kArrival, "\n", ""},
     {"names alone", kArrival, "HOLD\n", ""},
+    {"names of the first set alone", "", "MSGID\n", "//"},
     {"characters 127", kArrival, "\x7F", ""},
     {"binary: bits 0", "", std::string(1, '\0'), "", &ReadBuoyReport, kLongBinary},
     {"binary: bits 1", "", "\xFF", "", &ReadBuoyReport, kLongBinary},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <span>
 
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/answers/message_view.h"
@@ -28,17 +29,27 @@ bool HasCutFields(const SetGrammar& set) {
                                [](const auto& field) { return field.kind == 'C' || field.kind == 'T'; });
 }
 
-using Parts = std::vector<NotedSets::Part>;
+using Parts = std::span<const NotedSets::Part>;
 
-/// The fields from one of the parts on. Lines may have been cut anywhere.
-std::vector<ParsedField> FieldsOf(const Parts& parts, std::size_t first, char descriptorMarker,
+/// Lines may have been cut anywhere, and the line end may have taken the place of a blank in the id.
+std::vector<ParsedField> FieldsOf(const Catalogue& catalogue, Parts parts, char descriptorMarker,
                                   std::deque<std::string>& joined) {
     std::vector<ParsedField> fields;
-    for (std::size_t i = first; i < parts.size(); ++i) {
-        if (parts[i].isBehindLineEnd && !fields.empty())
-            fields.back().value = joined.emplace_back(fields.back().value).append(parts[i].text);
-        else
-            fields.emplace_back().value = parts[i].text;
+    std::string* cutValue = nullptr;
+    for (const auto& [text, isBehindLineEnd] : parts) {
+        if (!isBehindLineEnd || fields.empty()) {
+            fields.emplace_back().value = text;
+            cutValue = nullptr;
+            continue;
+        }
+        std::string_view& value = fields.back().value;
+        if (!cutValue) {
+            cutValue = &joined.emplace_back(Ascii::TrimRight(value)).append(" ").append(text);
+            if (!IsMessageId(catalogue, Ascii::TrimRight(*cutValue))) cutValue->assign(value).append(text);
+        } else {
+            cutValue->append(text);
+        }
+        value = *cutValue;
     }
     for (ParsedField& field : fields) {
         field.value = Ascii::TrimRight(field.value);
@@ -52,9 +63,9 @@ std::vector<ParsedField> FieldsOf(const Parts& parts, std::size_t first, char de
 
 /// The first value, or part of one, that is the id of a message.
 std::optional<std::string> FindIdInSet(const Catalogue& catalogue, const Model::Class& messageClass,
-                                       const Parts& parts, std::size_t first, const SetGrammar& set) {
+                                       Parts parts, const SetGrammar& set) {
     std::deque<std::string> joined;
-    std::vector<ParsedField> fields = FieldsOf(parts, first, messageClass.descriptorMarker, joined);
+    std::vector<ParsedField> fields = FieldsOf(catalogue, parts, messageClass.descriptorMarker, joined);
     const bool hasId =
         std::ranges::any_of(fields, [&](const auto& field) { return IsMessageId(catalogue, field.value); });
     if (!hasId && !HasCutFields(set)) return std::nullopt;
@@ -132,24 +143,28 @@ std::optional<std::string> FindMessageId(const Catalogue& catalogue, const Class
     const auto isIdentifying = [&](std::string_view name) {
         return common.empty() ? name == "MSGID" : std::ranges::binary_search(common, name);
     };
-    const auto findIn = [&](std::string_view name, const Parts& parts,
-                            std::size_t first) -> std::optional<std::string> {
-        const Model::Set* const stored = catalogue.Root().sets.Find(name, itsClass.name);
+    const auto findIn = [&](std::string_view name, Parts parts) -> std::optional<std::string> {
+        const Model::Set* const stored =
+            isIdentifying(name) ? catalogue.Root().sets.Find(name, itsClass.name) : nullptr;
         if (!stored || !FindSetDefinition(catalogue, *stored)) return std::nullopt;
-        return FindIdInSet(catalogue, itsClass, parts, first, catalogue.Get<SetGrammar>(*stored));
+        return FindIdInSet(catalogue, itsClass, parts, catalogue.Get<SetGrammar>(*stored));
     };
     const auto findInSet = [&](const NotedSets::Set& set) {
-        std::optional<std::string> id;
-        if (isIdentifying(set.name)) id = findIn(set.name, set.parts, 0);
-        // The name may be cut, or the set before it has no end.
-        for (std::size_t part = 0; part < set.parts.size() && !id; ++part) {
-            const auto& [text, isBehindLineEnd] = set.parts[part];
+        std::string name(set.name);
+        const Parts parts = set.parts;
+        std::size_t first = 0;
+        // The name may be cut, or the set has no end: then the next one begins behind a line end.
+        for (std::size_t part = 0; part < parts.size(); ++part) {
+            const auto& [text, isBehindLineEnd] = parts[part];
             if (!isBehindLineEnd || text.size() > kLongestName) continue;
-            std::string name(text);
-            if (part == 0 && !isIdentifying(name)) name.insert(0, set.name);
-            if (isIdentifying(name)) id = findIn(name, set.parts, part + 1);
+            std::string next(text);
+            if (part == 0 && !isIdentifying(next)) next.insert(0, name);
+            if (!isIdentifying(next)) continue;
+            if (auto id = findIn(name, parts.subspan(first, part - first))) return id;
+            name = std::move(next);
+            first = part + 1;
         }
-        return id;
+        return findIn(name, parts.subspan(first));
     };
     for (std::size_t i = 0; const NotedSets::Set* const set = noted.At(i); ++i) {
         if (auto id = findInSet(*set)) return id;
