@@ -9,10 +9,10 @@ namespace {
 
 constexpr std::string_view kSetEnd = "//";
 
-/// The length of a line end: 1, 2 for CR LF, 0 when there is none.
+/// The length of a line end, perhaps with carriage returns in front; 0 when there is none.
 std::size_t LineEndAt(std::string_view text, std::size_t position) {
-    const std::string_view rest = text.substr(position);
-    return rest.starts_with("\r\n") ? 2 : rest.starts_with('\n') ? 1 : 0;
+    const std::size_t feed = text.find_first_not_of('\r', position);
+    return feed != text.npos && text[feed] == '\n' ? feed + 1 - position : 0;
 }
 
 /// The first "//" that ends a line, blanks or not.

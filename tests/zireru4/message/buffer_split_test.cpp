@@ -28,6 +28,7 @@ TEST(BufferSplit, AMessageReachesFromTheLineThatOpensItsFirstSetToTheLastSetEnd)
         // Sets were joined, and the lines cut anywhere.
         {"BT\nMSGID/TRIP//ROAD/E16//STOP/DEPOT 4/\nGOOD/-//ROAD/E18//\nBT\n",
          "[BT\n|MSGID/TRIP//ROAD/E16//STOP/DEPOT 4/\nGOOD/-//ROAD/E18//|BT]"},
+        {"HQ\nMSGID/TRIP/DEP\nOT4/017//\nROAD/E16//", "[HQ\n|MSGID/TRIP/DEP\nOT4/017//\nROAD/E16//|]"},
         // No identifier: a word in small letters, one of nine letters, none at all.
         {"Trip/a//", "[|Trip/a//|]"},
         {"HUT/1\nDESTINATION/A//\n", "[|HUT/1\nDESTINATION/A//|]"},
@@ -38,10 +39,12 @@ TEST(BufferSplit, AMessageReachesFromTheLineThatOpensItsFirstSetToTheLastSetEnd)
     };
     for (const auto& c : cases) {
         EXPECT_EQ(Split(c.text), c.parts);
-        const auto withCrLf = [](const std::string& text) {
-            return boost::replace_all_copy(text, "\n", "\r\n");
-        };
-        EXPECT_EQ(Split(withCrLf(c.text)), withCrLf(c.parts));
+        for (const char* const lineEnd : {"\r\n", "\r\r\n"}) {
+            const auto with = [&](const std::string& text) {
+                return boost::replace_all_copy(text, "\n", lineEnd);
+            };
+            EXPECT_EQ(Split(with(c.text)), with(c.parts));
+        }
     }
 }
 

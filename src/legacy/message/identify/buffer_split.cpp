@@ -73,7 +73,11 @@ public:
         if (!last) return std::nullopt;
         std::size_t end = SetEnd(lastSet, *last);
         if (end == std::string_view::npos) return std::nullopt;
-        while (end < text_.size() && IsSetLine(end, *last, true)) end = SetEnd(end, *last);
+        while (true) {
+            const std::size_t next = text_.find_first_not_of(" \t\r\n", end);
+            if (next == std::string_view::npos || !IsSetLine(next, *last, true)) break;
+            end = SetEnd(next, *last);
+        }
         return TextRange{FirstOfRun(begin, *last), end};
     }
 
@@ -83,10 +87,11 @@ private:
         return feed == std::string_view::npos ? text_.size() : feed + 1;
     }
 
-    /// The text up to a field marker or the end of the line.
+    /// The text up to a field marker, or to the end of the line without blanks there.
     std::string_view NameAt(std::size_t line, char fieldMarker) const {
         const std::string_view rest = text_.substr(line, kLongestName + 1);
-        return rest.substr(0, rest.find_first_of(std::string{fieldMarker, '\r', '\n', '\0'}));
+        return Ascii::TrimRight(
+            rest.substr(0, rest.find_first_of(std::string{fieldMarker, '\r', '\n', '\0'})));
     }
 
     const Model::Class* ClassOfSetAt(std::size_t line) {
@@ -108,8 +113,7 @@ private:
         const std::string_view endOfSet = messageClass.endOfSetMarker;
         std::string_view rest = text_.substr(line + name.size());
         const bool endsLine = rest.empty() || rest.front() != messageClass.fieldMarker;
-        if (rest.starts_with('\r')) rest.remove_prefix(1);
-        if (rest.starts_with('\n')) rest.remove_prefix(1);
+        rest = Ascii::TrimLeft(rest);
         if (rest.starts_with(messageClass.fieldMarker)) {
             return endOfSet.empty() || FindMarker(endOfSet, line) != std::string_view::npos;
         }
