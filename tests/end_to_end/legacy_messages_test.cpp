@@ -214,7 +214,10 @@ TEST_F(LegacyMessages, HaveEachErrorAtItsPlace) {
     EXPECT_THAT(Judge(kArrival, arrival), IsEmpty());
     for (const auto& c : cases)
         EXPECT_EQ(Judge(kArrival, Replace(arrival, c.right, c.wrong)), c.errors) << c.wrong;
-    // in a column on the right
+    // in a column on the right, behind which blanks may stand
+    EXPECT_THAT(
+        Judge({"2024061501", "HARBOR", "TIDE TABLE"}, Replace(Sample("tide-table.txt"), "3.1", "3.1  ")),
+        IsEmpty());
     EXPECT_THAT(
         Judge({"2024061501", "HARBOR", "TIDE TABLE"}, Replace(Sample("tide-table.txt"), "3.1", "9.9")),
         ElementsAre("19 at 4:21-23 TIDE 4"));
@@ -250,6 +253,37 @@ TEST_F(LegacyMessages, AreReadByAllCallsWhenTheirLinesWereCutAndJoined) {
     const std::string wrong = Replace(broken, "N07", "N\n99");
     EXPECT_THAT(Judge(order, wrong), testing::Contains("21 at 7:12-12 BERTH 1"));
     EXPECT_THAT(identified(wrong), testing::Contains("21 at 7:12-12 BERTH 1"));
+}
+
+TEST_F(LegacyMessages, AreFoundWhereverTheirFirstSetWasCut) {
+    const MsgId order{"2024061501", "HARBOR", "BERTH ORDER"};
+    const std::string right = Sample("berth-order.txt");
+    const auto identified = [](const std::string& text) {
+        const MessageIdListHandle found = IdentifyMsg(AsRaw(text), nullptr);
+        return found ? found->id.mtfId : "";
+    };
+    const struct {
+        const char *whole, *cut;
+        bool isSame = true;  // else the value has lost its blank
+    } cases[] = {
+        {"BERTH ORDER", "BERTH \nORDER"}, {"BERTH ORDER", "BERTH\nORDER", false},
+        {"JUN//\n", "JUN/  \n/  \n"},     {"JUN//\n", "JUN/\n/"},
+        {"JUN//\n", "JUN  \n// "},        {"MSGID/", "  \n  MSGID\n/"},
+    };
+    for (const auto& c : cases) {
+        const std::string text = Replace(right, c.whole, c.cut);
+        EXPECT_EQ(identified(text), order.mtfId) << text;
+        const MessageTrips trips(order);
+        EXPECT_EQ(trips.Write(trips.Read(text).tree, 't', true) == right, c.isSame) << text;
+        std::string before, message, after;
+        ExtractBuffer(text.data(), &order, &before, &message, &after, static_cast<unsigned>(text.size()),
+                      false);
+        EXPECT_TRUE(message.ends_with("JUN//")) << message;
+    }
+    // Where each line could begin the set anew, none is read again and again.
+    std::string lines;
+    for (int i = 0; i < 50'000; ++i) lines += "MSGID\n";
+    EXPECT_EQ(identified(lines + "//"), "");
 }
 
 /// The sample, in which the messages of the harbor have markers of their own.
@@ -290,6 +324,12 @@ TEST_F(LegacyMessages, AreCutOutOfAMail) {
                   false);
     EXPECT_EQ(message, "MSGID/ARRIVAL/SEA CAT//\r\nHOLD/1//");
     EXPECT_EQ(after, "\r\nRegards");
+
+    // A table whose name has blanks behind it, and a set behind the end of another.
+    const std::string table = "MSGID/TIDE TABLE/X//  \r\r\nTIDE  \r\r\n\r\r\n/DAY\r\r\n/01// MORE/A//";
+    ExtractBuffer(table.data(), nullptr, &before, &message, &after, static_cast<unsigned>(table.size()),
+                  false);
+    EXPECT_EQ(message, table);
 }
 
 TEST_F(LegacyMessages, AreCutOutAsXmlWhereOtherDocumentsStandBeforeThem) {
@@ -311,7 +351,7 @@ TEST_F(LegacyMessages, AreCutOutAsXmlWhereOtherDocumentsStandBeforeThem) {
     }
 }
 
-TEST_F(HostFolder, CutsOutAMessageWhoseSetsEndWithTheirLines) {
+TEST_F(HostFolder, ReadsMessagesWhoseSetsEndWithTheirLines) {
     Legacy::Mission::File file = SampleCatalogue();
     std::ranges::find(file.classes, "HARBOR", &Legacy::Mission::Class::name)->endOfSetMarker.clear();
     WriteMissionFile(file, folder_ / "mission");
@@ -323,6 +363,17 @@ TEST_F(HostFolder, CutsOutAMessageWhoseSetsEndWithTheirLines) {
                   false);
     EXPECT_EQ(message, "MSGID/ARRIVAL/SEA CAT\nHOLD/1\n/COAL");
     EXPECT_EQ(after, "\nRegards");
+
+    const MsgId order{"2024061501", "HARBOR", "BERTH ORDER"};
+    const std::string right = "MSGID/BERTH ORDER/HARBOR OFFICE/017/JUN\nSHIP/SEA CAT/OYAB2\nBERTH/N07/PORT\n"
+                              "TIME/ARRIVAL/161430Z/JUN";
+    for (const auto& [whole, cut] :
+         {std::pair("OFFICE", "OF\nFICE"), std::pair("/JUN\nSHIP", "\n/JUN\nSHIP")}) {
+        const std::string text = Replace(right, whole, cut);
+        const TextHandle written = ReformatMsg(&order, AsRaw(text), 't').get<0>();
+        ASSERT_TRUE(written);
+        EXPECT_EQ(std::string(written->buffer, written->length), right);
+    }
 }
 
 TEST_F(LegacyMessages, NeverLookRightWhenNobodyKnowsThem) {

@@ -53,7 +53,10 @@ Answer<WrittenMessage> LegacyDelegate::FormatMsg(const MsgId* message, const Mtf
 }
 
 Answer<OptionalText> LegacyDelegate::ReformatMsg(const MsgId* message, std::string_view text, char form) {
-    const MessageAnswer parsed = ParseMsg(message, text, 0, 0, 0, true);
+    // Where nothing is wrong, nothing has to be kept as it came. Lines that were cut are joined then in
+    // classes without end-of-set markers, too.
+    MessageAnswer parsed = ParseMsg(message, text, kReportWarnings, 0, 0, false);
+    if (parsed.status != 0) parsed = ParseMsg(message, text, 0, 0, 0, true);
     if (parsed.status == Status::kNoMessage) return {AsFailure(parsed.status)};
     if (parsed.status < 0 || parsed.status == Status::kNoTree) return {parsed.status};
     Answer<WrittenMessage> written = FormatMsg(message, parsed.tree.get(), 0, true, form, false);

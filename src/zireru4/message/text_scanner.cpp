@@ -33,8 +33,13 @@ constexpr bool IsPlain(char c) {
 MtfTextScanner::MtfTextScanner(std::string_view text, SetNames isSet)
     : text_(Ascii::TrimBufferEnd(text)), isSet_(std::move(isSet)), nextFeed_(text_.find('\n')),
       nextReturn_(text_.find('\r')) {
-    BeginLine();
-    position_ = PassBlanks(position_);
+    while (!AtEnd() && Ascii::IsSpace(text_[position_])) {
+        if (IsBeforeLineEnd()) {
+            BeginLine();
+        } else {
+            ++position_;
+        }
+    }
 }
 
 bool MtfTextScanner::Next() {

@@ -44,6 +44,10 @@ public:
     bool IsAfterField() const { return state_ == State::AfterFieldValue; }
     bool IsAtText() const { return scanner_.Kind() == TokenKind::Text; }
     bool IsAtFieldValue() const { return state_ == State::FieldValue; }
+    /// Blanks there belong to the line and not to the value, as they do in free text.
+    bool IsAtEndOfPlainLine() const {
+        return scanner_.Mode() == ScanMode::Normal && scanner_.IsBeforeLineEnd();
+    }
     bool IsAtRowEnd() const { return state_ == State::RowEnd; }
     /// The line before is a set without its end: this one opens another set, or is stray.
     bool IsBehindOpenSet() const { return isBehindOpenSet_; }

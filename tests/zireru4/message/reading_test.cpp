@@ -248,6 +248,9 @@ TEST(Reading, FindingsAboutTheLayoutNameTheLinesThatGoOn) {
           "8@3:0 8@4:0 8@5:0 8@7:0 8@8:0"},
          {"BEDS/9/MON/1///  AMPN/A//RMKS/A/// NO SET//\n",
           "S2(E2.1=9 R2.2(E2.2=MON E2.3=1)) S996(E996.1=A) S8(E8.1=A/// NO SET)", "3@1:18+4 3@1:26+4"},
+         // Blanks around the message and at the ends of its lines.
+         {" \n  BEDS/9  \n/MON /1  \n//\nTRAIL/A/B  \n/1//",
+          "S2(E2.1=9 R2.2(E2.2=MON  E2.3=1)) S3(E3.1=A E3.2=B   E3.3=1)", ""},
          // A wrong value stands where it begins, and what follows in its own line.
          {"NAMES/A/ IDA \nBERG //\nMSGID/LET\nTER/HUT/017/ABC//", "", "8@2:0 26@1:8+5 8@4:0 11@4:12+3"}});
 }

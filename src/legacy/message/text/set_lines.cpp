@@ -73,7 +73,8 @@ private:
 
     void BeginSet() {
         if (isOpen_) {
-            if (!endOfSet_.empty()) Note(ErrorCode::NoFieldMarker);  // the marker at its end is missing
+            // The marker at its end is missing.
+            if (!endOfSet_.empty() && !IsUnrecognised()) Note(ErrorCode::NoFieldMarker);
             Close();
         }
         const std::string_view line = lines_.Line();
@@ -120,6 +121,7 @@ private:
         const bool goesOnWithFields = class_.class_type == kOthGold && line.back() == class_.field_marker;
         headerFollows_ = type_ == 'C' && !goesOnWithFields && (IsNameAlone(set) || !endOfSet_.empty());
         isOpen_ = true;
+        hasMarkers_ = false;
         begin_ = lines_.Begin();
         const Shared::SetDefinition& definition = set.set->grammar->Definition();
         const bool endsWithText = IsFreeTextSet(type_) && definition.firstRepeated == 0;
@@ -152,8 +154,12 @@ private:
             const bool joinsLines = options_.joinLines && type_ != 'C';
             return !joinsLines || FindSetAt(lines_.FromHere());
         }
-        return !IsFreeTextSet(type_) && !IsContinuation(line) && FindSetAt(lines_.FromHere());
+        // Words between two sets are no free text.
+        const bool isText = IsUnrecognised() ? hasMarkers_ : IsFreeTextSet(type_);
+        return !isText && !IsContinuation(line) && FindSetAt(lines_.FromHere());
     }
+
+    bool IsUnrecognised() const { return Current().set->specialNumber == kUnrecognisedSet; }
 
     void ContinueSet() {
         const std::string_view line = lines_.Line();
@@ -182,6 +188,7 @@ private:
         SetLine& set = Current();
         set.text = lines_.From(begin_, line.size());
         set.lastLine = lines_.Number();
+        hasMarkers_ |= line.find(class_.field_marker) != line.npos;
         const std::optional<SetEnd> end = endOfSet_.empty() ? std::nullopt : FindEnd(line, from);
         const std::string_view own = line.substr(0, end ? end->next : line.size());
         if (from == 0 && type_ == 'F' && static_cast<int>(CountCharacters(own)) > class_.max_line_length)
@@ -192,12 +199,15 @@ private:
             if (end->error != ErrorCode::None) Note(end->error, true);
             if (end->next < line.size()) lines_.Cut(end->next);
             Close();
-        } else if (IsEndCut(line)) {
-            set.text.remove_suffix(1);
+        } else if (const std::string_view full = Ascii::TrimRight(line); IsEndCut(full)) {
+            set.text = lines_.From(begin_, full.size() - 1);
             while (lines_.Next() && Ascii::TrimLeft(lines_.Line()).empty()) {
             }
             Note(ErrorCode::NoFieldMarker, true);
             Close();
+            const std::string_view second = endOfSet_.substr(1);
+            const std::size_t next = lines_.Line().find(second) + second.size();
+            if (FindSetAt(lines_.Line().substr(next))) lines_.Cut(next);
         }
     }
 
@@ -228,8 +238,12 @@ private:
                               : isBlank ? ErrorCode::BlanksBehindSet
                                         : ErrorCode::TextBehindSet};
             }
+            // What nobody knows becomes a set, too. No value begins with a blank.
+            const bool keepsText = options_.keepUnrecognised;
+            if (keepsText && line[behind] == ' ') return SetEnd{marker, next, ErrorCode::TextBehindSet};
             // Without a sign for no data, it is two field markers with an empty value between them.
-            if (class_.no_data_marker) noEnd = SetEnd{marker, line.size(), ErrorCode::TextBehindSet, true};
+            if (class_.no_data_marker)
+                noEnd = SetEnd{marker, keepsText ? next : line.size(), ErrorCode::TextBehindSet, !keepsText};
             from = next - endOfSet_.size() + 1;
         }
         PassFields(line.substr(counted));
@@ -241,14 +255,16 @@ private:
             fieldsBeforeText_ -= std::ranges::count(text, class_.field_marker);
     }
 
-    /// The first half of the marker ends the line, and the second one is alone on the next.
+    /// The first half of the marker ends the line, and behind the second one a set or nothing follows.
     bool IsEndCut(std::string_view line) const {
         if (endOfSet_.size() < 2 || !line.ends_with(endOfSet_.front())) return false;
         const std::string_view second = endOfSet_.substr(1);
-        const std::string_view rest = Ascii::TrimLeft(lines_.Rest());
+        std::string_view rest = Ascii::TrimLeft(lines_.Rest());
         if (!rest.starts_with(second)) return false;
-        Lines behind(rest.substr(second.size()));
-        return !behind.Next() || (Ascii::TrimLeft(behind.Line()).empty() && IsSetOrEnd(behind.Rest()));
+        rest.remove_prefix(second.size());
+        Lines behind(rest);
+        return FindSetAt(rest) || !behind.Next() ||
+               (Ascii::TrimLeft(behind.Line()).empty() && IsSetOrEnd(behind.Rest()));
     }
 
     // ---- What stands at a place of the text?
@@ -329,6 +345,7 @@ private:
     int row_ = 0;                          ///< the first one of the last set that has rows
     std::ptrdiff_t fieldsBeforeText_ = 0;  ///< so many markers of the current set come before its free text
     bool isOpen_ = false;
+    bool hasMarkers_ = false;     ///< in the lines of the current set
     bool headerFollows_ = false;  ///< the next line is that behind the name of a columnar set
     bool hasTooManyLines_ = false;
 };

@@ -214,11 +214,21 @@ private:
             AppendFields(row, column);
         else
             AppendColumns(row, column, header);
+        if (set_.fields.size() - first == grammar_.ColumnHeads().size())
+            PassBlanksBehind(CountCharacters(grammar_.ColumnHeads().back()));
         PlaceFields(rules_, grammar_, set_.fields, first, joined_, found_);
         for (std::size_t i = firstOfRow; i < found_.size(); ++i) {
             if (found_[i].line == 0) found_[i].line = lines_.Number();
             found_[i].field_number += static_cast<int>(first);
         }
+    }
+
+    /// In the last column of a row, which is this wide, further blanks are those at the end of the line.
+    void PassBlanksBehind(std::size_t width) {
+        std::string_view& value = set_.fields.back().value;
+        const std::size_t length = CountCharacters(value),
+                          blanks = value.size() - Ascii::TrimRight(value).size();
+        if (length > width) value.remove_suffix(std::min(length - width, blanks));
     }
 
     /// Without field markers the heads say where columns begin; their first character separates them.

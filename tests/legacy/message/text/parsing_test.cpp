@@ -100,6 +100,12 @@ TEST_F(Parsing, MakesATreeOrSaysWhyThereIsNone) {
          "60 line 3 UNRECOG",
          20003,
          {.keepUnrecognised = true, .reportWarnings = true}},
+        // words between sets and behind one leave the next set alone
+        {order + "HELLO\nTHERE\nBERTH/N07/PORT// SEE YOU\nRMKS/A//",
+         " S995(E995.1=\nTHERE) S4(V4.1=N07 E4.3=PORT) S995(E995.1?) S998(E998.1=A)",
+         "60 line 3 UNRECOG, 60 line 5 UNRECOG",
+         20003,
+         {.keepUnrecognised = true, .reportWarnings = true}},
         {order + "BERTH/N07/PORT", "", "5 line 3 BERTH", 20001},
     };
     const OpenMessage message = Open("BERTH ORDER", "HARBOR");
