@@ -1,6 +1,7 @@
 #include "legacy/rules/sn/comparison.h"
 
 #include <algorithm>
+#include <string>
 #include <utility>
 
 #include "legacy/rules/sn/values.h"
@@ -15,7 +16,11 @@ SnState CombineBySubscript(SnElements& list, SnSteps steps) {
     const SnSubscriptKind own = steps.front().subscript.kind;
     if (own == SnSubscriptKind::Previous) TakeFromPrevious(list);
     if (own == SnSubscriptKind::Zero) {
-        for (SnElement& element : list) element.state = Not(element.state);
+        for (SnElement& element : list) {
+            element.state = Not(element.state);
+            if (element.item.level != SnLevel::FieldGroup) continue;
+            for (SnElement& field : element.inside) field.state = Not(field.state);
+        }
     }
     const auto first = std::ranges::find_if(steps, [](const SnStep& step) { return !!step.subscript; });
     const bool isSome = first != steps.end() && first->subscript.kind == SnSubscriptKind::Some;
@@ -62,12 +67,7 @@ public:
 
     /// With one value in each place.
     template <class ValueIn> SnAnswer WithValue(const SnItem& meeting, const ValueIn& valueIn) const {
-        return JudgePlaces(meeting, [&](SnElement& place) {
-            const SnValue right = valueIn(place);
-            return JudgeLeft(place, LeftIn(place), [&](const SnValue& left, const SnElement& element) {
-                return With(left, element, right);
-            });
-        });
+        return JudgePlaces(meeting, [&](SnElement& place) { return JudgeWith(place, valueIn(place)); });
     }
 
     /// How often the right item occurs in a place.
@@ -88,10 +88,13 @@ public:
         if (!counts_ && IsField()) CheckLetters();
         const SnStep* const previous = FindStep(right_, SnSubscriptKind::Previous);
         const SnStep* const letter = FindLetter(right_);
+        if (counts_ && previous && !Encloses(previous->item, meeting, index_))
+            Refuse("meaningless use of previous subscript");
         if (letter && (counts_ || !FindLetter(left_))) {
             const SnStep alone = *letter;
             MakeOneEnough();
-            if (isCondition && !previous) return ByLetter(alone, meeting);
+            if (isCondition && !previous) return AnswerByLetter(alone, meeting);
+            if (!counts_ && !previous) return JudgeByLetter(alone, meeting);
         } else if (!letter && !previous && !counts_ && IsField() && !PairRows(meeting)) {
             RefuseSeveral(meeting);
         }
@@ -99,8 +102,11 @@ public:
             meeting,
             [&](SnElement& place) {
                 SnElement others = RightIn(place);
-                if (counts_ && !IsField() && ElementsOf(right_.back().item, others.inside).size() > 1)
-                    Refuse("this subscript used on a repeatable component");
+                if (counts_ && !IsField()) {
+                    const std::size_t count = ElementsOf(right_.back().item, others.inside).size();
+                    if (count > 1) Refuse("this subscript used on a repeatable component");
+                    if (count == 0 && place.item != right_.back().item) return JudgeWith(place, SnValue(0));
+                }
                 return Match(place, LeftIn(place), others, StepsInside(right_, place.item));
             },
             previous);
@@ -145,6 +151,12 @@ private:
             const SnField* field = search_.FieldOf(element);
             if (!field || field->isFaulty) return SnState::Undecided;
             return against(SnValue(field->value, field->definition->fieldId), element);
+        });
+    }
+
+    SnState JudgeWith(SnElement& place, const SnValue& right) const {
+        return JudgeLeft(place, LeftIn(place), [&](const SnValue& left, const SnElement& element) {
+            return With(left, element, right);
         });
     }
 
@@ -193,26 +205,47 @@ private:
     /// With the value of a field; ",T" means the number of its occurrence, or of that of a set or segment.
     SnState WithElement(const SnValue& value, const SnElement& element, const SnElement& other) const {
         const SnField* field = search_.FieldOf(other);
-        if (field && (field->isFaulty || field == search_.FieldOf(element))) return SnState::Undecided;
-        const bool isNumber = IsField() && left_.back().subscript.kind == SnSubscriptKind::This;
-        return With(isNumber ? SnValue(element.occurrence) : value, element,
-                    right_.back().subscript.kind == SnSubscriptKind::This ? SnValue(other.occurrence)
-                                                                          : SnValue(field->value, {}));
+        if (!field) return With(value, element, SnValue(other.occurrence));
+        if (field->isFaulty || field == search_.FieldOf(element)) return SnState::Undecided;
+        // The number of a field is compared like its value, as text.
+        const std::string ownNumber = NumberOf(left_, element), otherNumber = NumberOf(right_, other);
+        return With(ownNumber.empty() ? value : SnValue(ownNumber, {}), element,
+                    SnValue(otherNumber.empty() ? field->value : otherNumber, {}));
     }
 
-    /// Which of the occurrences with a letter fit? Another condition may name the same ones.
-    SnAnswer ByLetter(const SnStep& letter, const SnItem& meeting) const {
+    static std::string NumberOf(const SnPath& path, const SnElement& element) {
+        const bool isAskedFor = path.back().subscript.kind == SnSubscriptKind::This;
+        return isAskedFor ? std::to_string(element.occurrence) : std::string();
+    }
+
+    /// The right operand in a place. Those with the letter hold that fit all of the left operand.
+    SnElement ByLetter(const SnStep& letter, const SnElement& place) const {
+        const SnSteps ofLeft = LeftIn(place), ofRight = StepsInside(right_, place.item);
+        SnElement lefts{place.item, place.occurrence, place.firstSet, place.lastSet}, others = RightIn(place);
+        lefts.inside = search_.Inside(place, ofLeft);
+        JudgeEach(others, ofRight, letter.item, [&](SnElement& other) {
+            return Match(lefts, ofLeft, other, StepsInside(ofRight, letter.item));
+        });
+        return others;
+    }
+
+    /// For a condition: another one may name the same occurrences.
+    SnAnswer AnswerByLetter(const SnStep& letter, const SnItem& meeting) const {
         SnAnswer answer{meeting, letter.item, search_.All(meeting), letter, true};
-        const SnSteps ofLeft = StepsInside(left_, meeting), ofRight = StepsInside(right_, meeting);
-        for (SnElement& place : answer.elements) {
-            SnElement lefts{place.item, place.occurrence, place.firstSet, place.lastSet};
-            lefts.inside = search_.Inside(place, ofLeft);
-            place = RightIn(place);
-            JudgeEach(place, ofRight, letter.item, [&](SnElement& other) {
-                return Match(lefts, ofLeft, other, StepsInside(ofRight, letter.item));
-            });
-        }
+        for (SnElement& place : answer.elements) place = ByLetter(letter, place);
         return answer;
+    }
+
+    /// For a statement: all that can be compared stands or falls with the one occurrence.
+    SnAnswer JudgeByLetter(const SnStep& letter, const SnItem& meeting) const {
+        return JudgePlaces(meeting, [&](SnElement& place) {
+            SnElement others = ByLetter(letter, place);
+            const SnState state = others.state;
+            Match(place, LeftIn(place), others, StepsInside(right_, place.item));
+            return JudgeLeft(place, LeftIn(place), [&](const SnValue&, const SnElement& element) {
+                return element.state == SnState::Undecided ? element.state : state;
+            });
+        });
     }
 
     /// Each letter on the right must stand on the left, too.
@@ -231,17 +264,18 @@ private:
         if (!right_.back().subscript) right_.back().subscript = {SnSubscriptKind::Some};
     }
 
-    /// The fields of a table are compared row by row, as if each row had a letter.
+    /// The fields of a table are compared row by row, as if each had a letter. "FG,1" chooses among the rows,
+    /// but not "F1,1".
     bool PairRows(const SnItem& meeting) {
         const SnItem rows{SnLevel::FieldGroup, right_.back().item.row};
-        const auto ofLeft = std::ranges::find(left_, rows, &SnStep::item),
-                   ofRight = std::ranges::find(right_, rows, &SnStep::item);
-        if (meeting == rows || ofLeft == left_.end() || ofRight == right_.end() || ofLeft->subscript ||
-            ofRight->subscript || !IsTable(rows.row))
-            return false;
+        const auto leavesOpen = [&](const SnPath& path) {
+            const auto row = std::ranges::find(path, rows, &SnStep::item);
+            return row != path.end() && (!row->subscript || row->isNamed) && !path.back().subscript;
+        };
+        if (meeting == rows || !leavesOpen(left_) || !leavesOpen(right_) || !IsTable(rows.row)) return false;
         for (SnStep& step : left_)
             if (step.subscript.IsLetter()) step.subscript = {};
-        ofLeft->subscript = ofRight->subscript = {SnSubscriptKind::A};
+        left_.back().subscript = right_.back().subscript = {SnSubscriptKind::A};
         return true;
     }
 

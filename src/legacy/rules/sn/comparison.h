@@ -10,7 +10,7 @@ namespace Legacy {
 /// fit. Subscripts change that:
 ///
 ///     [6],AF1 = [8],AF1     those of equal rank
-///     [6]F1 = [8],AF1       one that fits is enough
+///     [6]F1 = [8],AF1       one that fits all of the left operand is enough
 ///     [6],AF1 = [6],PF1     each with the one before it
 ///     ",N" and ",0"         one must fit, or none
 ///

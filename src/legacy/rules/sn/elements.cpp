@@ -29,10 +29,24 @@ SnElements SnSearch::All(const SnItem& item) const {
 }
 
 SnElements SnSearch::Inside(const SnElement& around, SnSteps steps) const {
+    int before = 0;
+    return Inside(around, steps, before);
+}
+
+/// `before` counts what stands at the first of the steps. A segment that the rule leaves out does not begin
+/// anew.
+SnElements SnSearch::Inside(const SnElement& around, SnSteps steps, int& before) const {
     if (steps.empty()) return {};
-    SnElements found = In(around, steps.front().item);
-    Choose(found, steps.front());
-    for (SnElement& element : found) element.inside = Inside(element, steps.subspan(1));
+    const SnStep& step = steps.front();
+    const bool isLeftOut = step.item.level == SnLevel::Segment && !step.isNamed;
+    SnElements found = In(around, step.item);
+    const int first = isLeftOut ? 0 : std::exchange(before, before + static_cast<int>(found.size()));
+    Choose(found, step);
+    for (SnElement& element : found) {
+        int inside = 0;
+        element.occurrence += first;
+        element.inside = Inside(element, steps.subspan(1), isLeftOut ? before : inside);
+    }
     return found;
 }
 

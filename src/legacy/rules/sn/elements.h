@@ -22,7 +22,7 @@ constexpr SnState Not(SnState state) {
 /// An occurrence of an item in the message, and what a rule says of it.
 struct SnElement {
     SnItem item = {};
-    int occurrence = 0;                 ///< from 1, in the list that it was made for
+    int occurrence = 0;                 ///< from 1, in what is named around it
     int firstSet = 0, lastSet = 0;      ///< places in the message, from 1
     int firstField = 0, lastField = 0;  ///< places in the set; 0 and 0 for a repetition that stands for none
     SnState state = SnState::Undecided;
@@ -57,6 +57,7 @@ public:
     WorkLimit& work;
 
 private:
+    SnElements Inside(const SnElement& around, SnSteps steps, int& before) const;
     SnElements In(const SnElement& around, const SnItem& item) const;
     SnElements FieldsIn(const SnElement& around, const SnItem& item) const;
     SnElements GroupsIn(const SnElement& set, const SnItem& item) const;

@@ -61,9 +61,8 @@ private:
 class Evaluator {
 public:
     Evaluator(const SnRule& rule, const SnSearch& search)
-        : statement_(rule.statement), condition_(rule.condition), search_(search),
-          subject_(PathTo(statement_.operand, 0, search.index)),
-          judged_(StatementItem(subject_, statement_.comparison, search.index)) {}
+        : statement_(rule.statement), condition_(rule.condition), search_(search), subject_(Subject()),
+          judged_(Judged()) {}
 
     /// The elements that the rule judges; those that break it are violated.
     SnElements Judge() const {
@@ -78,6 +77,21 @@ public:
     }
 
 private:
+    SnPath Subject() const {
+        SnPath path = PathTo(statement_.operand, 0, search_.index);
+        if (statement_.demand == SnDemand::Comparison) MovePrevious(path);
+        return path;
+    }
+
+    /// Several values are compared with each occurrence by itself: there a letter only says which belong
+    /// together.
+    SnItem Judged() const {
+        SnPath path = subject_;
+        for (SnStep& step : path)
+            if (statement_.operands.size() > 1 && step.subscript.IsLetter()) step.subscript = {};
+        return StatementItem(path, statement_.comparison, search_.index);
+    }
+
     SnAnswer Always() const {
         SnAnswer answer{{}, {}, search_.All({})};
         answer.elements.front().state = SnState::Holds;
@@ -129,19 +143,27 @@ private:
             for (const SnCondition& member : condition.members) joined.Add(Answer(member), member.connector);
             return joined.Take();
         }
-        const SnPath path = PathTo(condition.operand, statement_.operand.set, search_.index);
-        if (condition.test != SnTest::Comparison) return Occurrence(condition, path);
+        SnPath path = PathTo(condition.operand, statement_.operand.set, search_.index);
+        MovePrevious(path);
+        if (condition.test != SnTest::Comparison) return OfEach(path, Occurrence(condition, path));
         for (const SnListedOperand& listed : condition.operands)
-            joined.Add(CompareWith(listed, path, condition.comparison, true), listed.connector);
+            joined.Add(OfEach(path, CompareWith(listed, path, condition.comparison, true)), listed.connector);
         return joined.Take();
     }
 
+    /// What stands before it is asked of each occurrence.
+    SnAnswer OfEach(const SnPath& path, SnAnswer answer) const {
+        const SnStep* const previous = FindStep(path, SnSubscriptKind::Previous);
+        if (!previous || answer.isOfRight || !Encloses(answer.item, previous->item, search_.index))
+            return answer;
+        return AnswerAt(previous->item, std::move(answer));
+    }
+
     SnAnswer Occurrence(const SnCondition& condition, const SnPath& path) const {
-        const SnOperand& operand = condition.operand;
         const SnItem set{SnLevel::Set, path.back().item.row};
         // A field is looked for in the set that is judged.
-        const bool isOwnField =
-            judged_ == set && operand.field && !operand.fieldGroup && !operand.setSubscript;
+        const bool isOwnField = judged_ == set && condition.operand.field && !condition.operand.fieldGroup &&
+                                !std::ranges::find(path, set, &SnStep::item)->subscript;
         const SnItem item = isOwnField ? set : ConditionItem(path, SnComparison::None, search_.index);
         const SnSteps steps = StepsInside(path, item);
         SnAnswer answer{item, path.back().item, search_.All(item)};

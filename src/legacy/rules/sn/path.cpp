@@ -35,7 +35,8 @@ SnStep StepTo(const SnSegmentStep& written, const Shared::DefinitionIndex& index
     const auto isStart = [&](int row) { return row >= 1 && index.FindSet(row)->segmentStart; };
     const Shared::IndexedSet& set = RowOf(written.set, index);
     const bool isFirst = isStart(set.position - 1);
-    if (!set.parentSegment || (!isFirst && !set.initial)) throw SnFailure{-3};
+    if (!set.parentSegment || (!isFirst && !set.initial))  // it opens none
+        return {.item = {SnLevel::Segment}, .subscript = written.subscript, .isNamed = true};
     int segment = set.parentSegment;
     while (isStart(segment - 1)) --segment;
     return {.item = {SnLevel::Segment, segment},
@@ -97,9 +98,18 @@ SnPath PathTo(const SnOperand& operand, int ownSet, const Shared::DefinitionInde
     Append(path, {{SnLevel::Field, row, operand.field}, operand.fieldSubscript, true}, index);
     // Each repetition has one such field: ",2" means the second repetition.
     SnStep &field = path.back(), &group = path[path.size() - 2];
-    if (group.item.level == SnLevel::FieldGroup && !group.subscript && !MeansOccurrence(field.subscript))
+    if (group.item.level == SnLevel::FieldGroup && !group.subscript && !MeansOccurrence(field.subscript)) {
         std::swap(group.subscript, field.subscript);
+        group.isNamed &= !group.subscript;
+    }
     return path;
+}
+
+void MovePrevious(SnPath& path) {
+    SnStep& last = path.back();
+    if (last.item.level != SnLevel::Field || last.subscript.kind != SnSubscriptKind::Previous) return;
+    SnStep& around = path[path.size() - 2];
+    if (!around.subscript) std::swap(around.subscript, last.subscript);
 }
 
 SnSteps StepsInside(SnSteps path, const SnItem& item) {
@@ -111,7 +121,7 @@ SnItem Around(const SnItem& item, const Shared::DefinitionIndex& index) {
     if (item.level == SnLevel::Message) return item;
     if (item.level == SnLevel::Field && IsRepeated(item, index)) return {SnLevel::FieldGroup, item.row};
     if (item.level >= SnLevel::FieldGroup) return {SnLevel::Set, item.row};
-    const int segment = index.FindSet(item.row)->parentSegment;
+    const int segment = item.row ? index.FindSet(item.row)->parentSegment : 0;
     return segment ? SnItem{SnLevel::Segment, segment} : SnItem();
 }
 
@@ -120,7 +130,7 @@ bool Encloses(const SnItem& outer, const SnItem& inner, const Shared::Definition
     case SnLevel::Message:
         return true;
     case SnLevel::Segment:
-        return outer.row <= inner.row && inner.row <= index.FindSet(outer.row)->segmentLink;
+        return outer.row && outer.row <= inner.row && inner.row <= index.FindSet(outer.row)->segmentLink;
     case SnLevel::Set:
         return outer.row == inner.row;
     default:

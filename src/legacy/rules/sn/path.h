@@ -14,7 +14,7 @@ enum class SnLevel { Message, Segment, Set, FieldGroup, Field };
 /// Something that a definition has once and a message may have many times. Each stands in one other item.
 struct SnItem {
     SnLevel level = SnLevel::Message;
-    int row = 0;       ///< of the set, or of the "(START)" of the segment
+    int row = 0;       ///< of the set, or of the "(START)" of the segment; 0: a segment that never occurs
     int position = 0;  ///< of a field in its set
 
     friend bool operator==(const SnItem&, const SnItem&) = default;
@@ -44,6 +44,8 @@ struct SnFailure {
 
 /// The path of an operand. A field without a set belongs to the set `ownSet`.
 SnPath PathTo(const SnOperand& operand, int ownSet, const Shared::DefinitionIndex& index);
+/// "F1,P" means the field in the repetition or set before: each has only one.
+void MovePrevious(SnPath& path);
 /// What is left of a path inside an item.
 SnSteps StepsInside(SnSteps path, const SnItem& item);
 
@@ -58,7 +60,7 @@ bool Encloses(const SnItem& outer, const SnItem& inner, const Shared::Definition
 /// changes that: ",T" and ",P" mean their own item, all others what that stands in.
 SnItem StatementItem(const SnPath& path, SnComparison comparison, const Shared::DefinitionIndex& index);
 /// Where a condition is answered: for what its first named step stands in. Fields are looked for in their
-/// set.
+/// set, and what stands before an occurrence is asked of each.
 SnItem ConditionItem(const SnPath& path, SnComparison comparison, const Shared::DefinitionIndex& index);
 
 const SnStep* FindStep(SnSteps steps, SnSubscriptKind kind);

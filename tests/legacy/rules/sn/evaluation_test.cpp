@@ -117,12 +117,17 @@ TEST_F(SnEvaluation, ComparesValues) {
         {"(6)F2 ?< R", "CODE/123456789/12345678//CODE/123456789/123456789//CODE/123456789/1234567890//",
          "3.2"},
         {"(6)F2 ?< R-1", "CODE/123456789/123456789//", "1.2"},
+        {"(6)F2 ?< R", "CODE/12345678 /1234567890//", "1.2"},
         {"(6),LF1 = \"A\"", "CODE/B//CODE/A//", ""},
         {"(6),1F1 = \"A\"", "CODE/B//CODE/A//", "1.1"},
         {"(6),NF1 = \"A\"", "CODE/B//CODE/A//", ""},
         {"(6),0F1 = \"A\"", "CODE/A//", "1"},
         {"(6)F1 = [5]F1", "DATE/A//CODE/A//CODE/B//", "3.1"},
         {"(6)F1 = [6],T", "CODE/1//CODE/3//", "2.1"},
+        {"(6)F1 = [6]F2,T", "CODE/-/X//CODE/2/X//", "2.1"},
+        {"(1)F1 = [4],T", "MSGID/1//{POS/1//NAR/A//}{POS/1//NAR/B//}", "1.1"},
+        {"(1)F1 = [3S][4],T", "MSGID/1//{POS/1//NAR/A//}{POS/1//NAR/B//}", ""},
+        {"(2)F2,0 = \"A\"", "UNIT/1/A/B/C/D//", "1.2"},
     });
 }
 
@@ -141,6 +146,8 @@ TEST_F(SnEvaluation, ChoosesAmongFieldsThatRepeat) {
         {"(2)F2 @= [2]F1", "UNIT/2/A/B/R/C//UNIT/1/A/B/R/C//", "2"},
         {"(2)FG P", "UNIT/1//UNIT/1/A//", "2"},
         {"(7)F1 < [7]F2", "7ROWS/1/2/5/4//", "1.3"},
+        {"(7)F1 < [7]FG,1F2", "7ROWS/1/2/5/4//", ""},
+        {"(7)F1 < [7]F2,1", "7ROWS/1/2/5/4//", "-1"},
     });
 }
 
@@ -168,6 +175,34 @@ TEST_F(SnEvaluation, PairsOccurrences) {
         {"(6) @> [8]", "CODE/A//RMKS/A//", "-"},
         {"(5)F1 = [6],AF1", "DATE/B//CODE/A//CODE/B//", ""},
         {"(5)F1 = [6],AF1", "DATE/C//CODE/A//CODE/B//", "1"},
+        // The letter picks one for all, ",N" one for each.
+        {"(6)F1 = [8],AF1", "CODE/A//CODE/B//CODE//RMKS/A//RMKS/B//", "1 2"},
+        {"(6)F1 = [8],NF1", "CODE/A//CODE/B//CODE//RMKS/A//RMKS/B//", ""},
+        {"(6),AF1 = [8],AF1 / \"B\"", "CODE/A//CODE/B//CODE/C//RMKS/A//RMKS/X//RMKS/X//", "3"},
+        {"(2)F2 @= [4],T", "UNIT/1/A/B//", ""},
+        {"(4)F1 @= [3S],T", "{POS/1//NAR/A//}{POS/1//NAR/B//}", "4"},
+    });
+}
+
+TEST_F(SnEvaluation, AsksEachOccurrenceForTheOneBefore) {
+    Check({
+        {"(6)F2 M ([6],P @)", "CODE/A//CODE/A//CODE/A/B//", "2"},
+        {"(6)F2 M ([6],PF1 = \"A\")", "CODE/A//CODE/B//CODE/C//", "2"},
+        {"(6)F2 M ([6]F1,P = \"A\")", "CODE/A//CODE/B//CODE/C//", "2"},
+        {"(3)F2 M ([3],P @)", "{POS/1//POS/2//POS/3/1//}{POS/4//POS/5//}", "2 5"},
+        {"(1)F1 M ([2]F2,P = \"A\")", "MSGID//UNIT/1/A/B/A/B/C/B//", "1"},
+        {"(1)F1 M ([2]F2,P = \"A\")", "MSGID//UNIT/1/A/B/C/B/C/B//", ""},
+    });
+}
+
+/// Whoever calls a segment by a set that opens none means one that never occurs.
+TEST_F(SnEvaluation, KnowsNoOccurrenceOfSegmentsThatAreNone) {
+    Check({
+        {"(4S)M", "{POS/1//NAR/A//}", "-"},
+        {"(6S)P", "CODE/A//", ""},
+        {"(6S)(6)M", "CODE/A//", "-"},
+        {"(5)P ([4S]!@)", "{POS/1//NAR/A//}DATE/1//", "3"},
+        {"(5)P ([6S][6]@)", "DATE/1//CODE/A//", ""},
     });
 }
 
@@ -181,6 +216,8 @@ TEST_F(SnEvaluation, RefusesRulesThatMakeNoSense) {
         {"(6),L @= 2", "-1", "illegal use of subscript"},
         {"(6),AF1 = [8],AF1,B", "-1", "more than one corresponding supscript on an operand"},
         {"(6)F1 = [8]F1", "-1", "meaningless rule -comparing two repeatable components"},
+        {"(6) @> [6],PF1", "-1", "meaningless use of previous subscript"},
+        {"(1)M ([6],AF1 = [8],BF1)", "-1", "corresponding subscript do not match"},
         {"(3S)M (F1 @)", "-1", "no set number is specified"},
         {"(996)M", "-3", ""},
         {"(99)M", "-3", ""},
