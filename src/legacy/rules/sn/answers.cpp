@@ -57,6 +57,13 @@ std::vector<SnState> StatesAt(const SnElements& elements, const SnAnswer& answer
     return states;
 }
 
+SnAnswer Bring(const SnAnswer& answer, const SnItem& item, const SnSearch& search) {
+    SnAnswer brought{item, item, search.All(item)};
+    const std::vector<SnState> states = StatesAt(brought.elements, answer, search);
+    for (std::size_t i = 0; i < states.size(); ++i) brought.elements[i].state = states[i];
+    return brought;
+}
+
 SnState Combine(const SnElements& list, SnQuantor quantor) {
     const SnState decides = StateOf(quantor == SnQuantor::Some);
     SnState state = SnState::Undecided;
@@ -67,11 +74,18 @@ SnState Combine(const SnElements& list, SnQuantor quantor) {
     return state;
 }
 
-void TakeFromPrevious(SnElements& list) {
+SnAnswer TakeFromPrevious(const SnItem& item, SnAnswer answer) {
+    SnAnswer each = AnswerAt(item, answer);
+    SnElements& list = each.elements;
+    if (list.empty()) {
+        for (SnElement& element : answer.elements) element.state = SnState::Undecided;
+        return answer;
+    }
     for (std::size_t i = list.size(); i-- > 0;) {
         list[i].state = i ? list[i - 1].state : SnState::Undecided;
         list[i].inside = i ? std::move(list[i - 1].inside) : SnElements();
     }
+    return each;
 }
 
 void JoinedAnswers::Add(SnAnswer answer, SnConnector connector) {
@@ -87,7 +101,7 @@ SnAnswer JoinedAnswers::Join(SnAnswer one, SnAnswer other, SnConnector connector
     if (isSameLetter && (one.isOfRight || other.isOfRight))
         return JoinByLetter(std::move(one), std::move(other), connector);
     const SnItem place = BringTogether(one, other);
-    SnAnswer joined = Bring(one, place);
+    SnAnswer joined = Bring(one, place, search_);
     const std::vector<SnState> states = StatesAt(joined.elements, other, search_);
     for (std::size_t i = 0; i < states.size(); ++i) {
         SnState& state = joined.elements[i].state;
@@ -124,17 +138,10 @@ SnItem JoinedAnswers::BringTogether(SnAnswer& one, SnAnswer& other) const {
     for (const auto& [close, far] : {std::pair(&one, &other), std::pair(&other, &one)}) {
         const SnItem item = AroundBoth(close->innermost, judged_, index);
         if (!Encloses(both, item, index)) continue;
-        *close = Bring(*close, item);
+        *close = Bring(*close, item, search_);
         return AroundBoth(far->innermost, item, index);
     }
     return both;
-}
-
-SnAnswer JoinedAnswers::Bring(const SnAnswer& answer, const SnItem& item) const {
-    SnAnswer brought{item, item, search_.All(item)};
-    const std::vector<SnState> states = StatesAt(brought.elements, answer, search_);
-    for (std::size_t i = 0; i < states.size(); ++i) brought.elements[i].state = states[i];
-    return brought;
 }
 
 }  // namespace Legacy

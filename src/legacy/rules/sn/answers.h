@@ -22,11 +22,14 @@ SnAnswer AnswerAt(const SnItem& item, SnAnswer answer);
 /// becomes one state, which everything inside takes.
 std::vector<SnState> StatesAt(const SnElements& elements, const SnAnswer& answer, const SnSearch& search);
 
+/// The same for all elements of an item, without what is inside of them.
+SnAnswer Bring(const SnAnswer& answer, const SnItem& item, const SnSearch& search);
+
 /// How the states of elements that stand side by side become one. Those that are undecided do not count.
 enum class SnQuantor { All, Some };
 SnState Combine(const SnElements& list, SnQuantor quantor);
-/// ",P" on the left: each element takes what was found for the one before it.
-void TakeFromPrevious(SnElements& list);
+/// ",P" on the left: each element of an item takes what was found for the one before it in the message.
+SnAnswer TakeFromPrevious(const SnItem& item, SnAnswer answer);
 
 /// Joins the answers to several conditions, "&" before "/". They meet in the closest item around both.
 class JoinedAnswers {
@@ -42,7 +45,6 @@ private:
     SnAnswer Join(SnAnswer one, SnAnswer other, SnConnector connector) const;
     SnAnswer JoinByLetter(SnAnswer one, SnAnswer other, SnConnector connector) const;
     SnItem BringTogether(SnAnswer& one, SnAnswer& other) const;
-    SnAnswer Bring(const SnAnswer& answer, const SnItem& item) const;
 
     const SnItem judged_;
     const SnSearch& search_;

@@ -14,7 +14,6 @@ namespace {
 /// also of what stands around; with ",0" none may.
 SnState CombineBySubscript(SnElements& list, SnSteps steps) {
     const SnSubscriptKind own = steps.front().subscript.kind;
-    if (own == SnSubscriptKind::Previous) TakeFromPrevious(list);
     if (own == SnSubscriptKind::Zero) {
         for (SnElement& element : list) {
             element.state = Not(element.state);
@@ -126,17 +125,16 @@ private:
     /// right operand with ",P". The one before must stand in the same element: that is judged as a whole.
     template <class Judge>
     SnAnswer JudgePlaces(const SnItem& item, const Judge& judge, const SnStep* previous = nullptr) const {
-        const auto withSiblings = [&](const SnItem& inner, const SnStep* step) {
-            return step ? AroundBoth(inner, Around(step->item, index_), index_) : inner;
-        };
-        const SnItem judged = withSiblings(item, previous);
-        const SnItem outer = withSiblings(judged, FindStep(left_, SnSubscriptKind::Previous));
+        const SnItem judged = previous ? AroundBoth(item, Around(previous->item, index_), index_) : item;
+        const SnStep* const ofLeft = FindStep(left_, SnSubscriptKind::Previous);
+        const SnItem outer = ofLeft ? AroundBoth(judged, ofLeft->item, index_) : judged;
         SnAnswer answer{outer, left_.back().item, search_.All(outer), letter_};
         for (SnElement& place : answer.elements) {
             place.inside = search_.Inside(place, LeftIn(place));
             JudgeEach(place, LeftIn(place), judged, judge);
         }
-        return AnswerAt(item, std::move(answer));
+        if (ofLeft) answer = TakeFromPrevious(ofLeft->item, std::move(answer));
+        return Encloses(answer.item, item, index_) ? AnswerAt(item, std::move(answer)) : answer;
     }
 
     /// Lets `against` compare what the left operand gives in a place: the value of each field, or how often

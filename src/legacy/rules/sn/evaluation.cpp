@@ -61,8 +61,8 @@ private:
 class Evaluator {
 public:
     Evaluator(const SnRule& rule, const SnSearch& search)
-        : statement_(rule.statement), condition_(rule.condition), search_(search), subject_(Subject()),
-          judged_(Judged()) {}
+        : statement_(rule.statement), condition_(rule.condition), search_(search),
+          subject_(PathTo(statement_.operand, 0, search.index)), judged_(Judged()) {}
 
     /// The elements that the rule judges; those that break it are violated.
     SnElements Judge() const {
@@ -77,12 +77,6 @@ public:
     }
 
 private:
-    SnPath Subject() const {
-        SnPath path = PathTo(statement_.operand, 0, search_.index);
-        if (statement_.demand == SnDemand::Comparison) MovePrevious(path);
-        return path;
-    }
-
     /// Several values are compared with each occurrence by itself: there a letter only says which belong
     /// together.
     SnItem Judged() const {
@@ -105,7 +99,7 @@ private:
             const SnSteps steps = StepsInside(subject_, judged_);
             element.inside = search_.Inside(element, steps);
             const bool isWanted = isAsked && statement_.demand != SnDemand::Prohibited;
-            JudgeOccurrence(element, steps, subject_.back().item, isWanted, false);
+            JudgeOccurrence(element, subject_.back().item, isWanted, false);
         }
     }
 
@@ -122,7 +116,9 @@ private:
                     Refuse("illegal use of corresponding subscript");
                 namesFields &= letter || !partner;
             }
-            joined.Add(AnswerAt(judged_, CompareWith(listed, subject_, statement_.comparison, false)),
+            SnAnswer answer = CompareWith(listed, subject_, statement_.comparison, false);
+            const bool isAround = Encloses(answer.item, judged_, search_.index);
+            joined.Add(isAround ? AnswerAt(judged_, std::move(answer)) : Bring(answer, judged_, search_),
                        listed.connector);
         }
         SnElements elements = joined.Take().elements;
@@ -143,27 +139,18 @@ private:
             for (const SnCondition& member : condition.members) joined.Add(Answer(member), member.connector);
             return joined.Take();
         }
-        SnPath path = PathTo(condition.operand, statement_.operand.set, search_.index);
-        MovePrevious(path);
-        if (condition.test != SnTest::Comparison) return OfEach(path, Occurrence(condition, path));
+        const SnPath path = PathTo(condition.operand, statement_.operand.set, search_.index);
+        if (condition.test != SnTest::Comparison) return Occurrence(condition, path);
         for (const SnListedOperand& listed : condition.operands)
-            joined.Add(OfEach(path, CompareWith(listed, path, condition.comparison, true)), listed.connector);
+            joined.Add(CompareWith(listed, path, condition.comparison, true), listed.connector);
         return joined.Take();
-    }
-
-    /// What stands before it is asked of each occurrence.
-    SnAnswer OfEach(const SnPath& path, SnAnswer answer) const {
-        const SnStep* const previous = FindStep(path, SnSubscriptKind::Previous);
-        if (!previous || answer.isOfRight || !Encloses(answer.item, previous->item, search_.index))
-            return answer;
-        return AnswerAt(previous->item, std::move(answer));
     }
 
     SnAnswer Occurrence(const SnCondition& condition, const SnPath& path) const {
         const SnItem set{SnLevel::Set, path.back().item.row};
         // A field is looked for in the set that is judged.
         const bool isOwnField = judged_ == set && condition.operand.field && !condition.operand.fieldGroup &&
-                                !std::ranges::find(path, set, &SnStep::item)->subscript;
+                                !condition.operand.setSubscript;
         const SnItem item = isOwnField ? set : ConditionItem(path, SnComparison::None, search_.index);
         const SnSteps steps = StepsInside(path, item);
         SnAnswer answer{item, path.back().item, search_.All(item)};
@@ -171,27 +158,23 @@ private:
         // What has no place occurs nowhere, and that counts for all that is judged.
         if (answer.elements.empty()) answer = {judged_, judged_, search_.All(judged_)};
         for (SnElement& element : answer.elements)
-            JudgeOccurrence(element, steps, path.back().item, condition.test == SnTest::Occurs, true);
-        return answer;
+            JudgeOccurrence(element, path.back().item, condition.test == SnTest::Occurs, true);
+        const SnStep* const previous = FindStep(steps, SnSubscriptKind::Previous);
+        return previous ? TakeFromPrevious(previous->item, std::move(answer)) : answer;
     }
 
     /// Says whether an item occurs in an element, and in all inside of it; with `isWanted` false, whether it
-    /// does not. Conditions know ",P", and take a field that is neither present nor absent for absent.
-    void JudgeOccurrence(SnElement& element, SnSteps steps, const SnItem& item, bool isWanted,
-                         bool isCondition) const {
-        const bool hasPrevious = isCondition && FindStep(steps, SnSubscriptKind::Previous);
+    /// does not. Conditions take a field that is neither present nor absent for absent.
+    void JudgeOccurrence(SnElement& element, const SnItem& item, bool isWanted, bool isCondition) const {
         if (element.inside.empty()) {
             const SnPresence presence = search_.Presence(element, item);
             const bool isOpen = presence == SnPresence::OnlyMarker && !isCondition;
-            element.state = isOpen || hasPrevious ? SnState::Undecided
-                                                  : StateOf((presence == SnPresence::Present) == isWanted);
+            element.state =
+                isOpen ? SnState::Undecided : StateOf((presence == SnPresence::Present) == isWanted);
             return;
         }
-        for (SnElement& inside : element.inside)
-            JudgeOccurrence(inside, steps.subspan(1), item, isWanted, isCondition);
-        if (hasPrevious && steps.front().subscript.kind == SnSubscriptKind::Previous)
-            TakeFromPrevious(element.inside);
-        element.state = Combine(element.inside, isWanted && !hasPrevious ? SnQuantor::Some : SnQuantor::All);
+        for (SnElement& inside : element.inside) JudgeOccurrence(inside, item, isWanted, isCondition);
+        element.state = Combine(element.inside, isWanted ? SnQuantor::Some : SnQuantor::All);
     }
 
     const SnStatement& statement_;

@@ -105,13 +105,6 @@ SnPath PathTo(const SnOperand& operand, int ownSet, const Shared::DefinitionInde
     return path;
 }
 
-void MovePrevious(SnPath& path) {
-    SnStep& last = path.back();
-    if (last.item.level != SnLevel::Field || last.subscript.kind != SnSubscriptKind::Previous) return;
-    SnStep& around = path[path.size() - 2];
-    if (!around.subscript) std::swap(around.subscript, last.subscript);
-}
-
 SnSteps StepsInside(SnSteps path, const SnItem& item) {
     const auto own = std::ranges::find(path, item, &SnStep::item);
     return own == path.end() ? path : SnSteps(own + 1, path.end());

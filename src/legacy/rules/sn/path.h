@@ -44,8 +44,6 @@ struct SnFailure {
 
 /// The path of an operand. A field without a set belongs to the set `ownSet`.
 SnPath PathTo(const SnOperand& operand, int ownSet, const Shared::DefinitionIndex& index);
-/// "F1,P" means the field in the repetition or set before: each has only one.
-void MovePrevious(SnPath& path);
 /// What is left of a path inside an item.
 SnSteps StepsInside(SnSteps path, const SnItem& item);
 
@@ -60,7 +58,7 @@ bool Encloses(const SnItem& outer, const SnItem& inner, const Shared::Definition
 /// changes that: ",T" and ",P" mean their own item, all others what that stands in.
 SnItem StatementItem(const SnPath& path, SnComparison comparison, const Shared::DefinitionIndex& index);
 /// Where a condition is answered: for what its first named step stands in. Fields are looked for in their
-/// set, and what stands before an occurrence is asked of each.
+/// set.
 SnItem ConditionItem(const SnPath& path, SnComparison comparison, const Shared::DefinitionIndex& index);
 
 const SnStep* FindStep(SnSteps steps, SnSubscriptKind kind);

@@ -189,7 +189,8 @@ TEST_F(SnEvaluation, AsksEachOccurrenceForTheOneBefore) {
         {"(6)F2 M ([6],P @)", "CODE/A//CODE/A//CODE/A/B//", "2"},
         {"(6)F2 M ([6],PF1 = \"A\")", "CODE/A//CODE/B//CODE/C//", "2"},
         {"(6)F2 M ([6]F1,P = \"A\")", "CODE/A//CODE/B//CODE/C//", "2"},
-        {"(3)F2 M ([3],P @)", "{POS/1//POS/2//POS/3/1//}{POS/4//POS/5//}", "2 5"},
+        {"(3)F2 M ([3],P @)", "{POS/1//POS/2//POS/3/1//}{POS/4//POS/5//}", "2 4 5"},
+        {"(3),PF1 = \"1\"", "{POS/1//}{POS/2//}{POS/3//}", "2.1"},
         {"(1)F1 M ([2]F2,P = \"A\")", "MSGID//UNIT/1/A/B/A/B/C/B//", "1"},
         {"(1)F1 M ([2]F2,P = \"A\")", "MSGID//UNIT/1/A/B/C/B/C/B//", ""},
     });
