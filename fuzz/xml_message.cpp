@@ -1,7 +1,7 @@
 #include <cstdint>
 
 #include "fuzz/message.h"
-#include "runtime/xml_reader.h"
+#include "runtime/xml_extent.h"
 
 /// Any document may arrive as a message.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {

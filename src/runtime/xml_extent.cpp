@@ -174,6 +174,13 @@ XmlExtent MeasureXml(std::string_view bytes, XmlDeclarations declarations) {
     return extent;
 }
 
+bool MayBeXml(std::string_view text) {
+    // Marks of the byte order, and the zero bytes of UTF-16.
+    constexpr std::string_view kPassedOver("\xEF\xBB\xBF\xFE\xFF\0 \t\r\n", 10);
+    const std::size_t first = text.find_first_not_of(kPassedOver);
+    return first != text.npos && text[first] == '<';
+}
+
 bool BeginsAsXml(std::string_view text) {
     return FindEncoding(text) != nullptr;
 }

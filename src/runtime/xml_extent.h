@@ -22,9 +22,20 @@ enum class XmlDeclarations { Refused, Admitted };
 
 XmlExtent MeasureXml(std::string_view text, XmlDeclarations declarations = XmlDeclarations::Refused);
 
-/// True for a text that begins with "<?xm", in any encoding that a document can have before it says which
-/// one.
+// Is this text XML? Hosts see the answers, and each has its reason.
+
+/// For standards, whose sets never begin with '<': false only for a text that a reader would give up at the
+/// first character.
+bool MayBeXml(std::string_view text);
+
+/// For legacy catalogues, whose documents begin with a declaration: true for "<?xm", in any encoding that a
+/// document can have before it says which one.
 bool BeginsAsXml(std::string_view text);
+
+/// For the dispatcher, which looks only behind this declaration for the namespace of a standard.
+constexpr bool DeclaresXml(std::string_view text) {
+    return text.starts_with(R"(<?xml version="1.0")");
+}
 
 /// The first XML document in a longer text that is the wanted one; empty when there is none.
 std::string_view FindXmlDocument(std::string_view text,

@@ -76,13 +76,6 @@ bool IsPassedOver(xmlTextReaderPtr reader) {
 
 }  // namespace
 
-bool MayBeXml(std::string_view text) {
-    // Marks of the byte order, and the zero bytes of UTF-16.
-    constexpr std::string_view kPassedOver("\xEF\xBB\xBF\xFE\xFF\0 \t\r\n", 10);
-    const std::size_t first = text.find_first_not_of(kPassedOver);
-    return first != text.npos && text[first] == '<';
-}
-
 XmlReader::XmlReader(std::string_view text, XmlNodes nodes)
     : state_(std::make_unique<State>(text, nullptr, XML_PARSE_NOCDATA, XmlDeclarations::Refused)) {
     state_->nodes = nodes;

@@ -6,10 +6,6 @@
 
 #include <boost/filesystem/path.hpp>
 
-/// False for every text that a reader would give up at the first character. No set of a message begins with
-/// '<'.
-bool MayBeXml(std::string_view text);
-
 /// What a reader hands out.
 enum class XmlNodes {
     Contents,  ///< no comments, and white space only where xml:space preserves it

@@ -6,7 +6,7 @@
 
 #include "runtime/ascii.h"
 #include "runtime/text_codec.h"
-#include "runtime/xml_reader.h"
+#include "runtime/xml_extent.h"
 
 // Message texts as hosts hand them over.
 
@@ -14,11 +14,6 @@ namespace Dunex::Engine {
 
 inline std::string_view TextOf(const RAW_T& text) {
     return text.buffer ? std::string_view(text.buffer, text.length) : std::string_view();
-}
-
-/// True for a text that begins as an XML document does.
-inline bool IsXmlText(std::string_view text) {
-    return text.starts_with(R"(<?xml version="1.0")");
 }
 
 /// The message in a host's buffer, without the byte-order mark that editors put in front of a text. XML keeps

@@ -3,12 +3,12 @@
 #include <utility>
 
 #include "api/dispatch/delegator.h"
-#include "api/dispatch/host_text.h"
 #include "api/plain/entry_list.h"
 #include "api/plain/error_codes.h"
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/regex.h"
+#include "runtime/xml_extent.h"
 #include "runtime/xml_reader.h"
 
 namespace Dunex::Engine {
@@ -82,7 +82,7 @@ bool IsBetter(const MessageAnswer& answer, const MessageAnswer& best) {
 
 bool Delegator::IdentifyText(std::string_view text, SchemaReference& standard) {
     Describe(standard, "", "", "");
-    return IsXmlText(text) ? IdentifyXml(text, standard) : IdentifyMsgidSet(text, standard);
+    return DeclaresXml(text) ? IdentifyXml(text, standard) : IdentifyMsgidSet(text, standard);
 }
 
 std::span<Delegate* const> Delegator::BackEndsFor(std::string_view text, SchemaReference& standard) {

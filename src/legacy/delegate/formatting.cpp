@@ -23,7 +23,8 @@ int Write(const Legacy::OpenMessage& message, const MtfNode* tree, int options, 
     case 'x':
         return Legacy::FormatXml(message, tree, options, text);
     case 'p':
-        return Legacy::FormatParseRepresentation(message.grammar, tree, text);
+        text = Legacy::FormatParseRepresentation(message.grammar, tree);
+        return 0;
     case 'b':
         if (isBinary) return Legacy::FormatBinary(message, tree, text);
         Log_WriteAt(Here(), "Can not format message as binary");

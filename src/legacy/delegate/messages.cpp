@@ -7,6 +7,7 @@
 #include "legacy/delegate/legacy_delegate.h"
 #include "legacy/delegate/with_message.h"
 #include "runtime/ascii.h"
+#include "runtime/xml_extent.h"
 
 // Which message is a text, what does it say, and is it right?
 
@@ -49,8 +50,8 @@ MessageAnswer LegacyDelegate::IdentifyAndValidateMsg(std::string_view text, int 
     std::vector<MsgId> candidates;
     const int identified = Legacy::IdentifyMessage(text, candidates);
     if (identified == Status::kNotIdentified) return {identified};
-    if (identifyOnly || Legacy::IsXml(text)) {
-        const MsgId& first = Legacy::IsXml(text) ? OwnerOf(text, candidates) : candidates.front();
+    if (identifyOnly || BeginsAsXml(text)) {
+        const MsgId& first = BeginsAsXml(text) ? OwnerOf(text, candidates) : candidates.front();
         return {.status = identified, .id = std::make_unique<MsgId>(first)};
     }
 
@@ -82,7 +83,7 @@ MessageAnswer LegacyDelegate::ParseMsg(const MsgId* message, std::string_view te
     MessageAnswer answer;
     std::vector<Finding> found;
     answer.status = WithMessage("mtfss_ParseMsg", *message, [&](const Legacy::OpenMessage& open) {
-        if (const std::string_view document = Ascii::Trim(text); Legacy::IsXml(document)) {
+        if (const std::string_view document = Ascii::Trim(text); BeginsAsXml(document)) {
             answer.form = 'x';
             return Legacy::ParseXml(open, document, options & kBuildComponents, answer.tree);
         }
@@ -121,10 +122,10 @@ Answer<Delegate::Errors> LegacyDelegate::ValidateBuffer(const MsgId* message, st
     std::vector<Finding> found;
     const int status = WithMessage("mtfss_ValidateBuffer", *message, [&](const Legacy::OpenMessage& open) {
         OwnedTree tree;  // of XML and binary messages, which are judged by what they say
-        if (open.grammar.Index().binary && !Legacy::IsXml(text)) {
+        if (open.grammar.Index().binary && !BeginsAsXml(text)) {
             const int read = Legacy::ParseBinary(open, text, found, tree);
             if (read != 0) return found.empty() ? read : 0;
-        } else if (!Legacy::IsXml(text) || Legacy::ParseXml(open, text, false, tree) != 0) {
+        } else if (!BeginsAsXml(text) || Legacy::ParseXml(open, text, false, tree) != 0) {
             const int read = Legacy::ValidateText(open, text, checks, found);
             // The other sets can be judged, too.
             checks.keepUnrecognised = std::ranges::any_of(

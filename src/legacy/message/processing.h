@@ -82,8 +82,7 @@ int FormatText(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree
 bool HasMoreLines(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree, int lines);
 
 /// The tree with the numbers of the definition.
-int FormatParseRepresentation(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree,
-                              std::string& text);
+std::string FormatParseRepresentation(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree);
 
 /// Whether the first rule of a message says that it has only one of its first two sets.
 bool FirstRowsExclude(const Model::Class& messageClass, const Model::Message& message);
@@ -92,9 +91,6 @@ GHOST_ITEM_T* ListGhosts(const MessageGrammar& message, const Dunex::Engine::Mtf
                          bool firstRowsExclude);
 
 // ---- xml/
-
-/// True when the text begins as an XML document does.
-bool IsXml(std::string_view text);
 
 int ParseXml(const OpenMessage& message, std::string_view text, bool buildComponents,
              Dunex::Engine::OwnedTree& tree);

@@ -326,6 +326,7 @@ bool ReadContents(const std::string& document, const MessageView& view, bool lea
     return status == 0;
 }
 
+/// Others are of an old binary form, which may begin with zeros. MayBeXml would pass over them.
 bool IsXml(std::string_view text) {
     return Ascii::TrimLeft(text).starts_with('<');
 }

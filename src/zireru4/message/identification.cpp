@@ -7,6 +7,7 @@
 
 #include "runtime/ascii.h"
 #include "runtime/mtf_namespace.h"
+#include "runtime/xml_extent.h"
 #include "runtime/xml_reader.h"
 #include "store/derived.h"
 #include "zireru4/message/processing.h"

@@ -1,6 +1,6 @@
 #include "api/plain/error_codes.h"
 #include "runtime/ascii.h"
-#include "runtime/xml_reader.h"
+#include "runtime/xml_extent.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/set_parser.h"
 #include "zireru4/message/set_placement.h"

@@ -6,6 +6,7 @@
 #include "legacy/message/identify/identifying_set.h"
 #include "legacy/message/processing.h"
 #include "legacy/message/xml/detection.h"
+#include "runtime/xml_extent.h"
 
 namespace Legacy {
 
@@ -104,7 +105,7 @@ void FindBinary(const Catalogues& catalogues, std::string_view data, Candidates&
 int IdentifyMessage(std::string_view text, Candidates& candidates) {
     const Catalogues catalogues = AvailableCatalogues();
     candidates.clear();
-    if (IsXml(text)) FindXml(catalogues, text, candidates);
+    if (BeginsAsXml(text)) FindXml(catalogues, text, candidates);
     if (candidates.empty()) FindText(catalogues, text, candidates);
     if (candidates.empty()) FindBinary(catalogues, text, candidates);
     if (candidates.empty()) return Status::kNotIdentified;

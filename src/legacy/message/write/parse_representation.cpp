@@ -154,9 +154,8 @@ private:
 
 }  // namespace
 
-int FormatParseRepresentation(const MessageGrammar& message, const MtfNode* tree, std::string& text) {
-    text = RepresentationWriter(message).Write(tree);
-    return 0;
+std::string FormatParseRepresentation(const MessageGrammar& message, const MtfNode* tree) {
+    return RepresentationWriter(message).Write(tree);
 }
 
 }  // namespace Legacy

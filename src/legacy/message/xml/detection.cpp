@@ -1,7 +1,5 @@
 #include "legacy/message/xml/detection.h"
 
-#include "legacy/message/processing.h"
-#include "runtime/xml_extent.h"
 #include "runtime/xml_reader.h"
 
 namespace Legacy {
@@ -23,10 +21,6 @@ bool IsOfStandard(const std::string& nameSpace) {
 }
 
 }  // namespace
-
-bool IsXml(std::string_view text) {
-    return BeginsAsXml(text);
-}
 
 std::optional<XmlIdentity> IdentifyXml(std::string_view text) {
     XmlReader reader(text);
