@@ -37,11 +37,10 @@ public:
         const MtfDefinition definition(index);
         const SN::PhraseFormatter phrases = SN::MakePhraseTable();
         const SN::TextSettings settings{definition, phrases, false, false};
-        ErrorHandler::DefaultErrorHandler errors;
         SN::Message::Message message(definition, tree_.get());
         bool keepsAll = true;
         for (const SN::PreparedRule& rule : index.Rules())
-            keepsAll = !SN::Evaluate(rule, message, settings, errors) && keepsAll;
+            keepsAll = !SN::Evaluate(rule, message, settings) && keepsAll;
         return keepsAll;
     }
 

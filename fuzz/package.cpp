@@ -14,7 +14,6 @@
 #include "runtime/gzip_file.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
-#include "runtime/recording_error_handler.h"
 #include "runtime/temporary_directory.h"
 
 /// Anybody can make a package. The input is its tar archive.
@@ -31,9 +30,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     try {
         UnpackPackage(package, content);
         ImportMessageMarks(content / "unused templates.xml", {}, {});
-        RecordingErrorHandler errors;
         const auto variables = content / "Zolt-Default-Variables.xml";
-        if (exists(variables)) Dunex::ReadDefaultVariables(variables, errors);
+        if (exists(variables)) Dunex::ReadDefaultVariables(variables);
     } catch (const Exception& failure) {
         Require(failure.code == 40052, "Another exception than that of a damaged package");
     }

@@ -7,7 +7,7 @@
 #include "fuzz/installed_standards.h"
 #include "own_settings.h"
 #include "runtime/files.h"
-#include "runtime/recording_error_handler.h"
+#include "runtime/log.h"
 #include "runtime/temporary_directory.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
@@ -23,9 +23,9 @@ class PreparedStandard {
 public:
     PreparedStandard() {
         const fs::path schemas = DUNEX_SOURCE_DIR "/examples/standard/schema";
-        const auto identity = ReadStandardInfo(schemas, errors_);
+        const auto identity = ReadStandardInfo(schemas);
         BaselineImport import(BaselineFolderFor(identity, folder_.GetPath()));
-        ImportSchemas(nullptr, errors_, import, identity, schemas);
+        ImportSchemas(nullptr, import, identity, schemas);
         import.Accept();
         file_ = AcceptedStore(import.BaselineFolder());
         content_ = ReadFileContents(file_);
@@ -52,7 +52,6 @@ public:
     }
 
 private:
-    RecordingErrorHandler errors_;
     const TemporaryDirectory folder_;
     fs::path file_;
     std::string content_;
@@ -63,6 +62,7 @@ private:
 /// Stores that another installation has prepared may hold any texts.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     LoadOwnSettings();
+    Log_Suspend();
     static const PreparedStandard standard;
     TryImport(standard.WithTexts({reinterpret_cast<const char*>(data), size}));
     return 0;

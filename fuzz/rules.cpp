@@ -2,9 +2,10 @@
 #include <stdexcept>
 #include <string>
 
-#include "runtime/recording_error_handler.h"
+#include "runtime/log.h"
 #include "zireru4/sn/port_call.h"
 #include "zireru4/sn/syntax/assignment.h"
+#include "zireru4/sn/syntax/parser.h"
 
 /// Any text may stand in a standard as a relational rule. This one judges a small message.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
@@ -15,13 +16,13 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const TextSettings settings{kPortCall, formatter, false, false};
 
     const std::string text(reinterpret_cast<const char*>(data), size);
-    RecordingErrorHandler errors;
-    ExtractAssignments(text, errors);
+    Log_Suspend();
+    if (const auto parsed = RuleParser::Parse(text)) ExtractAssignment(*parsed);
     StepNumbers numbers;
     const PreparedRule rule(text, numbers);
     Message::Message message(kPortCall, tree.get());
     try {
-        Evaluate(rule, message, settings, errors);
+        Evaluate(rule, message, settings);
     } catch (const std::invalid_argument&) {
         // A number was needed and there was none.
     }

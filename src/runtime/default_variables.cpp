@@ -6,14 +6,14 @@
 #include "runtime/configuration.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
+#include "runtime/report.h"
 #include "runtime/xml_reader.h"
 #include "runtime/xml_writer.h"
 
 namespace Dunex {
 
-std::map<std::string, std::string> ReadDefaultVariables(const boost::filesystem::path& file,
-                                                        ErrorHandler::IErrorHandler& errors) {
-    if (!exists(file)) errors.Fatal(Here(), "File does not exist");
+std::map<std::string, std::string> ReadDefaultVariables(const boost::filesystem::path& file) {
+    if (!exists(file)) ReportAndThrow(Here(), "File does not exist");
 
     std::map<std::string, std::string> variables;
     XmlReader reader(file);
@@ -27,13 +27,13 @@ std::map<std::string, std::string> ReadDefaultVariables(const boost::filesystem:
             listDepth = reader.GetDepth();
         }
     }
-    if (!reader.IsOpen()) errors.Error(Here(), "Unable to parse: " + file.string());
+    if (!reader.IsOpen()) ReportError(Here(), "Unable to parse: " + file.string());
     return variables;
 }
 
-void ImportDefaultVariables(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errors) {
+void ImportDefaultVariables(const boost::filesystem::path& file) {
     Config& settings = GetConfiguration();
-    for (const auto& [name, value] : ReadDefaultVariables(file, errors)) {
+    for (const auto& [name, value] : ReadDefaultVariables(file)) {
         const ConfigKey key(ConfigKeys::kDefaultValues, name);
         if (!settings.Exists(key)) SetConfigString(settings, key, value);
     }

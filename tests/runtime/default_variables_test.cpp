@@ -4,7 +4,7 @@
 
 #include "own_settings.h"
 #include "runtime/files.h"
-#include "runtime/recording_error_handler.h"
+#include "runtime/log_file.h"
 
 namespace Dunex {
 namespace {
@@ -21,7 +21,7 @@ protected:
 
     const TemporaryDirectory folder_;
     const boost::filesystem::path file_ = folder_.GetPath() / "variables.xml";
-    RecordingErrorHandler errors_;
+    const LogFile log_;
 };
 
 TEST_F(DefaultVariables, AreTheElementsOfTheirList) {
@@ -36,17 +36,17 @@ TEST_F(DefaultVariables, AreTheElementsOfTheirList) {
         {"<defaultvariables><B value='1'/></defaultvariables>", {}},
     };
     for (const auto& test : cases) {
-        EXPECT_EQ(ReadDefaultVariables(Write(test.document), errors_), test.variables) << test.document;
-        EXPECT_THAT(errors_.reports, ElementsAre()) << test.document;
+        EXPECT_EQ(ReadDefaultVariables(Write(test.document)), test.variables) << test.document;
+        EXPECT_THAT(log_.Reports(), ElementsAre()) << test.document;
     }
 }
 
 TEST_F(DefaultVariables, OfADamagedFileAreThoseBeforeTheDamage) {
     const std::string farAway(100'000, ' ');  // what stands behind it is read later
     Write("<DefaultVariables><B value='1'/>" + farAway + "<C></DefaultVariables>");
-    EXPECT_THAT(ReadDefaultVariables(file_, errors_), ElementsAre(Pair("B", "1")));
-    EXPECT_THROW(ReadDefaultVariables("/missing/variables.xml", errors_), ZOLT::Exception);
-    EXPECT_THAT(errors_.reports, ElementsAre("Unable to parse: " + file_.string(), "File does not exist"));
+    EXPECT_THAT(ReadDefaultVariables(file_), ElementsAre(Pair("B", "1")));
+    EXPECT_THROW(ReadDefaultVariables("/missing/variables.xml"), ZOLT::Exception);
+    EXPECT_THAT(log_.Reports(), ElementsAre("Unable to parse: " + file_.string(), "File does not exist"));
 }
 
 TEST_F(DefaultVariables, GoFromOneSiteToAnotherAndDoNotReplaceWhatIsSetThere) {
@@ -56,7 +56,7 @@ TEST_F(DefaultVariables, GoFromOneSiteToAnotherAndDoNotReplaceWhatIsSetThere) {
     settings.SetString(key("HutName"), "MINE");
 
     ImportDefaultVariables(
-        Write("<DefaultVariables><HutName value='A'/><HutSquare value='B'/></DefaultVariables>"), errors_);
+        Write("<DefaultVariables><HutName value='A'/><HutSquare value='B'/></DefaultVariables>"));
     EXPECT_EQ(settings.GetString(key("HutName"), true), "MINE");
     EXPECT_EQ(settings.GetString(key("HutSquare"), true), "B");
 
@@ -64,9 +64,8 @@ TEST_F(DefaultVariables, GoFromOneSiteToAnotherAndDoNotReplaceWhatIsSetThere) {
     settings.SetString(key("no name"), "1");  // would end the file for every reader
     settings.SetString(key("a:b"), "1");
     ExportDefaultVariables(file_);
-    EXPECT_THAT(
-        ReadDefaultVariables(file_, errors_),
-        ElementsAre(Pair("HutName", "MINE"), Pair("HutSquare", "B"), Pair("Owner", "<Ærø & \"Sons\">")));
+    EXPECT_THAT(ReadDefaultVariables(file_), ElementsAre(Pair("HutName", "MINE"), Pair("HutSquare", "B"),
+                                                         Pair("Owner", "<Ærø & \"Sons\">")));
 }
 
 }  // namespace

@@ -7,8 +7,8 @@
 #include <gmock/gmock.h>
 
 #include "log_file.h"
-#include "runtime/error_handler.h"
 #include "runtime/error_source.h"
+#include "runtime/report.h"
 
 namespace {
 
@@ -50,13 +50,12 @@ TEST(InternalException, AFailedSystemCallThrowsTheKindOfItsError) {
     }
 }
 
-TEST(ErrorHandler, LogsAReportAndThrowsWhenItIsFatal) {
+TEST(Reports, AreWrittenToTheLogAndThrownWhenTheyEndTheWork) {
     const LogFile log;
-    ErrorHandler::DefaultErrorHandler errors;
-    errors.Error(kPlace, "100%s");
+    ReportError(kPlace, "100%s");
     auto file = std::make_unique<std::string>("a file whose name does not outlive the call");
     try {
-        errors.Fatal({file->c_str(), "$Revision: 2 $", 7}, "end");
+        ReportAndThrow({file->c_str(), "$Revision: 2 $", 7}, "end");
     } catch (const Exception& error) {
         file.reset();
         EXPECT_STREQ(error.what(), "end");

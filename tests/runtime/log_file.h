@@ -2,6 +2,7 @@
 
 #include <fstream>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "runtime/log.h"
@@ -27,6 +28,18 @@ public:
             messages.push_back(end == std::string::npos ? line : line.substr(end + 3));
         }
         return messages;
+    }
+
+    /// What ReportError has written, without the places.
+    std::vector<std::string> Reports() const {
+        constexpr std::string_view kLine = " Line: ";
+        std::vector<std::string> reports;
+        for (const std::string& message : Messages()) {
+            const std::size_t line = message.find(kLine);
+            if (line == std::string::npos) continue;
+            reports.push_back(message.substr(message.find(": ", line + kLine.size()) + 2));
+        }
+        return reports;
     }
 
 private:

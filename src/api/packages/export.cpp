@@ -7,7 +7,7 @@
 #include "api/packages/own_templates.h"
 #include "api/packages/package_file.h"
 #include "runtime/default_variables.h"
-#include "runtime/error_handler.h"
+#include "runtime/report.h"
 #include "runtime/temporary_directory.h"
 
 namespace Dunex::Engine {
@@ -22,8 +22,8 @@ std::vector<std::string> ExportPackage(const boost::filesystem::path& package,
         Delegator::Call()->ExportToFolder(content, messages, catalogues, progress, proceed);
     if (!proceed) return missing;
     if (!exists(content)) {
-        ErrorHandler::DefaultErrorHandler().Error(
-            Here(), "Folder (" + content.string() +
+        ReportError(Here(),
+                    "Folder (" + content.string() +
                         ") with exported templates not found. Either no templates for export were found, or "
                         "a missionfile to export was missing its backup");
         return missing;

@@ -30,10 +30,8 @@ Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& packa
 
     ImportOwnTemplates(content / "custom templates");
     ImportMessageMarks(content / "unused templates.xml", answer.result, known);
-    if (const fs::path variables = content / "Zolt-Default-Variables.xml"; exists(variables)) {
-        ErrorHandler::DefaultErrorHandler errors;
-        ImportDefaultVariables(variables, errors);
-    }
+    if (const fs::path variables = content / "Zolt-Default-Variables.xml"; exists(variables))
+        ImportDefaultVariables(variables);
     ForgetKnownMessages();
     return answer;
 }

@@ -3,7 +3,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/c_memory.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "shared/templates/template_codec.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 
@@ -43,8 +43,8 @@ Answer<int> Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, 
         MessageData* const message = FindRecord(baseline->Root(), id);
         if (!message) continue;  // another process has just changed the baseline
         if (message->state == RecordState::Deleted) {
-            errors_.Error(Here(), "Cannot create customisation for deleted template: " + id.mtfId +
-                                      ", with identifier: " + id.zoroId);
+            ReportError(Here(), "Cannot create customisation for deleted template: " + id.mtfId +
+                                    ", with identifier: " + id.zoroId);
             return {Status::kNothingFound, -1};
         }
         std::vector<Path> replaced;
@@ -55,7 +55,7 @@ Answer<int> Zireru4Delegate::CreateBookEntry(const MsgId& id, const char* name, 
         for (const Path& file : replaced) remove(file);
         return {0, entry.number};
     }
-    errors_.Error(Here(), "Cannot find message: " + id.mtfId + ", with identifier: " + id.zoroId);
+    ReportError(Here(), "Cannot find message: " + id.mtfId + ", with identifier: " + id.zoroId);
     return {Status::kNothingFound, -1};
 }
 
@@ -85,8 +85,8 @@ int Zireru4Delegate::SaveBookEntry(const TemplateId& id, const char* name, const
         },
         [&] { Shared::RenameTemplate(file, TextOf(name), TextOf(description)); });
     if (isSaved) return 0;
-    errors_.Error(Here(), "Cannot find template to save. Identifier: " + id.zoroId +
-                              ", template no.: " + std::to_string(id.number));
+    ReportError(Here(), "Cannot find template to save. Identifier: " + id.zoroId +
+                            ", template no.: " + std::to_string(id.number));
     return Status::kNothingFound;
 }
 
@@ -96,8 +96,8 @@ int Zireru4Delegate::UpdateMtfTemplateUsage(const TemplateId& id) {
         ++place.record->usageCount;
     });
     if (isCounted) return 0;
-    errors_.Error(Here(), "Cant find template to update, Zoro: " + id.zoroId +
-                              ", Template no.: " + std::to_string(id.number));
+    ReportError(Here(), "Cant find template to update, Zoro: " + id.zoroId +
+                            ", Template no.: " + std::to_string(id.number));
     return Status::kNothingFound;
 }
 
@@ -109,8 +109,8 @@ int Zireru4Delegate::DeleteMtfTemplate(const TemplateId& id) {
         place.message->RemoveTemplate(*place.record);
     });
     if (!isDeleted) {
-        errors_.Error(Here(), "Cant find template to delete, Zoro: " + id.zoroId +
-                                  ", template no.: " + std::to_string(id.number));
+        ReportError(Here(), "Cant find template to delete, Zoro: " + id.zoroId +
+                                ", template no.: " + std::to_string(id.number));
     }
     return 0;
 }

@@ -3,7 +3,7 @@
 #include "runtime/configuration.h"
 #include "runtime/mtf_namespace.h"
 #include "runtime/platform/folder_watch.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/import/import_schemas.h"
 #include "zireru4/store/store_files.h"
@@ -57,8 +57,8 @@ Zireru4Delegate::MessagePlace Zireru4Delegate::FindMessage(const MsgId& id, Repo
 
     StandardManager* const standard = OpenDefinition(id);
     if (!standard && report == Report::Yes) {
-        errors_.Error(Here(), "Cant find MessageFormat Zoro: " + id.zoroId + ", Classname: " + id.className +
-                                  ", MtfId: " + id.mtfId);
+        ReportError(Here(), "Cant find MessageFormat Zoro: " + id.zoroId + ", Classname: " + id.className +
+                                ", MtfId: " + id.mtfId);
     }
     const MessageFormat* format = standard ? standard->Root().FindMessageFormat(id.mtfId, report) : nullptr;
     if (!format) return {};
@@ -85,7 +85,7 @@ bool Zireru4Delegate::MendImport(const Path& importFolder) try {
         baseline.Refresh();  // another process may have mended it, or replaced it
         const bool isThere = baseline.Root().FindImportIn(name) != nullptr;
         if (!isThere || StandardManager::Open(importFolder / "standard.bin2")) return true;
-        if (MendDefinition(errors_, importFolder)) return true;
+        if (MendDefinition(importFolder)) return true;
 
         SchemaManager::WriteScope scope(baseline);
         for (ImportData& import : baseline.Root().imports) import.isRefused |= import.folder == name;
@@ -95,7 +95,7 @@ bool Zireru4Delegate::MendImport(const Path& importFolder) try {
     }
     return false;
 } catch (const std::exception& failure) {  // the next question tries again
-    errors_.Error(Here(), "Cannot mend " + importFolder.string() + ": " + failure.what());
+    ReportError(Here(), "Cannot mend " + importFolder.string() + ": " + failure.what());
     return false;
 }
 

@@ -1,6 +1,6 @@
 #include "zireru4/convert/definitions.h"
 #include "api/plain/class_type.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "runtime/text_codec.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 
@@ -62,7 +62,7 @@ Answer<Owned<SET_DEFINITION_T>> Zireru4Delegate::GetSetDef(const SetId& set) {
     const MessagePlace message = FindMessage(set, Report::No);
     if (const auto* format = FindSet(message, set.setId))
         return {0, CreateSetDefinition(*format, nullptr, message.standard->Root().title)};
-    errors_.Error(Here(), "Set not found in GetSetDef, Identifier: " + set.setId);
+    ReportError(Here(), "Set not found in GetSetDef, Identifier: " + set.setId);
     return {};
 }
 
@@ -71,7 +71,7 @@ Answer<Owned<CMP_FLD_LIST_T>> Zireru4Delegate::GetCmpFldDef(const FieldId& field
     const auto* format =
         standard ? standard->FindCompositeFieldFormatByFirnFudn(field.fieldKey, Report::Yes) : nullptr;
     if (format) return {0, CreateCmpFldList(*format, field.className)};
-    errors_.Error(Here(), "Field not found in GetCmpFldDef, FfirnFudn: " + field.fieldKey);
+    ReportError(Here(), "Field not found in GetCmpFldDef, FfirnFudn: " + field.fieldKey);
     return {};
 }
 

@@ -3,7 +3,7 @@
 #include "api/plain/error_codes.h"
 #include "api/plain/ownership.h"
 #include "api/plain/status.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/convert/errors.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/message/validator.h"
@@ -59,7 +59,7 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateElmField(const MsgId* message,
     if (!field) return {Status::kNoDefinition};
     const Standard* standard = StandardOf(*field);
     if (!standard) {
-        errors_.Error(Here(), "Baseline not found in ValidateElmField, Classname: " + field->className);
+        ReportError(Here(), "Baseline not found in ValidateElmField, Classname: " + field->className);
         return {Status::kNoDefinition};
     }
     const auto* elemental = standard->FindElementalFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
@@ -77,7 +77,7 @@ Answer<Owned<MTFSS_SPLITFIELD_A_T>> Zireru4Delegate::SplitField(const FieldId* f
     if (!field) return {};
     const Standard* standard = StandardOf(*field);
     if (!standard) {
-        errors_.Error(Here(), "Baseline not found in SplitField, Classname: " + field->className);
+        ReportError(Here(), "Baseline not found in SplitField, Classname: " + field->className);
         return {};
     }
     const auto* composite = standard->FindCompositeFieldFormatByFirnFudn(field->fieldKey, Report::Yes);

@@ -45,7 +45,7 @@ std::string FieldPage(const Standard& standard, const std::string& key) {
 
 int Zireru4Delegate::GenerateHelp(const std::string& folder, const MsgId&, const HelpPages& pages,
                                   const std::string& language) {
-    MakeHelpPages(folder, FindStylesheets(homeFolder_), errors_, pages, language);
+    MakeHelpPages(folder, FindStylesheets(homeFolder_), pages, language);
     return 0;
 }
 

@@ -8,7 +8,7 @@
 #include "runtime/ascii.h"
 #include "runtime/configuration.h"
 #include "runtime/platform/folders.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
@@ -55,7 +55,7 @@ public:
         const std::string extension = is_directory(file) ? "" : Ascii::ToLower(file.extension().string());
         if (extension == ".xsd") return AddSchemas(folder);
         if (extension == ".bin2" && progress_) {
-            auto import = ImportPreparedStores(backEnd_.errors_, folder, backEnd_.schemaFolder_);
+            auto import = ImportPreparedStores(folder, backEnd_.schemaFolder_);
             const Path baseline = import->BaselineFolder();
             imports_[baseline] = std::move(import);
             return 0;
@@ -75,7 +75,7 @@ public:
     }
 
 private:
-    void Log(const std::string& message) { backEnd_.errors_.Error(Here(), message); }
+    void Log(const std::string& message) { ReportError(Here(), message); }
 
     int Refuse(const Path& folder, bool isKnown) {
         Log(str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
@@ -84,7 +84,7 @@ private:
     }
 
     int AddSchemas(const Path& schemaFiles) {
-        const SchemaReference standard = ReadStandardInfo(schemaFiles, backEnd_.errors_);
+        const SchemaReference standard = ReadStandardInfo(schemaFiles);
         Log("Import schema, File: " + schemaFiles.string() + ", Organization: " + standard.organization +
             ", Message type: " + standard.messageType + ", Standard: " + standard.standard +
             ", Version: " + standard.version);
@@ -101,7 +101,7 @@ private:
         }
         std::unique_ptr<BaselineImport>& import = imports_[folder];
         if (!import) import = std::make_unique<BaselineImport>(folder);
-        ImportSchemas(progress_, backEnd_.errors_, *import, standard, schemaFiles);
+        ImportSchemas(progress_, *import, standard, schemaFiles);
         return 0;
     }
 
@@ -117,7 +117,7 @@ std::unique_ptr<Import> Zireru4Delegate::BeginImport(MtfProgress* progress, bool
 }
 
 Answer<std::string> Zireru4Delegate::GetSchemaIdentity(const Path& file) {
-    return {0, MakeStandardKey(ReadStandardInfo(file.parent_path(), errors_))};
+    return {0, MakeStandardKey(ReadStandardInfo(file.parent_path()))};
 }
 
 }  // namespace Dunex::Engine

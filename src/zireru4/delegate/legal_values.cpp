@@ -1,6 +1,6 @@
 #include "api/plain/ownership.h"
 #include "runtime/capitalize_words.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/message/processing.h"
 
@@ -59,7 +59,7 @@ std::string LegalCharactersWithMarker(const FieldFormat* format) {
 Answer<LegalValues> Zireru4Delegate::GetLegalFieldValues(const FieldId& field) {
     const Standard* standard = StandardOf(field);
     if (!standard) {
-        errors_.Error(Here(), "Baseline not found in GetLegalFieldValues ZoroId: " + field.zoroId);
+        ReportError(Here(), "Baseline not found in GetLegalFieldValues ZoroId: " + field.zoroId);
         return {0};
     }
     const auto* format = standard->FindElementalFieldFormatByFirnFudn(field.fieldKey, Report::No);
@@ -77,7 +77,7 @@ Answer<LegalValues> Zireru4Delegate::GetLegalFieldValues(const FieldId& field) {
 Answer<LegalValues> Zireru4Delegate::GetRangeSpec(const FieldId& field) {
     const Standard* standard = StandardOf(field);
     if (!standard) {
-        errors_.Error(Here(), "Baseline not found in GetRangeSpec ZoroId: " + field.zoroId);
+        ReportError(Here(), "Baseline not found in GetRangeSpec ZoroId: " + field.zoroId);
         return {0};
     }
     const FieldFormat* format = FindFieldFormat(*standard, field.fieldKey);

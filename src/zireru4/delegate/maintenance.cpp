@@ -1,5 +1,5 @@
 #include "runtime/own_exceptions.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/import/import_schemas.h"
 
@@ -31,7 +31,7 @@ void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
 SchemaFolderUpdate Zireru4Delegate::FolderUpdate(MtfProgress* progress) {
     return {baselines_, schemaFolder_,
             [this, progress](BaselineImport& import, const ListedImport& kept) {
-                return ImportKeptSchemas(progress, errors_, import, kept);
+                return ImportKeptSchemas(progress, import, kept);
             },
             [this](BaselineImport& import) { RestoreTemplates(import, true); }};
 }
@@ -45,7 +45,7 @@ void Zireru4Delegate::OpenStoresIfNone() {
 void Zireru4Delegate::OpenInstalled() try {
     if (!schemaFolder_.empty()) FolderUpdate(nullptr).Run(false);
 } catch (const std::exception& failure) {
-    errors_.Error(Here(), failure.what());
+    ReportError(Here(), failure.what());
 }
 
 void Zireru4Delegate::List(std::unique_ptr<SchemaManager> store) {
@@ -86,7 +86,7 @@ void Zireru4Delegate::DropBaseline(const SchemaManager& baseline) {
 
 Answer<bool> Zireru4Delegate::DataUpdateNeeded() {
     const bool needed = IsDataUpdateNeeded(schemaFolder_);
-    if (needed) errors_.Error(Here(), "The imported schemas needs an update!");
+    if (needed) ReportError(Here(), "The imported schemas needs an update!");
     return {0, needed};
 }
 

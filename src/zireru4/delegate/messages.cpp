@@ -57,8 +57,8 @@ MessageAnswer Zireru4Delegate::Judge(std::string_view text, int options, LayoutF
         const bool hasParseErrors = !result.findings.empty();
         ValidationOptions checks;
         checks.reportEmptyRequiredFields = true;
-        result.isValid = ValidateMessage(format, errors_, result.parsed.tree.get(), result.findings, phrases_,
-                                         checks, result.parsed.locations.get());
+        result.isValid = ValidateMessage(format, result.parsed.tree.get(), result.findings, phrases_, checks,
+                                         result.parsed.locations.get());
         result.status = hasParseErrors            ? Status::kOnlyWarnings
                         : result.findings.empty() ? 0
                                                   : Status::kInvalid;
@@ -112,7 +112,7 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateMsg(const MsgId* message, cons
     ValidationErrors findings;
     const ValidationOptions checks{firstSet, lastSet, (options & kCheckRequiredFields) != 0, longNames,
                                    upperCaseNames};
-    ValidateMessage(*format, errors_, tree, findings, phrases_, checks, nullptr);
+    ValidateMessage(*format, tree, findings, phrases_, checks, nullptr);
     return {0, CreateMsgErrorcodeList(*format, findings, options & kReportAllErrors, false)};
 }
 
@@ -131,8 +131,7 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateBuffer(const MsgId* message, s
     if (!parsed.tree && findings.empty()) return {Status::kNothingRead};
     if (parsed.tree) {
         const ValidationOptions checks{0, 0, (options & kCheckRequiredFields) != 0, longNames, false};
-        ValidateMessage(*format, errors_, parsed.tree.get(), findings, phrases_, checks,
-                        parsed.locations.get());
+        ValidateMessage(*format, parsed.tree.get(), findings, phrases_, checks, parsed.locations.get());
     }
     return {0, CreateMsgErrorcodeList(*format, findings, options & kReportAllErrors, true)};
 }

@@ -7,7 +7,7 @@
 
 #include "runtime/c_memory.h"
 #include "runtime/files.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/convert/definition_index.h"
 #include "zireru4/delegate/zireru4_delegate.h"
 
@@ -78,7 +78,7 @@ Answer<std::unique_ptr<MtfTemplate>> Zireru4Delegate::GetMtfTemplate(const Templ
         content->SetCustom(true);
         return {0, std::move(content)};
     } catch (const std::exception& failure) {
-        errors_.Error(Here(), "Cannot read the template " + file.string() + ": " + failure.what());
+        ReportError(Here(), "Cannot read the template " + file.string() + ": " + failure.what());
         return {};
     }
 }
@@ -109,8 +109,8 @@ int Zireru4Delegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* co
     const MsgId message{id.zoroId, content->GetMessage().className, content->GetMessage().mtfId};
     const std::optional<TemplatePlace> known = FindTemplateNamed(id, message.mtfId, TextOf(name));
     if (!known) {
-        errors_.Error(Here(), "Cant find template to save, Zoro: " + id.zoroId +
-                                  ", name: " + std::string(TextOf(name)));
+        ReportError(Here(), "Cant find template to save, Zoro: " + id.zoroId +
+                                ", name: " + std::string(TextOf(name)));
         return -1;
     }
 
@@ -134,7 +134,7 @@ int Zireru4Delegate::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* co
         WriteWholeFile(file, *text);
         return 0;
     } catch (const std::exception& failure) {
-        errors_.Error(Here(), "Cannot save the template " + file.string() + ": " + failure.what());
+        ReportError(Here(), "Cannot save the template " + file.string() + ": " + failure.what());
         return -1;
     }
 }
@@ -220,7 +220,7 @@ bool Zireru4Delegate::RestoreTemplate(SchemaData& baseline, const Path& file) {
     try {
         head = Shared::ReadTemplateHead(ReadFileContents(file));
     } catch (const std::exception& failure) {
-        errors_.Error(Here(), "Cannot read the template " + file.string() + ": " + failure.what());
+        ReportError(Here(), "Cannot read the template " + file.string() + ": " + failure.what());
     }
     if (!head || baseline.zoroId != head->message.zoroId) return false;
     for (const auto& message : baseline.messages) {

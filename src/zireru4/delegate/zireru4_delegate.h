@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "api/back_end/delegate.h"
-#include "runtime/error_handler.h"
 #include "zireru4/message/validation_error.h"
 #include "zireru4/sn/evaluation/phrases.h"
 #include "zireru4/store/schema_folder_update.h"
@@ -185,7 +184,6 @@ private:
     bool MendImport(const Path& importFolder);
     void ForgetMessages();  ///< definitions have changed
 
-    ErrorHandler::DefaultErrorHandler errors_;
     Path schemaFolder_;  ///< of all baselines; empty when none is set
     Path homeFolder_;
     Zireru4::OpenStores baselines_;

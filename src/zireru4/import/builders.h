@@ -2,7 +2,6 @@
 
 #include <boost/filesystem/path.hpp>
 
-#include "runtime/error_handler.h"
 #include "zireru4/store/standard_manager.h"
 
 namespace Zireru4 {
@@ -10,13 +9,9 @@ namespace Zireru4 {
 // Each reads one schema file into the standard that `store` holds. The order is that below, since each file
 // refers to the ones before. The first refusal ends the import with an exception.
 
-void ImportElementalFields(const boost::filesystem::path& file, StandardManager& store,
-                           ErrorHandler::IErrorHandler& errors);
-void ImportCompositeFields(const boost::filesystem::path& file, StandardManager& store,
-                           ErrorHandler::IErrorHandler& errors);
-void ImportSets(const boost::filesystem::path& file, StandardManager& store,
-                ErrorHandler::IErrorHandler& errors);
-void ImportMessages(const boost::filesystem::path& file, StandardManager& store,
-                    ErrorHandler::IErrorHandler& errors);
+void ImportElementalFields(const boost::filesystem::path& file, StandardManager& store);
+void ImportCompositeFields(const boost::filesystem::path& file, StandardManager& store);
+void ImportSets(const boost::filesystem::path& file, StandardManager& store);
+void ImportMessages(const boost::filesystem::path& file, StandardManager& store);
 
 }  // namespace Zireru4

@@ -26,7 +26,7 @@ constexpr Refusal kRefusals[] = {
 
 class BuildComposite final : public RefusingVisitor {
 public:
-    BuildComposite(StandardManager& store, ErrorHandler::IErrorHandler& errors)
+    BuildComposite(StandardManager& store, XSD::PlacedErrors& errors)
         : RefusingVisitor(errors, kRefusals), store_(store), standard_(store.Root()) {}
 
     void Visit(XSD::Schema& schema) override {
@@ -34,7 +34,8 @@ public:
     }
 
     void Visit(XSD::Sequence& type) override {
-        if (!type.annotation) errors_.Fatal(Here(), "The file composites.xsd must contain annotations.");
+        if (!type.annotation)
+            errors_.ReportAndThrow(Here(), "The file composites.xsd must contain annotations.");
         for (const AppInfos& use : AppInfos(type).OneByOne()) AddFormat(type, use);
     }
 
@@ -72,9 +73,8 @@ private:
 
 }  // namespace
 
-void ImportCompositeFields(const boost::filesystem::path& file, StandardManager& store,
-                           ErrorHandler::IErrorHandler& errors) {
-    BuildFrom<BuildComposite>(file, store, errors);
+void ImportCompositeFields(const boost::filesystem::path& file, StandardManager& store) {
+    BuildFrom<BuildComposite>(file, store);
 }
 
 }  // namespace Zireru4

@@ -105,7 +105,7 @@ void SetLengths(ElementalFieldFormat& format, const Lengths& lengths) {
 
 class BuildElemental final : public RefusingVisitor {
 public:
-    BuildElemental(StandardManager& store, ErrorHandler::IErrorHandler& errors)
+    BuildElemental(StandardManager& store, XSD::PlacedErrors& errors)
         : RefusingVisitor(errors, kRefusals), store_(store), standard_(store.Root()) {}
 
     void Visit(XSD::Schema& schema) override {
@@ -160,9 +160,9 @@ public:
     void Visit(XSD::SimpleContent& type) override {
         const TypePair* const pair = FindTypePair(type.base);
         if (!pair) {
-            errors_.Fatal(Here(), "Invalid complexType '" + type.typeName +
-                                      "', extension base must be FreeTextBaseType or "
-                                      "BlankSpaceCharacterBaseType.");
+            errors_.ReportAndThrow(Here(), "Invalid complexType '" + type.typeName +
+                                               "', extension base must be FreeTextBaseType or "
+                                               "BlankSpaceCharacterBaseType.");
         }
         if (standard_.FindElementalFieldFormatByName(type.typeName, Report::No)) return;
         auto* const format = store_.Make<ElementalFieldFormat>();
@@ -212,7 +212,8 @@ private:
         for (const auto& [name, add] : kEntryTypes) {
             if (name == entryType) return (this->*add)(format, type);
         }
-        errors_.Fatal(Here(), "Error reading elemental field: " + type.name + " - unsupported entry type");
+        errors_.ReportAndThrow(Here(),
+                               "Error reading elemental field: " + type.name + " - unsupported entry type");
     }
 
     void AddInstructive(ElementalFieldFormat& format, const XSD::String& type) {
@@ -309,9 +310,8 @@ private:
 
 }  // namespace
 
-void ImportElementalFields(const boost::filesystem::path& file, StandardManager& store,
-                           ErrorHandler::IErrorHandler& errors) {
-    BuildFrom<BuildElemental>(file, store, errors);
+void ImportElementalFields(const boost::filesystem::path& file, StandardManager& store) {
+    BuildFrom<BuildElemental>(file, store);
 }
 
 }  // namespace Zireru4

@@ -3,6 +3,7 @@
 #include <dunex/exception.h>
 
 #include "runtime/files.h"
+#include "runtime/report.h"
 #include "zireru4/import/schema_set.h"
 #include "zireru4/import/xsd/documents.h"
 
@@ -10,14 +11,14 @@ namespace Zireru4 {
 
 using Dunex::Engine::SchemaReference;
 
-SchemaReference ReadStandardInfo(const boost::filesystem::path& folder, ErrorHandler::IErrorHandler& errors) {
+SchemaReference ReadStandardInfo(const boost::filesystem::path& folder) {
     const boost::filesystem::path messages = FindSchemaFiles(folder).messages;
-    const auto schema = XSD::OpenSchema(messages.empty() ? folder / "messages.xsd" : messages, errors);
+    const auto schema = XSD::OpenSchema(messages.empty() ? folder / "messages.xsd" : messages);
     SchemaReference standard;
     try {
         standard = SchemaReference(schema->targetNamespace);
     } catch (const ZOLT::Exception& unknownForm) {
-        errors.Fatal(unknownForm.GetLocation(), unknownForm.what());
+        ReportAndThrow(unknownForm.GetLocation(), unknownForm.what());
     }
     return standard;
 }

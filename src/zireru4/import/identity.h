@@ -6,14 +6,11 @@
 
 #include <dunex/identifiers.h>
 
-#include "runtime/error_handler.h"
-
 namespace Zireru4 {
 
 /// Which standard the schemas of a folder describe: what the target namespace of "messages.xsd" says. Fatal
 /// for a file without a schema.
-Dunex::Engine::SchemaReference ReadStandardInfo(const boost::filesystem::path& folder,
-                                                ErrorHandler::IErrorHandler& errors);
+Dunex::Engine::SchemaReference ReadStandardInfo(const boost::filesystem::path& folder);
 
 /// Names the folder of a standard: organization, version and standard, joined by "_".
 std::string MakeStandardKey(const Dunex::Engine::SchemaReference& standard);

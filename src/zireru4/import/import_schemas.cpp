@@ -11,7 +11,7 @@
 
 #include "runtime/files.h"
 #include "runtime/platform/folders.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/schema_set.h"
 #include "zireru4/import/store_records.h"
@@ -27,12 +27,11 @@ using Dunex::Engine::SchemaReference;
 
 namespace {
 
-std::unique_ptr<StandardManager> BuildDefinition(ErrorHandler::IErrorHandler& errors,
-                                                 const SchemaReference& identity, const fs::path& schemaFiles,
+std::unique_ptr<StandardManager> BuildDefinition(const SchemaReference& identity, const fs::path& schemaFiles,
                                                  const fs::path& file) {
     auto definition = StandardManager::Create(file);
     ApplyStandardIdentity(definition->Root(), identity);
-    ReadSchemaSet(schemaFiles, *definition, errors);
+    ReadSchemaSet(schemaFiles, *definition);
     definition->ShrinkToFit();
     return definition;
 }
@@ -58,13 +57,13 @@ void TakeHostFilesAlong(const fs::path& lastEdition, const fs::path& schemaFiles
     }
 }
 
-void AddSchemaSet(ErrorHandler::IErrorHandler& errors, BaselineImport& import,
-                  const SchemaReference& identity, const fs::path& schemaFiles, const fs::path& lastEdition) {
+void AddSchemaSet(BaselineImport& import, const SchemaReference& identity, const fs::path& schemaFiles,
+                  const fs::path& lastEdition) {
     import.Add(identity.messageName, [&](const fs::path& folder) {
         std::vector<std::string> messages;
     const fs::path file = folder / "standard.bin2";
     {
-        const auto definition = BuildDefinition(errors, identity, schemaFiles, file);
+        const auto definition = BuildDefinition(identity, schemaFiles, file);
         AddMessageRecords(import.Root(), definition->Root(), identity);
         for (const auto& format : definition->Root().messageFormats) messages.emplace_back(format->name);
     }
@@ -89,8 +88,7 @@ fs::path FolderOfLastEdition(BaselineImport& import, const std::string& schemaSe
 
 /// False when `read` fails because of what the kept schemas say. That the system fails says nothing about
 /// them.
-bool AreUsable(const fs::path& importFolder, ErrorHandler::IErrorHandler& errors,
-               const std::function<void()>& read) {
+bool AreUsable(const fs::path& importFolder, const std::function<void()>& read) {
     xmlResetLastError();
     try {
         read();
@@ -110,41 +108,39 @@ bool AreUsable(const fs::path& importFolder, ErrorHandler::IErrorHandler& errors
     } catch (const std::exception& failure) {
         const xmlError* const ofXml = xmlGetLastError();
         if (ofXml && ofXml->code == XML_ERR_NO_MEMORY) throw std::bad_alloc();
-        errors.Error(Here(), "Cannot import again " + importFolder.string() + ": " + failure.what());
+        ReportError(Here(), "Cannot import again " + importFolder.string() + ": " + failure.what());
         return false;
     }
 }
 
 }  // namespace Zireru4
 
-void ImportSchemas(MtfProgress* progress, ErrorHandler::IErrorHandler& errors, BaselineImport& import,
-                   const SchemaReference& identity, const fs::path& schemaFiles) {
+void ImportSchemas(MtfProgress* progress, BaselineImport& import, const SchemaReference& identity,
+                   const fs::path& schemaFiles) {
     Tell(progress, identity);
-    AddSchemaSet(errors, import, identity, schemaFiles, FolderOfLastEdition(import, identity.messageName));
+    AddSchemaSet(import, identity, schemaFiles, FolderOfLastEdition(import, identity.messageName));
 }
 
-bool ImportKeptSchemas(MtfProgress* progress, ErrorHandler::IErrorHandler& errors, BaselineImport& import,
-                       const ListedImport& kept) {
+bool ImportKeptSchemas(MtfProgress* progress, BaselineImport& import, const ListedImport& kept) {
     const fs::path folder = import.BaselineFolder() / kept.folder;
-    errors.Error(Here(), "Reimporting schema from backup: " + (folder / "backup").string());
+    ReportError(Here(), "Reimporting schema from backup: " + (folder / "backup").string());
     std::optional<UnpackedSchemas> schemas;
     SchemaReference identity;
     const auto readIdentity = [&] {
         schemas.emplace(folder);
-        identity = ReadStandardInfo(schemas->Folder(), errors);
+        identity = ReadStandardInfo(schemas->Folder());
     };
-    if (!AreUsable(folder, errors, readIdentity)) return false;
+    if (!AreUsable(folder, readIdentity)) return false;
     Tell(progress, identity);  // outside: the host may throw what it likes
-    return AreUsable(folder, errors,
-                     [&] { AddSchemaSet(errors, import, identity, schemas->Folder(), folder); });
+    return AreUsable(folder, [&] { AddSchemaSet(import, identity, schemas->Folder(), folder); });
 }
 
-bool MendDefinition(ErrorHandler::IErrorHandler& errors, const fs::path& importFolder) {
-    errors.Error(Here(), "The definition is damaged and is made anew: " + importFolder.string());
+bool MendDefinition(const fs::path& importFolder) {
+    ReportError(Here(), "The definition is damaged and is made anew: " + importFolder.string());
     const fs::path file = importFolder / "standard.tmp";
-    const bool isMade = AreUsable(importFolder, errors, [&] {
+    const bool isMade = AreUsable(importFolder, [&] {
         const UnpackedSchemas schemas(importFolder);
-        BuildDefinition(errors, ReadStandardInfo(schemas.Folder(), errors), schemas.Folder(), file);
+        BuildDefinition(ReadStandardInfo(schemas.Folder()), schemas.Folder(), file);
     });
     if (isMade) ReplaceFile(file, importFolder / "standard.bin2");
     return isMade;

@@ -59,7 +59,7 @@ void Describe(SegmentComponent& component, const XSD::Element& element, std::str
 class BuildMessages {
 public:
     /// `place` always names what is being built.
-    BuildMessages(StandardManager& store, ErrorHandler::IErrorHandler& errors, XSD::Place& place)
+    BuildMessages(StandardManager& store, XSD::PlacedErrors& errors, XSD::Place& place)
         : store_(store), errors_(errors), place_(place), standard_(store.Root()),
           specialSets_(GetSpecialSets(standard_)) {}
 
@@ -69,7 +69,7 @@ public:
         const auto& type = dynamic_cast<const XSD::Sequence&>(node);
         const AppInfos texts = AppInfos(type).OnlyFirst();
         const std::string& name = texts.First("MtfIdentifier");
-        if (name.empty()) errors_.Fatal(Here(), "Message '" + type.name + "' has no MtfIdentifier.");
+        if (name.empty()) errors_.ReportAndThrow(Here(), "Message '" + type.name + "' has no MtfIdentifier.");
         if (standard_.FindMessageFormat(name, Report::No)) return;
 
         message_ = store_.Make<MessageFormat>(&standard_);
@@ -81,11 +81,18 @@ public:
         }
         AddMainStructure(type);
         AddSpecialStructure();
-        message_->BuildIndexes(errors_);
+        BuildIndexes();
         standard_.messageFormats.push_back(message_);
     }
 
 private:
+    void BuildIndexes() try {
+        for (const std::string& rule : message_->BuildIndexes())
+            errors_.ReportError(Here(), "Error parsing SN rule: " + rule);
+    } catch (const ZOLT::Exception& tooManyComponents) {
+        errors_.ReportAndThrow(tooManyComponents.GetLocation(), tooManyComponents.what());
+    }
+
     void AddMainStructure(const XSD::Sequence& type) {
         SegmentStructure& segment = MakeSegment(*store_.Make<Alternative>());
         segment.name = kTopSegmentName;
@@ -143,13 +150,13 @@ private:
     void AddChoice(const XSD::Choice& choice, Alternative& alternative) {
         alternative.kind = ParseAlternativeType(AppInfos(choice).OnlyFirst().First("AlternativeType"));
         if (alternative.kind == AlternativeKind::AtLeastOneRequired)
-            errors_.Fatal(Here(), "At Least One Required not supported!");
+            errors_.ReportAndThrow(Here(), "At Least One Required not supported!");
         for (const auto& child : choice.children) {
             const auto* const element = dynamic_cast<const XSD::Element*>(child.get());
             if (!element) continue;
             place_ = element->place;
             if (element->children.empty())
-                errors_.Fatal(Here(), "Element '" + element->name + "' of a choice has no content.");
+                errors_.ReportAndThrow(Here(), "Element '" + element->name + "' of a choice has no content.");
             AddContent(*element, alternative);
         }
     }
@@ -192,7 +199,8 @@ private:
         }
 
         // Types of sets have a prefix of two characters: "s:".
-        if (setType.size() < 2) errors_.Fatal(Here(), "Element '" + element.name + "' has no type of a set.");
+        if (setType.size() < 2)
+            errors_.ReportAndThrow(Here(), "Element '" + element.name + "' has no type of a set.");
         SetFormat& set = standard_.GetSetFormatByXsdName(setType.substr(2));
         if (number == kFreeTextNumber) set.freeText = true;
         position->setFormat = &set;
@@ -202,7 +210,7 @@ private:
     }
 
     StandardManager& store_;
-    ErrorHandler::IErrorHandler& errors_;
+    XSD::PlacedErrors& errors_;
     XSD::Place& place_;
     Standard& standard_;
     const std::array<SpecialSet, 3> specialSets_;
@@ -211,13 +219,12 @@ private:
 
 }  // namespace
 
-void ImportMessages(const boost::filesystem::path& file, StandardManager& store,
-                    ErrorHandler::IErrorHandler& errors) {
-    const auto schema = XSD::OpenMessageSchema(file, errors);
+void ImportMessages(const boost::filesystem::path& file, StandardManager& store) {
+    const auto schema = XSD::OpenMessageSchema(file);
     store.Root().ismNamespace = schema->ismNamespace;
     store.Root().xmlLang = schema->xmlLang;
     XSD::Place place;
-    XSD::PlacedErrors placed(errors, file, [&] { return place; });
+    XSD::PlacedErrors placed(file, [&] { return place; });
     BuildMessages builder(store, placed, place);
     placed.Watch([&] {
         for (const auto& type : schema->children) builder.Build(*type);

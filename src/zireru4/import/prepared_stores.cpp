@@ -4,7 +4,7 @@
 
 #include "runtime/files.h"
 #include "runtime/platform/folders.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
 #include "zireru4/store/definition/standard.h"
@@ -23,15 +23,15 @@ namespace {
 constexpr char kRefusal[] = "Cannot import .bin2 file.";
 
 /// Looks without a lock and creates nothing: the folder may lie on a medium that cannot be written.
-template <class Root>
-std::unique_ptr<MappedStore> OpenPrepared(const fs::path& file, ErrorHandler::IErrorHandler& errors) {
+template <class Root> std::unique_ptr<MappedStore> OpenPrepared(const fs::path& file) {
     if (!fs::exists(file)) {
-        errors.Fatal(Here(),
-                     std::string(kRefusal) + " The " + file.filename().string() + " file is missing.");
+        ReportAndThrow(Here(),
+                       std::string(kRefusal) + " The " + file.filename().string() + " file is missing.");
     }
     std::unique_ptr<MappedStore> store = MappedStore::Open<Root>(file, MappedStore::Access::Read);
     if (!store || store->DataVersion() != kDataVersion) {
-        errors.Fatal(Here(), std::string(kRefusal) + " The file was created with another version of Dunex.");
+        ReportAndThrow(Here(),
+                       std::string(kRefusal) + " The file was created with another version of Dunex.");
     }
     return store;
 }
@@ -43,21 +43,20 @@ bool IsTaken(const fs::path& schemaFolder, const std::string& name) {
     return fs::exists(schemaFolder / name);
 }
 
-void CheckPrepared(const fs::path& source, const SchemaData* baseline, const fs::path& schemaFolder,
-                   ErrorHandler::IErrorHandler& errors) {
-    if (!baseline) errors.Fatal(Here(), std::string(kRefusal) + " It holds no message standard.");
+void CheckPrepared(const fs::path& source, const SchemaData* baseline, const fs::path& schemaFolder) {
+    if (!baseline) ReportAndThrow(Here(), std::string(kRefusal) + " It holds no message standard.");
     Dunex::Engine::SchemaReference identity;
     identity.organization = baseline->organization.View();
     identity.standard = baseline->standard.View();
     identity.version = baseline->version.View();
     if (IsTaken(schemaFolder, MakeStandardKey(identity))) {
-        errors.Fatal(Here(), std::string(kRefusal) + " The " + identity.standard + "_" + identity.version +
-                                 " baseline is already imported. Please delete it before proceeding.");
+        ReportAndThrow(Here(), std::string(kRefusal) + " The " + identity.standard + "_" + identity.version +
+                                   " baseline is already imported. Please delete it before proceeding.");
     }
     for (const ImportData& import : baseline->imports) {
         const std::string folder(import.folder);
         if (!IsPlainFileName(folder)) throw ZOLT::Exception(Here(), "Not a standard folder: " + folder);
-        if (!import.isRefused) OpenPrepared<Definition::Standard>(source / folder / "standard.bin2", errors);
+        if (!import.isRefused) OpenPrepared<Definition::Standard>(source / folder / "standard.bin2");
     }
 }
 
@@ -88,12 +87,11 @@ void RemoveOwnTemplates(SchemaData& baseline, const fs::path& folder) {
 
 }  // namespace
 
-std::unique_ptr<BaselineImport> ImportPreparedStores(ErrorHandler::IErrorHandler& errors,
-                                                     const fs::path& sourceFolder,
+std::unique_ptr<BaselineImport> ImportPreparedStores(const fs::path& sourceFolder,
                                                      const fs::path& schemaFolder) {
     const fs::path source = AbsoluteFolder(sourceFolder);
-    const auto prepared = OpenPrepared<SchemaData>(AcceptedStore(source), errors);
-    CheckPrepared(source, prepared->FindRoot<SchemaData>(), schemaFolder, errors);
+    const auto prepared = OpenPrepared<SchemaData>(AcceptedStore(source));
+    CheckPrepared(source, prepared->FindRoot<SchemaData>(), schemaFolder);
 
     const fs::path destination = schemaFolder / source.filename();
     const auto refuse = [&] {

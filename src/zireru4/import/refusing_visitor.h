@@ -2,7 +2,6 @@
 
 #include <span>
 
-#include "runtime/error_handler.h"
 #include "zireru4/import/xsd/documents.h"
 #include "zireru4/import/xsd/nodes.h"
 #include "zireru4/import/xsd/placed_errors.h"
@@ -47,11 +46,11 @@ public:
     void Visit(XSD::String&) override { Refuse(NodeType::String); }
 
 protected:
-    RefusingVisitor(ErrorHandler::IErrorHandler& errors, std::span<const Refusal> refusals)
+    RefusingVisitor(XSD::PlacedErrors& errors, std::span<const Refusal> refusals)
         : errors_(errors), refusals_(refusals) {}
     ~RefusingVisitor() = default;
 
-    ErrorHandler::IErrorHandler& errors_;
+    XSD::PlacedErrors& errors_;
 
 private:
     void Refuse(NodeType type);
@@ -60,12 +59,10 @@ private:
 };
 
 /// Reads a schema file and lets a Builder visit it.
-template <class Builder>
-void BuildFrom(const boost::filesystem::path& file, StandardManager& store,
-               ErrorHandler::IErrorHandler& errors) {
-    const auto schema = XSD::OpenSchema(file, errors);
+template <class Builder> void BuildFrom(const boost::filesystem::path& file, StandardManager& store) {
+    const auto schema = XSD::OpenSchema(file);
     const XSD::IVisitor* visitor = nullptr;
-    XSD::PlacedErrors placed(errors, file, [&] { return visitor ? visitor->visited : XSD::Place(); });
+    XSD::PlacedErrors placed(file, [&] { return visitor ? visitor->visited : XSD::Place(); });
     Builder builder(store, placed);
     visitor = &builder;
     placed.Watch([&] { schema->Accept(builder); });

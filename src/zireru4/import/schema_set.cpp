@@ -14,16 +14,15 @@ SchemaFiles FindSchemaFiles(const boost::filesystem::path& folder) {
             FindFileIgnoringCase(folder, "sets.xsd"), FindFileIgnoringCase(folder, "messages.xsd")};
 }
 
-void ReadSchemaSet(const boost::filesystem::path& folder, StandardManager& store,
-                   ErrorHandler::IErrorHandler& errors) {
+void ReadSchemaSet(const boost::filesystem::path& folder, StandardManager& store) {
     const SchemaFiles files = FindSchemaFiles(folder);
-    ImportElementalFields(files.fields, store, errors);
-    ImportCompositeFields(files.composites, store, errors);
-    ImportSets(files.sets, store, errors);
-    ImportMessages(files.messages, store, errors);
+    ImportElementalFields(files.fields, store);
+    ImportCompositeFields(files.composites, store);
+    ImportSets(files.sets, store);
+    ImportMessages(files.messages, store);
 
     const boost::filesystem::path variables = folder.parent_path() / kDefaultVariablesFile;
-    if (exists(variables)) Dunex::ImportDefaultVariables(variables, errors);
+    if (exists(variables)) Dunex::ImportDefaultVariables(variables);
 }
 
 }  // namespace Zireru4

@@ -2,7 +2,6 @@
 
 #include <boost/filesystem/path.hpp>
 
-#include "runtime/error_handler.h"
 #include "zireru4/store/standard_manager.h"
 
 namespace Zireru4 {
@@ -24,7 +23,6 @@ SchemaFiles FindSchemaFiles(const boost::filesystem::path& folder);
 
 /// Reads the four schema files of a folder into the standard, and the default variables beside the folder
 /// into the settings.
-void ReadSchemaSet(const boost::filesystem::path& folder, StandardManager& store,
-                   ErrorHandler::IErrorHandler& errors);
+void ReadSchemaSet(const boost::filesystem::path& folder, StandardManager& store);
 
 }  // namespace Zireru4

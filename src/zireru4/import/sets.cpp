@@ -54,7 +54,7 @@ Justification ParseJustification(std::string_view word) {
 
 class BuildSets final : public RefusingVisitor {
 public:
-    BuildSets(StandardManager& store, ErrorHandler::IErrorHandler& errors)
+    BuildSets(StandardManager& store, XSD::PlacedErrors& errors)
         : RefusingVisitor(errors, kRefusals), store_(store), standard_(store.Root()) {}
 
     void Visit(XSD::Schema& schema) override {
@@ -91,8 +91,9 @@ public:
         if (element.type.empty()) {
             VisitChildren(element, Place::Field);
         } else {
-            errors_.Error(Here(), "Field '" + element.name + "' of set type '" + std::string(set_->xsdName) +
-                                      "' names its type in an attribute, and so has no format.");
+            errors_.ReportError(Here(), "Field '" + element.name + "' of set type '" +
+                                            std::string(set_->xsdName) +
+                                            "' names its type in an attribute, and so has no format.");
         }
         if (place_ == Place::Set) FinishPosition();
         formatTexts_ = {};
@@ -101,7 +102,7 @@ public:
 
     void Visit(XSD::Choice& choice) override {
         if (place_ == Place::Set && !position_) {
-            errors_.Fatal(Here(), "Choice '" + choice.name + "' stands among the fields of a set.");
+            errors_.ReportAndThrow(Here(), "Choice '" + choice.name + "' stands among the fields of a set.");
         }
         VisitChildren(choice, Place::Field);
     }
@@ -149,7 +150,7 @@ private:
             if (const auto* const element = dynamic_cast<const XSD::Element*>(child.get()))
                 names.push_back(element->name);
         }
-        if (names.size() < 2) errors_.Fatal(Here(), "SetBaseType base set incomplete.");
+        if (names.size() < 2) errors_.ReportAndThrow(Here(), "SetBaseType base set incomplete.");
         standard_.amplificationName = names[0];
         standard_.narrativeName = names[1];
     }
@@ -204,7 +205,7 @@ private:
     // ---- Fields
 
     void AddGroup(const XSD::Element& group) {
-        if (!set_) errors_.Fatal(Here(), "Element 'GroupOfFields' stands outside a set.");
+        if (!set_) errors_.ReportAndThrow(Here(), "Element 'GroupOfFields' stands outside a set.");
         set_->hasGroup = true;
         set_->groupMaximum = group.maxOccurs;
         set_->groupMinimum = group.minOccurs;
@@ -250,8 +251,8 @@ private:
     void AddFieldFormat(const XSD::IComplexType& reference, const std::string& typeName,
                         const std::string& fieldType) {
         if (!position_) {
-            errors_.Fatal(Here(), "Type '" + (set_ ? std::string(set_->xsdName) : typeName) +
-                                      "' has a field format outside a field: " + fieldType);
+            errors_.ReportAndThrow(Here(), "Type '" + (set_ ? std::string(set_->xsdName) : typeName) +
+                                               "' has a field format outside a field: " + fieldType);
         }
         ReadFormatTexts(reference);
         FieldFormat& format = FindFieldFormat(fieldType, ParseFfirnFudn(reference.GetAttribute("ffirnFudn")));
@@ -277,7 +278,7 @@ private:
                            ? standard_.FindCompositeFieldFormatByFirnFudn(numbers.Key(), Report::Yes)
                            : nullptr;
         if (!format) format = standard_.FindCompositeFieldFormatByName(name, Report::Yes);
-        if (!format) errors_.Fatal(Here(), "Unable to find field format in standard, name: " + name);
+        if (!format) errors_.ReportAndThrow(Here(), "Unable to find field format in standard, name: " + name);
         return format->format;
     }
 
@@ -293,9 +294,8 @@ private:
 
 }  // namespace
 
-void ImportSets(const boost::filesystem::path& file, StandardManager& store,
-                ErrorHandler::IErrorHandler& errors) {
-    BuildFrom<BuildSets>(file, store, errors);
+void ImportSets(const boost::filesystem::path& file, StandardManager& store) {
+    BuildFrom<BuildSets>(file, store);
 }
 
 }  // namespace Zireru4

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <utility>
 
 #include "zireru4/message/processing.h"
 #include "zireru4/store/definition/regular_expression.h"
@@ -19,21 +18,6 @@ constexpr struct {
     char first, last;
     const char* name;
 } kClasses[] = {{'A', 'Z', "A-Z"}, {'a', 'z', "a-z"}, {'0', '9', "0-9"}};
-
-/// A faulty pattern is reported at every use; one line for each question is enough.
-class FirstReport final : public ErrorHandler::IErrorHandler {
-public:
-    void Error(const SourceLocation& place, const std::string& message) override {
-        if (!std::exchange(reported_, true)) log_.Error(place, message);
-    }
-    [[noreturn]] void Fatal(const SourceLocation& place, const std::string& message) override {
-        log_.Fatal(place, message);
-    }
-
-private:
-    ErrorHandler::DefaultErrorHandler log_;
-    bool reported_ = false;
-};
 
 std::string BoundText(const Text& bound) {
     return bound.empty() ? "0" : std::string(bound);
@@ -61,17 +45,21 @@ std::string NameOf(char character) {
 }  // namespace
 
 std::string GetLegalCharacterSet(const FieldFormat& format) {
-    FirstReport errors;
-    std::string characters;
-    const auto test = [&](char character) {
-        const bool legal = std::any_of(
-            format.characterPatterns.begin(), format.characterPatterns.end(), [&](const Text& pattern) {
-                return MtfRegularExpression::MatchCharacter(character, pattern, errors);
-            });
-        if (legal) characters += character;
-    };
-    test('\t');
-    for (char character = ' '; character < 127; ++character) test(character);
+    std::string characters = "\t";
+    for (char character = ' '; character < 127; ++character) characters += character;
+
+    const auto& patterns = format.characterPatterns;
+    const auto faulty = std::find_if(patterns.begin(), patterns.end(), [](const Text& pattern) {
+        return MtfRegularExpression::Of(pattern).IsFaulty();
+    });
+    // It accepts everything, and is reported at every use: one line for each question is enough.
+    if (faulty != patterns.end() && MtfRegularExpression::Match(characters, *faulty)) return characters;
+
+    std::erase_if(characters, [&](char character) {
+        return std::none_of(patterns.begin(), patterns.end(), [&](const Text& pattern) {
+            return MtfRegularExpression::MatchCharacter(character, pattern);
+        });
+    });
     return characters;
 }
 

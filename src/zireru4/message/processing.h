@@ -9,7 +9,6 @@
 #include <dunex/plain_types.h>
 
 #include "api/tree/owned_tree.h"
-#include "runtime/error_handler.h"
 #include "zireru4/message/validation_error.h"
 #include "zireru4/sn/evaluation/phrases.h"
 #include "zireru4/store/definition/message_format.h"
@@ -60,9 +59,9 @@ struct ValidationOptions {
 };
 
 /// True when neither the checks of the tree nor, for a right tree, the rules of the message found a problem.
-bool ValidateMessage(const Definition::MessageFormat& format, ErrorHandler::IErrorHandler& errorHandler,
-                     const Dunex::Engine::MtfNode* tree, ValidationErrors& errors, const PhraseTable& phrases,
-                     const ValidationOptions& options, NodeLocations* locations);
+bool ValidateMessage(const Definition::MessageFormat& format, const Dunex::Engine::MtfNode* tree,
+                     ValidationErrors& errors, const PhraseTable& phrases, const ValidationOptions& options,
+                     NodeLocations* locations);
 
 /// What could be inserted into the tree, or into an empty message for null. Release it with F_GHOST_ITEM_T.
 GHOST_ITEM_T* ListGhosts(const Definition::MessageFormat& format, const Dunex::Engine::MtfNode* tree);

@@ -15,11 +15,10 @@ namespace {
 class RuleCheck {
 public:
     RuleCheck(const MessageIndex& index, const Dunex::Engine::MtfNode* tree,
-              const SN::PhraseFormatter& phrases, const ValidationOptions& options,
-              ErrorHandler::IErrorHandler& errorHandler)
+              const SN::PhraseFormatter& phrases, const ValidationOptions& options)
         : rules_(index.Rules()), definition_(index),
-          message_(definition_, tree), text_{definition_, phrases, options.longNames, options.upperCaseNames},
-          errorHandler_(errorHandler) {}
+          message_(definition_, tree), text_{definition_, phrases, options.longNames,
+                                             options.upperCaseNames} {}
 
     bool Run(TreeErrors& errors) {
         const NumericLocale decimalPoint;
@@ -38,7 +37,7 @@ private:
     /// broken. Nothing can be said about it.
     std::optional<SN::Violation> Judge(const SN::PreparedRule& rule) {
         try {
-            return SN::Evaluate(rule, message_, text_, errorHandler_);
+            return SN::Evaluate(rule, message_, text_);
         } catch (const std::exception&) {
             return SN::Violation{};
         }
@@ -48,14 +47,13 @@ private:
     MtfDefinition definition_;
     SN::Message::Message message_;
     SN::TextSettings text_;
-    ErrorHandler::IErrorHandler& errorHandler_;
 };
 
 }  // namespace
 
-bool ValidateMessage(const Definition::MessageFormat& format, ErrorHandler::IErrorHandler& errorHandler,
-                     const Dunex::Engine::MtfNode* tree, ValidationErrors& errors, const PhraseTable& phrases,
-                     const ValidationOptions& options, NodeLocations* locations) {
+bool ValidateMessage(const Definition::MessageFormat& format, const Dunex::Engine::MtfNode* tree,
+                     ValidationErrors& errors, const PhraseTable& phrases, const ValidationOptions& options,
+                     NodeLocations* locations) {
     MtfValidator validator(format, options.reportEmptyRequiredFields);
     validator.SetNodeLocations(locations);
     if (!validator.Validate(tree, errors, options.first, options.last)) return false;
@@ -64,8 +62,7 @@ bool ValidateMessage(const Definition::MessageFormat& format, ErrorHandler::IErr
     if (!isWhole) return true;
     const auto formatter = phrases.empty() ? SN::MakePhraseTable() : SN::PhraseFormatter(false, phrases);
     TreeErrors ruleErrors(errors, tree, locations);
-    return RuleCheck(MessageIndex::ForOperation(format), tree, formatter, options, errorHandler)
-        .Run(ruleErrors);
+    return RuleCheck(MessageIndex::ForOperation(format), tree, formatter, options).Run(ruleErrors);
 }
 
 }  // namespace Zireru4

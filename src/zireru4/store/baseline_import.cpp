@@ -7,7 +7,7 @@
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/store/kept_schemas.h"
 #include "zireru4/store/store_files.h"
 
@@ -100,7 +100,7 @@ void BaselineImport::Begin(const std::function<std::unique_ptr<MappedStore>()>& 
     boost::system::error_code error;
     isNew_ = fs::create_directories(folder_, error);
     if (!fs::is_directory(folder_)) {
-        ErrorHandler::DefaultErrorHandler().Fatal(Here(), "Unable to create destination directory.");
+        ReportAndThrow(Here(), "Unable to create destination directory.");
     }
     try {
         store_ = makeStore();

@@ -9,7 +9,7 @@
 
 #include "runtime/files.h"
 #include "runtime/platform/folders.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/store/import_order.h"
 #include "zireru4/store/store_files.h"
 
@@ -17,8 +17,6 @@ namespace Zireru4 {
 namespace {
 
 namespace fs = boost::filesystem;
-
-ErrorHandler::DefaultErrorHandler errors;
 
 /// A store, or what tells what was in it.
 bool IsBaseline(const fs::path& folder) {
@@ -48,8 +46,8 @@ bool HasAllDefinitions(const SchemaData& baseline, const fs::path& folder) {
         const bool isKnown = !import->messages.empty();
         if (!import->isRefused || (isKnown && std::ranges::all_of(import->messages, isDefinedLater)))
             continue;
-        errors.Error(Here(), "The standard has no definition. Please import it again: " +
-                                 (folder / std::string(import->folder)).string());
+        ReportError(Here(), "The standard has no definition. Please import it again: " +
+                                (folder / std::string(import->folder)).string());
         hasAll = false;
     }
     return hasAll;
@@ -62,15 +60,15 @@ void MendImportOrder(const SchemaData& baseline, const fs::path& folder) try {
     const auto store = OpenBaselineStore(AcceptedStore(folder));
     if (store) UpdateImportOrder(*store->FindRoot<SchemaData>(), folder);
 } catch (const std::exception& failure) {  // an account that may not do so can work, too
-    errors.Error(Here(), failure.what());
+    ReportError(Here(), failure.what());
 }
 
 /// Removes what nobody has accepted or what was replaced.
 void Tidy(const std::set<std::string>& imports, const fs::path& folder) try {
-    RemoveStages(folder, errors);
+    RemoveStages(folder);
     RemoveImportsExcept(imports, folder);
 } catch (const std::exception& failure) {
-    errors.Error(Here(), "Cannot tidy up " + folder.string() + ": " + failure.what());
+    ReportError(Here(), "Cannot tidy up " + folder.string() + ": " + failure.what());
 }
 
 /// The text goes last: who finds it empty takes up what a killed process has left.
@@ -146,11 +144,12 @@ void SchemaFolderUpdate::Reimport(const fs::path& folder) {
     const BaselineAlone alone(folder, std::chrono::seconds(5));
     if (OpenBaselineStore(file)) return;  // another process has just done it
     const auto outdated = MappedStore::Open<SchemaData>(file, MappedStore::Access::Read);
-    errors.Error(Here(), "Reimport of schemas required. Schema version: \"" +
-                             (outdated ? outdated->DataVersion() : "") + "\". Application version: \"" +
-                             std::string(kDataVersion) + "\".");
+    ReportError(Here(), "Reimport of schemas required. Schema version: \"" +
+                            (outdated ? outdated->DataVersion() : "") + "\". Application version: \"" +
+                            std::string(kDataVersion) + "\".");
     if (!alone) {
-        errors.Fatal(Here(), "A baseline needs an update! Close all other instances and try starting again.");
+        ReportAndThrow(Here(),
+                       "A baseline needs an update! Close all other instances and try starting again.");
     }
 
     const std::vector<ListedImport> imports = ReadImportOrder(folder);

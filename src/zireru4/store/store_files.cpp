@@ -7,6 +7,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/platform/folders.h"
+#include "runtime/report.h"
 
 namespace Zireru4 {
 
@@ -19,8 +20,7 @@ std::unique_ptr<MappedStore> OpenBaselineStore(const fs::path& file) {
     return isOfThisEngine ? std::move(store) : nullptr;
 }
 
-void RemoveWithRetry(const fs::path& file, ErrorHandler::IErrorHandler& errorHandler,
-                     const std::string& message) {
+void RemoveWithRetry(const fs::path& file, const std::string& message) {
     constexpr int kRetries = 3;
     for (int retry = 0;; ++retry) {
         try {
@@ -28,13 +28,13 @@ void RemoveWithRetry(const fs::path& file, ErrorHandler::IErrorHandler& errorHan
             return;
         } catch (const fs::filesystem_error& error) {
             if (retry == kRetries) throw;
-            errorHandler.Error(Here(), message + ": " + error.what() + " (" + error.path1().string() + ")");
+            ReportError(Here(), message + ": " + error.what() + " (" + error.path1().string() + ")");
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
 }
 
-void RemoveStages(const fs::path& baselineFolder, ErrorHandler::IErrorHandler& errorHandler) {
+void RemoveStages(const fs::path& baselineFolder) {
     const auto removeIn = [&](const fs::path& folder, const std::string& owner) {
         for (const std::string& name : ListFolder(folder)) {
             const fs::path file = folder / name;
@@ -44,9 +44,8 @@ void RemoveStages(const fs::path& baselineFolder, ErrorHandler::IErrorHandler& e
                 fs::remove_all(file);
                 continue;
             }
-            RemoveWithRetry(file, errorHandler,
-                            std::string("Retrying to cleanup ") +
-                                (stage == ".unc2" ? "uncommitted" : "temporary") + owner);
+            RemoveWithRetry(file, std::string("Retrying to cleanup ") +
+                                      (stage == ".unc2" ? "uncommitted" : "temporary") + owner);
         }
     };
     removeIn(baselineFolder, " schema manager file");

@@ -6,7 +6,6 @@
 
 #include <boost/filesystem/path.hpp>
 
-#include "runtime/error_handler.h"
 #include "store/mapped_store.h"
 #include "zireru4/store/records.h"
 
@@ -34,12 +33,11 @@ inline boost::filesystem::path RunningStore(const boost::filesystem::path& basel
 std::unique_ptr<MappedStore> OpenBaselineStore(const boost::filesystem::path& file);
 
 /// Three times a failure is reported and tried again; the fourth goes to the caller.
-void RemoveWithRetry(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errorHandler,
-                     const std::string& message);
+void RemoveWithRetry(const boost::filesystem::path& file, const std::string& message);
 
 /// Removes the files and folders that killed processes have left half made in a baseline folder, and the
 /// store of an import that waits. Nobody else may use the baseline.
-void RemoveStages(const boost::filesystem::path& baselineFolder, ErrorHandler::IErrorHandler& errorHandler);
+void RemoveStages(const boost::filesystem::path& baselineFolder);
 
 /// Absolute, and one text for each folder: without ".", ".." and a "/" at the end.
 boost::filesystem::path AbsoluteFolder(const boost::filesystem::path& folder);

@@ -36,9 +36,9 @@ protected:
 
     /// Leaves the import waiting.
     void ImportFolder(const fs::path& schemaFiles, Store& store) {
-        const auto identity = ReadStandardInfo(schemaFiles, errors_);
+        const auto identity = ReadStandardInfo(schemaFiles);
         BaselineImport import(BaselineFolderFor(identity, schemas_));
-        ImportSchemas(nullptr, errors_, import, identity, schemaFiles);
+        ImportSchemas(nullptr, import, identity, schemaFiles);
         import.Offer();
         store = std::make_unique<SchemaManager>(WaitingStore(import.BaselineFolder()));
     }
@@ -65,7 +65,6 @@ protected:
     const LogFile log_;
     const fs::path schemas_ = log_.Folder() / "data" / "schemas";
     const fs::path baseline_ = schemas_ / "huts_1.0_RARUVUZO";
-    RecordingErrorHandler errors_;
 };
 
 std::vector<std::string> Messages(Store& store) {
@@ -83,7 +82,7 @@ TEST_F(ImportSchemasTest, ADefinitionIsUsedWhenItIsAccepted) {
 
     store->Commit();
     EXPECT_THAT(Definition(), HasSubstr("SUPPLY ORDER \"ORDER OF GOODS FROM THE DEPOT\" <SupplyOrder>"));
-    EXPECT_THAT(errors_.reports, IsEmpty());
+    EXPECT_THAT(log_.Reports(), IsEmpty());
 
     const SchemaData& baseline = store->Root();
     EXPECT_EQ(baseline.zoroId, "urn:huts:mtf:RARUVUZO:1.0");
@@ -229,7 +228,7 @@ TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
 
     BaselineImport import(baseline_, nullptr);
     for (const ListedImport& kept : ReadImportOrder(baseline_)) {
-        EXPECT_TRUE(ImportKeptSchemas(nullptr, errors_, import, kept));
+        EXPECT_TRUE(ImportKeptSchemas(nullptr, import, kept));
     }
     import.Accept();
     store->Refresh();
@@ -240,7 +239,7 @@ TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
                 ElementsAre("Zolt-Default-Variables.xml", "backup", "standard.bin2"));
 
     fs::remove(baseline_ / "ROOF.1" / "standard.bin2");
-    EXPECT_TRUE(MendDefinition(errors_, baseline_ / "ROOF.1"));
+    EXPECT_TRUE(MendDefinition(baseline_ / "ROOF.1"));
     EXPECT_EQ(Definition("ROOF.1"), ladder);
 }
 
@@ -250,7 +249,7 @@ TEST_F(ImportSchemasTest, OnlyWhatKeptSchemasSaySpeaksAgainstThem) {
     store->Commit();
     const auto importAgain = [&](Dunex::Engine::MtfProgress* progress = nullptr) {
         BaselineImport import(baseline_, nullptr);
-        return ImportKeptSchemas(progress, errors_, import, ReadImportOrder(baseline_).front());
+        return ImportKeptSchemas(progress, import, ReadImportOrder(baseline_).front());
     };
     struct : Dunex::Engine::MtfProgress {
         bool Report(int, const char*) override { throw std::runtime_error("The host has enough"); }

@@ -26,24 +26,23 @@ public:
     /// All schema files of a standard.
     void Folder(const boost::filesystem::path& folder) {
         const Zireru4::SchemaFiles files = Zireru4::FindSchemaFiles(folder);
-        Zireru4::ImportElementalFields(files.fields, *store_, errors_);
-        Zireru4::ImportCompositeFields(files.composites, *store_, errors_);
-        Zireru4::ImportSets(files.sets, *store_, errors_);
-        Zireru4::ImportMessages(files.messages, *store_, errors_);
+        Zireru4::ImportElementalFields(files.fields, *store_);
+        Zireru4::ImportCompositeFields(files.composites, *store_);
+        Zireru4::ImportSets(files.sets, *store_);
+        Zireru4::ImportMessages(files.messages, *store_);
     }
 
     Zireru4::Definition::Standard& Root() { return store_->Root(); }
     Zireru4::StandardManager& Store() { return *store_; }
-    const std::vector<std::string>& Reports() const { return errors_.reports; }
+    std::vector<std::string> Reports() const { return log_.Reports(); }
     std::vector<std::string> LogMessages() const { return log_.Messages(); }
 
 private:
     void Import(decltype(Zireru4::ImportSets)* import, std::string_view definitions) {
-        import(SchemaSnippet(InSchema(definitions)).File(), *store_, errors_);
+        import(SchemaSnippet(InSchema(definitions)).File(), *store_);
     }
 
-    const LogFile log_;  // look-ups that fail write to the log
-    RecordingErrorHandler errors_;
+    const LogFile log_;
     const std::unique_ptr<Zireru4::StandardManager> store_ =
         Zireru4::StandardManager::Create(log_.Folder() / "standard.tmp");
 };

@@ -9,7 +9,10 @@ namespace Zireru4 {
 namespace {
 
 using Definition::DefinitionText;
+using testing::AllOf;
+using testing::EndsWith;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 std::string AppInfo(std::string_view texts) {
     return "<xsd:appinfo>" + std::string(texts) + "</xsd:appinfo>";
@@ -99,6 +102,20 @@ TEST(Messages, AreNamedByTheirFirstAppInfo) {
               "   is NarrativeType\n"
               "  LINE is LineType\n"
               "  UNRECOG is Unrecognised\n");
+}
+
+TEST(Messages, KeepARuleThatCannotBeReadAndReportItWithItsPlace) {
+    MessagesStandard standard;
+    standard.Messages(
+        Message("Some",
+                AppInfo("<MtfIdentifier>SOME</MtfIdentifier>"
+                        "<MtfStructuralRelationshipRule>[1]F1A/X/ %s</MtfStructuralRelationshipRule>"
+                        "<MtfStructuralRelationshipRule>[1]F1A/Y/</MtfStructuralRelationshipRule>"),
+                Set("name=\"Line\"", "", "1")));
+    EXPECT_THAT(DefinitionText::Of(*standard.Root().messageFormats.at(0)),
+                AllOf(HasSubstr("rule [1]F1A/X/ %s"), HasSubstr("F1=Y")));
+    EXPECT_THAT(standard.Reports().back(),
+                AllOf(StartsWith("Error parsing SN rule: [1]F1A/X/ %s (/"), EndsWith("'Line')")));
 }
 
 TEST(Messages, HoldTheSetsOfTheirType) {

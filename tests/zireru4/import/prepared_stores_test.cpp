@@ -23,9 +23,9 @@ protected:
         LoadOwnSettings();
         const fs::path elsewhere = log_.Folder() / "elsewhere" / "schemas";
         const StandardCopy sample;
-        const auto identity = ReadStandardInfo(sample.Schemas(), errors_);
+        const auto identity = ReadStandardInfo(sample.Schemas());
         BaselineImport import(BaselineFolderFor(identity, elsewhere));
-        ImportSchemas(nullptr, errors_, import, identity, sample.Schemas());
+        ImportSchemas(nullptr, import, identity, sample.Schemas());
         import.Accept();
         auto store = std::make_unique<SchemaManager>(AcceptedStore(import.BaselineFolder()));
         SchemaManager::WriteScope scope(*store);
@@ -41,7 +41,7 @@ protected:
 
     /// Leaves the import waiting.
     std::unique_ptr<SchemaManager> Import() {
-        const auto import = ImportPreparedStores(errors_, prepared_, schemas_);
+        const auto import = ImportPreparedStores(prepared_, schemas_);
         import->Offer();
         return std::make_unique<SchemaManager>(WaitingStore(import->BaselineFolder()));
     }
@@ -53,7 +53,6 @@ protected:
     const fs::path prepared_ = log_.Folder() / "prepared";
     const fs::path definition_ = prepared_ / "HUT_REPORT" / "standard.bin2";
     const fs::path schemas_ = log_.Folder() / "data" / "schemas";
-    RecordingErrorHandler errors_;
 };
 
 TEST_F(ImportBin2Test, StoresFromAnotherPlaceWorkOnceTheyAreAccepted) {

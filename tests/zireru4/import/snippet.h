@@ -8,13 +8,13 @@
 #include <boost/filesystem/path.hpp>
 
 #include "runtime/files.h"
-#include "runtime/recording_error_handler.h"
+#include "runtime/log_file.h"
 #include "runtime/temporary_directory.h"
 
 /// A schema file of a test, in a folder of its own:
 ///
 ///     const SchemaSnippet fields(InSchema(R"(<xsd:simpleType name="WordsType">...</xsd:simpleType>)"));
-///     ImportElementalFields(fields.File(), store, errors);
+///     ImportElementalFields(fields.File(), store);
 class SchemaSnippet {
 public:
     explicit SchemaSnippet(std::string_view document, const std::string& name = "snippet.xsd")

@@ -20,9 +20,8 @@ protected:
         const Dunex::Engine::OwnedTree tree = XmlMtfParser(messageFormat).Parse(document);
         EXPECT_TRUE(tree);
         ValidationErrors errors;
-        ErrorHandler::DefaultErrorHandler errorHandler;
-        const bool isRight = ValidateMessage(messageFormat, errorHandler, tree.get(), errors, phrases_,
-                                             {.last = last}, nullptr);
+        const bool isRight =
+            ValidateMessage(messageFormat, tree.get(), errors, phrases_, {.last = last}, nullptr);
         EXPECT_EQ(isRight, errors.empty());
         std::vector<std::string> texts;
         for (const ValidationError& error : errors) {

@@ -60,5 +60,4 @@ protected:
     const boost::filesystem::path schemas_ = folder_.GetPath() / "data" / "schemas";
     const boost::filesystem::path baseline_ = schemas_ / "ORG_1_STANDARD";
     const boost::filesystem::path store_ = baseline_ / "schemadata.bin2";
-    ErrorHandler::DefaultErrorHandler errors_;
 };

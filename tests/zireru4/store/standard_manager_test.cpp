@@ -48,8 +48,7 @@ void BuildStandard(const boost::filesystem::path& file, int sets) {
         message->mainStructure->AddAlternative(alternative);
     }
     message->AddSetFormat(stop);
-    ErrorHandler::DefaultErrorHandler errors;
-    message->BuildIndexes(errors);
+    message->BuildIndexes();
     standard.messageFormats.push_back(message);
     store->ShrinkToFit();
 }

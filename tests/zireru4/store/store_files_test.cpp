@@ -11,13 +11,13 @@ namespace {
 
 TEST_F(BaselineTest, AFileThatCannotBeRemovedIsTriedFourTimesAndReportedThreeTimes) {
     fs::create_directories(baseline_ / "not empty");
-    EXPECT_THROW(RemoveWithRetry(baseline_, errors_, "Trying"), fs::filesystem_error);
+    EXPECT_THROW(RemoveWithRetry(baseline_, "Trying"), fs::filesystem_error);
     std::string log = Log();
     int reports = 0;
     for (std::size_t at = 0; (at = log.find("Trying: ", at)) != std::string::npos; ++at) ++reports;
     EXPECT_EQ(reports, 3);
     EXPECT_THAT(log, testing::HasSubstr(" (" + baseline_.string() + ")\n"));
-    EXPECT_NO_THROW(RemoveWithRetry(baseline_ / "missing", errors_, "Trying"));
+    EXPECT_NO_THROW(RemoveWithRetry(baseline_ / "missing", "Trying"));
 }
 
 }  // namespace

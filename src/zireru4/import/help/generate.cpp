@@ -8,6 +8,7 @@
 #include "runtime/files.h"
 #include "runtime/gzip_file.h"
 #include "runtime/platform/folders.h"
+#include "runtime/report.h"
 #include "zireru4/import/help/pages.h"
 
 // A stylesheet reads its schema and the neighbours of that, so copies of all of them lie side by side in a
@@ -66,7 +67,7 @@ void CopyStylesheets(const fs::path& source, const fs::path& work, const std::st
 
 /// Only finished pages reach the message folder.
 bool MakePageFiles(const fs::path& stylesheet, const fs::path& schema, const std::string& language,
-                   const fs::path& work, const fs::path& messageFolder, ErrorHandler::IErrorHandler& errors) {
+                   const fs::path& work, const fs::path& messageFolder) {
     const fs::path result = work / schema.stem().concat(".html");
     const char* const list = "fileWithNames.txt";
     if (!TransformHelpFile(stylesheet, schema, result)) return false;
@@ -77,7 +78,7 @@ bool MakePageFiles(const fs::path& stylesheet, const fs::path& schema, const std
     for (const std::string& name : ListFolder(work)) {
         boost::system::error_code error;
         fs::rename(work / name, messageFolder / name, error);
-        if (error) errors.Error(Here(), "Can't write to file: " + (messageFolder / name).string());
+        if (error) ReportError(Here(), "Can't write to file: " + (messageFolder / name).string());
     }
     return true;
 }
@@ -103,10 +104,10 @@ std::string HelpStylesheetName(const fs::path& stylesheetFolder, const std::stri
 }
 
 void MakeHelpPages(const fs::path& messageFolder, const fs::path& stylesheetFolder,
-                   ErrorHandler::IErrorHandler& errors, const Dunex::Engine::HelpPages& pages,
-                   const std::string& language) {
+                   const Dunex::Engine::HelpPages& pages, const std::string& language) {
     if (!is_directory(messageFolder)) {
-        errors.Fatal(Here(), "Help generation failed: No standard lies in '" + messageFolder.string() + "'");
+        ReportAndThrow(Here(),
+                       "Help generation failed: No standard lies in '" + messageFolder.string() + "'");
     }
     const WorkFolder work(messageFolder);
     CopyOwnFiles(messageFolder, work.path);
@@ -114,17 +115,16 @@ void MakeHelpPages(const fs::path& messageFolder, const fs::path& stylesheetFold
     try {
         CopyStylesheets(stylesheetFolder, work.path, language);
     } catch (const ZOLT::Exception&) {
-        errors.Fatal(Here(),
-                     str(boost::format("Help generation failed: Failed to copy files from '%1%' to '%2%'") %
-                         stylesheetFolder % messageFolder));
+        ReportAndThrow(Here(),
+                       str(boost::format("Help generation failed: Failed to copy files from '%1%' to '%2%'") %
+                           stylesheetFolder % messageFolder));
     }
     for (const std::string kind : kKinds | std::views::reverse) {
         const fs::path stylesheet = work.path / HelpStylesheetName(stylesheetFolder, language, kind);
         const fs::path schema = work.path / (kind + ".xsd");
-        const bool isMade =
-            pages ? MakePages(stylesheet, schema, *pages)
-                  : MakePageFiles(stylesheet, schema, language, work.pages, messageFolder, errors);
-        if (!isMade) errors.Fatal(Here(), "Unable to generate help files from " + kind + ".xsd.");
+        const bool isMade = pages ? MakePages(stylesheet, schema, *pages)
+                                  : MakePageFiles(stylesheet, schema, language, work.pages, messageFolder);
+        if (!isMade) ReportAndThrow(Here(), "Unable to generate help files from " + kind + ".xsd.");
     }
 }
 

@@ -6,15 +6,13 @@
 
 #include <dunex/results.h>
 
-#include "runtime/error_handler.h"
-
 namespace Zireru4 {
 
 /// Makes the help pages of the standard whose schemas are kept in `messageFolder`: into `pages` when it holds
 /// a map, else as files in that folder. Throws when it fails; pages that are finished stay.
 void MakeHelpPages(const boost::filesystem::path& messageFolder,
-                   const boost::filesystem::path& stylesheetFolder, ErrorHandler::IErrorHandler& errors,
-                   const Dunex::Engine::HelpPages& pages, const std::string& language);
+                   const boost::filesystem::path& stylesheetFolder, const Dunex::Engine::HelpPages& pages,
+                   const std::string& language);
 
 /// The stylesheet for one kind of schema, such as "sets": "sets.en-GB.xsl", "sets.en.xsl" or "sets.xsl".
 std::string HelpStylesheetName(const boost::filesystem::path& stylesheetFolder, const std::string& language,

@@ -14,9 +14,9 @@
 #include <libxslt/xsltInternals.h>
 #include <libxslt/xsltutils.h>
 
-#include "runtime/error_handler.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
+#include "runtime/report.h"
 #include "runtime/text_codec.h"
 #include "runtime/xml_guard.h"
 
@@ -153,7 +153,7 @@ void WriteBeside(const fs::path& folder, const std::string& name, std::string_vi
     if (!(file << content).flush()) {
         boost::system::error_code ignored;
         if (file.is_open()) fs::remove(folder / name, ignored);  // the disk is full: no half pages
-        ErrorHandler::DefaultErrorHandler().Error(Here(), "Can't write to file: " + (folder / name).string());
+        ReportError(Here(), "Can't write to file: " + (folder / name).string());
     }
 }
 

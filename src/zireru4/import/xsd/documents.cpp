@@ -28,7 +28,7 @@ private:
     std::string lastError_;
 };
 
-std::string ReadTargetNamespace(const XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+std::string ReadTargetNamespace(const XmlReader& reader, PlacedErrors& errors) {
     if (!reader.HasAttribute("targetNamespace"))
         Report(errors, "Error parsing schema, targetNamespace is missing");
     return ReadUri(reader, "targetNamespace", errors);
@@ -43,7 +43,7 @@ void AddChild(Schema& schema, const XmlReader& reader, const auto& read) {
     schema.children.push_back(child);
 }
 
-std::shared_ptr<Schema> ReadSchemaElement(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+std::shared_ptr<Schema> ReadSchemaElement(XmlReader& reader, PlacedErrors& errors) {
     auto schema = std::make_shared<Schema>();
     schema->targetNamespace = ReadTargetNamespace(reader, errors);
     ForEachNode(reader, [&](std::string_view name) {
@@ -61,7 +61,7 @@ std::shared_ptr<Schema> ReadSchemaElement(XmlReader& reader, ErrorHandler::IErro
 }
 
 /// Null when the document has no schema element.
-std::shared_ptr<Schema> ReadXsdFile(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+std::shared_ptr<Schema> ReadXsdFile(XmlReader& reader, PlacedErrors& errors) {
     std::shared_ptr<Schema> schema;
     while (reader.Read()) {
         if (reader.IsStartElementNamed("schema")) schema = ReadSchemaElement(reader, errors);
@@ -70,7 +70,7 @@ std::shared_ptr<Schema> ReadXsdFile(XmlReader& reader, ErrorHandler::IErrorHandl
 }
 
 /// Takes the root element as the schema, whatever its name; null when there is none.
-std::shared_ptr<Schema> ReadMessageSchema(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+std::shared_ptr<Schema> ReadMessageSchema(XmlReader& reader, PlacedErrors& errors) {
     do {
         if (!reader.Read()) return nullptr;
     } while (!reader.IsStartElement());
@@ -89,29 +89,27 @@ std::shared_ptr<Schema> ReadMessageSchema(XmlReader& reader, ErrorHandler::IErro
     return schema;
 }
 
-using ReadDocument = std::shared_ptr<Schema>(XmlReader&, ErrorHandler::IErrorHandler&);
+using ReadDocument = std::shared_ptr<Schema>(XmlReader&, PlacedErrors&);
 
-std::shared_ptr<Schema> Open(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errors,
-                             ReadDocument& read) {
+std::shared_ptr<Schema> Open(const boost::filesystem::path& file, ReadDocument& read) {
     SchemaFileReader reader(file);
-    PlacedErrors placed(errors, file, [&] { return PlaceOf(reader); });
+    PlacedErrors placed(file, [&] { return PlaceOf(reader); });
     const std::shared_ptr<Schema> schema = placed.Watch([&] { return read(reader, placed); });
     if (!schema || !reader.IsOpen()) {
-        placed.Error(Here(), "Cannot read schema '" + file.string() + "'. " + reader.LastError());
-        errors.Fatal(Here(), "Invalid or empty XSD Schema.");
+        placed.ReportError(Here(), "Cannot read schema '" + file.string() + "'. " + reader.LastError());
+        ReportAndThrow(Here(), "Invalid or empty XSD Schema.");
     }
     return schema;
 }
 
 }  // namespace
 
-std::shared_ptr<Schema> OpenSchema(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errors) {
-    return Open(file, errors, ReadXsdFile);
+std::shared_ptr<Schema> OpenSchema(const boost::filesystem::path& file) {
+    return Open(file, ReadXsdFile);
 }
 
-std::shared_ptr<Schema> OpenMessageSchema(const boost::filesystem::path& file,
-                                          ErrorHandler::IErrorHandler& errors) {
-    return Open(file, errors, ReadMessageSchema);
+std::shared_ptr<Schema> OpenMessageSchema(const boost::filesystem::path& file) {
+    return Open(file, ReadMessageSchema);
 }
 
 }  // namespace XSD

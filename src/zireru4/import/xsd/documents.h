@@ -4,7 +4,6 @@
 
 #include <boost/filesystem/path.hpp>
 
-#include "runtime/error_handler.h"
 #include "zireru4/import/xsd/nodes.h"
 
 namespace XSD {
@@ -13,11 +12,10 @@ namespace XSD {
 // A file that is missing, damaged or no schema is fatal.
 
 /// A schema with everything at its top level as children, imports too.
-std::shared_ptr<Schema> OpenSchema(const boost::filesystem::path& file, ErrorHandler::IErrorHandler& errors);
+std::shared_ptr<Schema> OpenSchema(const boost::filesystem::path& file);
 
 /// The schema of messages: its global elements as children, imports apart, with language and security
 /// namespace.
-std::shared_ptr<Schema> OpenMessageSchema(const boost::filesystem::path& file,
-                                          ErrorHandler::IErrorHandler& errors);
+std::shared_ptr<Schema> OpenMessageSchema(const boost::filesystem::path& file);
 
 }  // namespace XSD

@@ -50,13 +50,12 @@ std::shared_ptr<Annotation> ReadAnnotation(XmlReader& reader) {
     return annotation;
 }
 
-std::string ReadUri(const XmlReader& reader, const std::string& attribute,
-                    ErrorHandler::IErrorHandler& errors) {
+std::string ReadUri(const XmlReader& reader, const std::string& attribute, PlacedErrors& errors) {
     std::string uri;
     try {
         uri = ValidUtf8(UriUnescape(reader.GetAttribute(attribute)));
     } catch (const std::runtime_error&) {
-        errors.Fatal(Here(), "Malformed URI.");
+        errors.ReportAndThrow(Here(), "Malformed URI.");
     }
     return uri;
 }

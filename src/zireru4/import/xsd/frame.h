@@ -6,10 +6,9 @@
 
 #include <boost/format.hpp>
 
-#include "runtime/error_handler.h"
-#include "runtime/source_location.h"
 #include "runtime/xml_reader.h"
 #include "zireru4/import/xsd/nodes.h"
+#include "zireru4/import/xsd/placed_errors.h"
 
 namespace XSD {
 
@@ -19,7 +18,7 @@ namespace XSD {
 /// Where the inside of a type comes from, and where its faults go.
 struct Source {
     XmlReader& reader;
-    ErrorHandler::IErrorHandler& errors;
+    PlacedErrors& errors;
     const std::string& typeName;  ///< for reports
 };
 
@@ -37,8 +36,8 @@ template <class Handler> void ForEachNode(XmlReader& reader, Handler&& handle) {
 /// Reports something that a schema should not have; reading goes on. Every "%s" of the text stands for an
 /// argument.
 template <class... Arguments>
-void Report(ErrorHandler::IErrorHandler& errors, const char* text, const Arguments&... arguments) {
-    errors.Error(Here(), (boost::format(text) % ... % arguments).str());
+void Report(PlacedErrors& errors, const char* text, const Arguments&... arguments) {
+    errors.ReportError(Here(), (boost::format(text) % ... % arguments).str());
 }
 
 inline Place PlaceOf(const XmlReader& reader) {
@@ -49,7 +48,6 @@ std::shared_ptr<Import> ReadImport(const XmlReader& reader);
 std::shared_ptr<Annotation> ReadAnnotation(XmlReader& reader);
 
 /// An attribute that holds a URI, with its escapes undone. Fatal for a malformed one.
-std::string ReadUri(const XmlReader& reader, const std::string& attribute,
-                    ErrorHandler::IErrorHandler& errors);
+std::string ReadUri(const XmlReader& reader, const std::string& attribute, PlacedErrors& errors);
 
 }  // namespace XSD

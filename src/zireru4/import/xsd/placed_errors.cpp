@@ -1,25 +1,22 @@
 #include "zireru4/import/xsd/placed_errors.h"
 
-#include <cstdlib>
-
 namespace XSD {
 
-void PlacedErrors::Error(const SourceLocation& place, const std::string& message) {
-    errors_.Error(place, WithPlace(message));
+void PlacedErrors::ReportError(const SourceLocation& place, const std::string& text) const {
+    ::ReportError(place, WithPlace(text));
 }
 
-void PlacedErrors::Fatal(const SourceLocation& place, const std::string& message) {
+void PlacedErrors::ReportAndThrow(const SourceLocation& place, const std::string& text) {
     isReported_ = true;
-    errors_.Fatal(place, WithPlace(message));
-    std::abort();  // never reached, but g++ does not know that of a virtual function
+    ::ReportAndThrow(place, WithPlace(text));
 }
 
-std::string PlacedErrors::WithPlace(const std::string& message) const {
+std::string PlacedErrors::WithPlace(const std::string& text) const {
     const Place place = currentPlace_();
-    std::string text = message + " (" + file_.string();
-    if (place.line > 0) text += ", line " + std::to_string(place.line);
-    if (!place.name.empty()) text += ", '" + place.name + "'";
-    return text + ")";
+    std::string placed = text + " (" + file_.string();
+    if (place.line > 0) placed += ", line " + std::to_string(place.line);
+    if (!place.name.empty()) placed += ", '" + place.name + "'";
+    return placed + ")";
 }
 
 }  // namespace XSD

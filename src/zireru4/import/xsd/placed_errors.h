@@ -2,36 +2,34 @@
 
 #include <exception>
 #include <functional>
+#include <string>
 
 #include <boost/filesystem/path.hpp>
 
-#include "runtime/error_handler.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/import/xsd/nodes.h"
 
 namespace XSD {
 
-/// Adds to each report the place in the schema file that the import has come to: file, line, and the name of
-/// the type or element.
-class PlacedErrors final : public ErrorHandler::IErrorHandler {
+/// Reports with the place in the schema file that the import has come to: file, line, and the name of the
+/// type or element.
+class PlacedErrors {
 public:
-    PlacedErrors(ErrorHandler::IErrorHandler& errors, const boost::filesystem::path& file,
-                 std::function<Place()> currentPlace)
-        : errors_(errors), file_(file), currentPlace_(std::move(currentPlace)) {}
+    PlacedErrors(const boost::filesystem::path& file, std::function<Place()> currentPlace)
+        : file_(file), currentPlace_(std::move(currentPlace)) {}
 
-    void Error(const SourceLocation& place, const std::string& message) override;
-    [[noreturn]] void Fatal(const SourceLocation& place, const std::string& message) override;
+    void ReportError(const SourceLocation& place, const std::string& text) const;
+    [[noreturn]] void ReportAndThrow(const SourceLocation& place, const std::string& text);
 
     /// Reports whatever `work` throws, and lets it go on its way.
     template <class Work> auto Watch(Work&& work) try { return work(); } catch (const std::exception& fault) {
-        if (!isReported_) Error(Here(), fault.what());
+        if (!isReported_) ReportError(Here(), fault.what());
         throw;
     }
 
 private:
-    std::string WithPlace(const std::string& message) const;
+    std::string WithPlace(const std::string& text) const;
 
-    ErrorHandler::IErrorHandler& errors_;
     const boost::filesystem::path file_;
     const std::function<Place()> currentPlace_;
     bool isReported_ = false;

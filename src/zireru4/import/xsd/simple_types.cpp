@@ -120,7 +120,7 @@ std::shared_ptr<IElement> ReadRestriction(const Source& source) {
 
 }  // namespace
 
-std::shared_ptr<IElement> ReadSimpleType(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+std::shared_ptr<IElement> ReadSimpleType(XmlReader& reader, PlacedErrors& errors) {
     if (reader.GetAttributeCount() == 0)
         Report(errors, "Error parsing simpleType-element, no attributes are defined");
     const std::string typeName = reader.GetAttribute("name");

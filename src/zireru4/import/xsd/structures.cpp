@@ -252,7 +252,7 @@ std::shared_ptr<SimpleContent> ReadSimpleContent(const Source& source) {
 
 // ---- Types
 
-std::shared_ptr<IComplexType> ReadComplexType(XmlReader& reader, ErrorHandler::IErrorHandler& errors,
+std::shared_ptr<IComplexType> ReadComplexType(XmlReader& reader, PlacedErrors& errors,
                                               const std::string& name) {
     const std::string ownName = reader.GetAttribute("name");
     const Source source{reader, errors, ownName.empty() ? name : ownName};
@@ -281,7 +281,7 @@ std::shared_ptr<IComplexType> ReadComplexType(XmlReader& reader, ErrorHandler::I
     return content;
 }
 
-std::shared_ptr<IComplexType> ReadGlobalElement(XmlReader& reader, ErrorHandler::IErrorHandler& errors) {
+std::shared_ptr<IComplexType> ReadGlobalElement(XmlReader& reader, PlacedErrors& errors) {
     const std::string name = reader.GetAttribute("name");
     std::shared_ptr<IComplexType> type;
     std::shared_ptr<Annotation> annotation;

@@ -2,7 +2,7 @@
 
 #include <exception>
 
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 #include "zireru4/sn/evaluation/evaluator.h"
 
 namespace Zireru4::SN {
@@ -20,9 +20,9 @@ std::string TryToDescribe(const PreparedRule& rule, const TextSettings& text) {
 }  // namespace
 
 std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& message,
-                                  const TextSettings& text, ErrorHandler::IErrorHandler& errors) {
+                                  const TextSettings& text) {
     if (!rule.IsRule()) {
-        errors.Error(Here(), "Error parsing SN rule: " + rule.Text());
+        ReportError(Here(), "Error parsing SN rule: " + rule.Text());
         return std::nullopt;
     }
     if (!rule.IsDecidable() || (rule.Subject() && message.Lacks(*rule.Subject()))) return std::nullopt;
@@ -33,7 +33,7 @@ std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& me
         const bool isBroken(!evaluator.Judge());
         if (!isBroken) return std::nullopt;
     } catch (const TakesTooLong&) {
-        errors.Error(Here(), "SN rule takes too long: " + rule.Text());
+        ReportError(Here(), "SN rule takes too long: " + rule.Text());
         return std::nullopt;
     }
     return Violation{TryToDescribe(rule, text), evaluator.FindPlace()};

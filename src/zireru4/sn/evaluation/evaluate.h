@@ -5,7 +5,6 @@
 
 #include <dunex/mtf_node.h>
 
-#include "runtime/error_handler.h"
 #include "zireru4/sn/evaluation/message_view.h"
 #include "zireru4/sn/evaluation/prepared_rule.h"
 #include "zireru4/sn/evaluation/rule_text.h"
@@ -17,10 +16,10 @@ struct Violation {
     const Dunex::Engine::MtfNode* node;  ///< the most specific node that it concerns, or null
 };
 
-/// Nothing when the message keeps the rule or the rule cannot be decided; nothing and a report to `errors`
-/// when the text is no rule or takes too long. Long numbers are read as the locale of the thread has them:
-/// see NumericLocale.
+/// Nothing when the message keeps the rule or the rule cannot be decided; nothing and a line in the log when
+/// the text is no rule or takes too long. Long numbers are read as the locale of the thread has them: see
+/// NumericLocale.
 std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& message,
-                                  const TextSettings& text, ErrorHandler::IErrorHandler& errors);
+                                  const TextSettings& text);
 
 }  // namespace Zireru4::SN

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "zireru4/sn/syntax/parser.h"
-
 namespace Zireru4::SN {
 
 namespace {
@@ -20,14 +18,9 @@ bool MeansEveryOccurrence(const Path& path) {
 
 }  // namespace
 
-std::optional<Assignment> ExtractAssignments(std::string_view text, ErrorHandler::IErrorHandler& errors) {
-    const auto rule = RuleParser::Parse(text);
-    if (!rule) {
-        errors.Error(Here(), "Error parsing SN rule: " + std::string(text));
-        return std::nullopt;
-    }
-    const auto* assignment = dynamic_cast<const AssignmentExpression*>(rule->statement.get());
-    if (!assignment || rule->condition || !MeansEveryOccurrence(*assignment->path)) return std::nullopt;
+std::optional<Assignment> ExtractAssignment(const Rule& rule) {
+    const auto* assignment = dynamic_cast<const AssignmentExpression*>(rule.statement.get());
+    if (!assignment || rule.condition || !MeansEveryOccurrence(*assignment->path)) return std::nullopt;
 
     const Set& set = *assignment->path->set;
     return Assignment{static_cast<std::int32_t>(set.number), set.field->number,

@@ -3,9 +3,8 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <string_view>
 
-#include "runtime/error_handler.h"
+#include "zireru4/sn/syntax/syntax_tree.h"
 
 namespace Zireru4::SN {
 
@@ -16,8 +15,7 @@ struct Assignment {
     std::string value;  ///< without its slashes
 };
 
-/// None for a rule that assigns nothing, or only sometimes. A text that is no rule is reported and gives
-/// none.
-std::optional<Assignment> ExtractAssignments(std::string_view rule, ErrorHandler::IErrorHandler& errors);
+/// None for a rule that assigns nothing, or only sometimes.
+std::optional<Assignment> ExtractAssignment(const Rule& rule);
 
 }  // namespace Zireru4::SN

@@ -65,11 +65,8 @@ std::string JoinPatterns(const List<Text>& patterns) {
 }
 
 std::string IllegalCharactersText(std::string_view value, const List<Text>& characterPatterns) {
-    ErrorHandler::DefaultErrorHandler errors;
     const std::string pattern = JoinPatterns(characterPatterns);
-    const auto isLegal = [&](char byte) {
-        return MtfRegularExpression::MatchCharacter(byte, pattern, errors);
-    };
+    const auto isLegal = [&](char byte) { return MtfRegularExpression::MatchCharacter(byte, pattern); };
 
     std::string illegal;
     for (const std::string_view character : DistinctCharacters(value)) {

@@ -90,10 +90,8 @@ Range::AlphaNumeric::AlphaNumeric(Heap* heap)
       dataType(heap) {}
 
 bool MatchesAny(std::string_view value, const List<Text>& patterns) {
-    ErrorHandler::DefaultErrorHandler errors;
-    return std::any_of(patterns.begin(), patterns.end(), [&](const Text& pattern) {
-        return MtfRegularExpression::Match(value, pattern, errors);
-    });
+    return std::any_of(patterns.begin(), patterns.end(),
+                       [&](const Text& pattern) { return MtfRegularExpression::Match(value, pattern); });
 }
 
 ErrorCode CheckPatterns(std::string_view value, const List<Text>& patterns,

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "runtime/error_handler.h"
+#include "runtime/report.h"
 #include "runtime/source_location.h"
 
 namespace Zireru4::Definition {
@@ -78,9 +78,8 @@ private:
         case AlternativeKind::NoneRequired:
             break;
         case AlternativeKind::Unknown:
-            ErrorHandler::DefaultErrorHandler().Error(
-                Here(), "Choice of unknown kind, read as none required, in message format: " +
-                            std::string(format_.name));
+            ReportError(Here(), "Choice of unknown kind, read as none required, in message format: " +
+                                    std::string(format_.name));
         }
         const Fragment choice = AddChoice(alternative);
         AddSkip(choice);

@@ -7,6 +7,7 @@
 #include "runtime/source_location.h"
 #include "store/derived.h"
 #include "zireru4/sn/syntax/assignment.h"
+#include "zireru4/sn/syntax/parser.h"
 #include "zireru4/store/definition/message_automata.h"
 
 namespace Zireru4::Definition {
@@ -28,8 +29,7 @@ void EnterSetFormat(TextMap<Ref<SetFormat>>& setFormats, std::string_view key, S
 /// maps.
 class Numbering {
 public:
-    Numbering(MessageFormat& message, NumberRange numbers, ErrorHandler::IErrorHandler& errors)
-        : message_(message), numbers_(numbers), errors_(errors) {}
+    Numbering(MessageFormat& message, NumberRange numbers) : message_(message), numbers_(numbers) {}
 
     void Number(SegmentStructure& segment) {
         for (const Ref<Alternative>& alternative : segment.alternatives) {
@@ -63,15 +63,14 @@ private:
 
     int NextNumber() {
         if (numbers_.next > numbers_.last) {
-            errors_.Fatal(Here(),
-                          "Too many sets and segments in message format: " + std::string(message_.name));
+            throw ZOLT::Exception(Here(), "Too many sets and segments in message format: " +
+                                              std::string(message_.name));
         }
         return numbers_.next++;
     }
 
     MessageFormat& message_;
     NumberRange numbers_;
-    ErrorHandler::IErrorHandler& errors_;
 };
 
 /// Null when no set of the message has the number.
@@ -99,18 +98,25 @@ void MessageFormat::AddSetFormat(SetFormat* setFormat) {
     EnterSetFormat(setFormats, setFormat->formatIdentifier, setFormat);
 }
 
-void MessageFormat::BuildIndexes(ErrorHandler::IErrorHandler& errorHandler) {
-    Numbering(*this, kMainNumbers, errorHandler).Number(*mainStructure);
-    Numbering(*this, kSpecialNumbers, errorHandler).Number(*specialStructure);
+std::vector<std::string> MessageFormat::BuildIndexes() {
+    Numbering(*this, kMainNumbers).Number(*mainStructure);
+    Numbering(*this, kSpecialNumbers).Number(*specialStructure);
 
-    for (const Text& rule : rules) {
-        const std::optional<SN::Assignment> assignment = SN::ExtractAssignments(rule, errorHandler);
+    std::vector<std::string> faultyRules;
+    for (const Text& text : rules) {
+        const auto rule = SN::RuleParser::Parse(text);
+        if (!rule) {
+            faultyRules.emplace_back(text);
+            continue;
+        }
+        const std::optional<SN::Assignment> assignment = SN::ExtractAssignment(*rule);
         if (!assignment) continue;
         SetFormatPosition* position = FirstPositionWithSequenceNumber(*this, assignment->setNumber);
         if (!position) continue;
         auto& values = position->assignedValues;
         values.insert_or_assign(assignment->fieldNumber, Text(HeapOf(values), assignment->value));
     }
+    return faultyRules;
 }
 
 const SegmentComponent* MessageFormat::FindSegmentComponent(int automatNumber) const {

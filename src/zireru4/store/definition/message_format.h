@@ -1,9 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
 
-#include "runtime/error_handler.h"
 #include "zireru4/store/definition/segment_structure.h"
 #include "zireru4/store/stored.h"
 
@@ -17,9 +18,9 @@ struct MessageFormat {
     MessageFormat(Heap* heap, Standard* standard);
 
     void AddSetFormat(SetFormat* setFormat);  ///< under its format identifier
-    /// Numbers the structure, fills the maps and takes the assigned values out of the rules. Fatal when there
-    /// are more components than numbers.
-    void BuildIndexes(ErrorHandler::IErrorHandler& errorHandler);
+    /// Numbers the structure, fills the maps and takes the assigned values out of the rules. Returns the
+    /// texts that are no rules; throws when there are more components than numbers.
+    std::vector<std::string> BuildIndexes();
 
     const SegmentComponent* FindSegmentComponent(int automatNumber) const;  ///< null for unrecognised lines
     const SetFormatPosition* FindComponentSetFormatPosition(int automatNumber) const;

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "runtime/regex.h"
+#include "runtime/report.h"
 #include "runtime/text_codec.h"
 #include "zireru4/store/definition/character_runs.h"
 
@@ -82,15 +83,16 @@ const MtfRegularExpression& MtfRegularExpression::Of(std::string_view pattern) {
 }
 
 /// A match that fails is none, and is reported.
-bool MtfRegularExpression::Matches(std::string_view value, ErrorHandler::IErrorHandler& errors) const {
+bool MtfRegularExpression::Matches(std::string_view value) const {
     if (!expression_) {
-        errors.Error(Here(), "Invalid regular expression: " + pattern_ + ", All characters allowed");
+        ReportError(Here(), "Invalid regular expression: " + pattern_ + ", All characters allowed");
         return true;
     }
     if (isFreeText_ && (IsInvalidFreeText(value) || value.ends_with(':'))) return false;
+    constexpr std::size_t kShownOfValue = 200;  // the reason behind it has to fit into a line of the log
     const auto report = [&](const std::string& reason) {
-        errors.Error(Here(), "Unable to match regular expression: '" + pattern_ + "' with input string: '" +
-                                 std::string(CutUtf8(value, 1000)) + "'." + reason);
+        ReportError(Here(), "Unable to match regular expression: '" + pattern_ + "' with input string: '" +
+                                std::string(CutUtf8(value, kShownOfValue)) + "'." + reason);
         return false;
     };
     try {

@@ -4,8 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "runtime/error_handler.h"
-
 namespace Zireru4 {
 
 /// A pattern of a field format, with which values are compared.
@@ -14,15 +12,14 @@ public:
     /// Made once in a process, and kept as long as it lives.
     static const MtfRegularExpression& Of(std::string_view pattern);
 
-    /// The whole value matches. A faulty pattern is reported and accepts everything.
-    bool Matches(std::string_view value, ErrorHandler::IErrorHandler& errors) const;
+    bool IsFaulty() const { return !expression_; }
 
-    static bool Match(std::string_view value, std::string_view pattern, ErrorHandler::IErrorHandler& errors) {
-        return Of(pattern).Matches(value, errors);
-    }
-    static bool MatchCharacter(char character, std::string_view pattern,
-                               ErrorHandler::IErrorHandler& errors) {
-        return Match({&character, 1}, pattern, errors);
+    /// The whole value matches. A faulty pattern is reported and accepts everything.
+    bool Matches(std::string_view value) const;
+
+    static bool Match(std::string_view value, std::string_view pattern) { return Of(pattern).Matches(value); }
+    static bool MatchCharacter(char character, std::string_view pattern) {
+        return Match({&character, 1}, pattern);
     }
 
     explicit MtfRegularExpression(std::string_view pattern);

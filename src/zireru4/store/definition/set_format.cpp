@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "runtime/ascii.h"
-#include "runtime/error_handler.h"
+#include "runtime/report.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4::Definition {
@@ -141,7 +141,7 @@ const FieldFormatPosition* SetFormat::PositionFromAutomatNumber(int number) cons
         if (index < count) return position.get();
         index -= count;
     }
-    ErrorHandler::DefaultErrorHandler().Fatal(Here(), "AutomatNumber out of range");
+    ReportAndThrow(Here(), "AutomatNumber out of range");
 }
 
 const FieldFormat* SetFormat::ElementFromAutomatNumber(int number) const {

@@ -5,8 +5,8 @@
 
 #include <boost/format.hpp>
 
-#include "runtime/error_handler.h"
 #include "runtime/mtf_namespace.h"
+#include "runtime/report.h"
 #include "runtime/source_location.h"
 
 namespace Zireru4::Definition {
@@ -44,7 +44,7 @@ std::string TextOfMiss(const Standard& standard, const char* miss, std::string_v
 }
 
 void ReportMiss(const Standard& standard, const char* miss, std::string_view key) {
-    ErrorHandler::DefaultErrorHandler().Error(Here(), TextOfMiss(standard, miss, key));
+    ReportError(Here(), TextOfMiss(standard, miss, key));
 }
 
 template <class T>
@@ -127,7 +127,7 @@ SetFormat* Standard::FindSetFormatById(std::string_view identifier, Report repor
 
 ElementalFieldFormat& Standard::GetElementalFieldFormat(std::string_view formatName) const {
     if (auto* const format = Find(*this, kElementalByName, formatName, Report::No)) return *format;
-    ErrorHandler::DefaultErrorHandler().Fatal(Here(), TextOfMiss(*this, kElementalByName.miss, formatName));
+    ReportAndThrow(Here(), TextOfMiss(*this, kElementalByName.miss, formatName));
 }
 
 SetFormat& Standard::GetSetFormat(std::string_view setName) const {

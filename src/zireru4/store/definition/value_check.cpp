@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "runtime/error_handler.h"
 #include "runtime/short_number.h"
 #include "zireru4/store/definition/regular_expression.h"
 #include "zireru4/store/definition/standard.h"
@@ -108,9 +107,8 @@ bool ValueCheck::FitsSlowly(std::string_view value) const {
 }
 
 bool ValueCheck::MatchesAnyPattern(std::string_view value) const {
-    ErrorHandler::DefaultErrorHandler errors;
     return std::any_of(patterns_.begin(), patterns_.end(),
-                       [&](const MtfRegularExpression* pattern) { return pattern->Matches(value, errors); });
+                       [&](const MtfRegularExpression* pattern) { return pattern->Matches(value); });
 }
 
 bool ValueCheck::IsInRange(std::string_view value) const {

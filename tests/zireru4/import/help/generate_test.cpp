@@ -53,8 +53,7 @@ protected:
     }
 
     void Generate(const Dunex::Engine::HelpPages& pages = {}, const std::string& language = "en") {
-        ErrorHandler::DefaultErrorHandler errors;
-        MakeHelpPages(messages_, styles_, errors, pages, language);
+        MakeHelpPages(messages_, styles_, pages, language);
     }
     std::string FailureOfGenerate() {
         try {

@@ -20,14 +20,14 @@ struct Case {
 void Check(const std::vector<Case>& cases) {
     for (const Case& test : cases) {
         SCOPED_TRACE(test.definitions);
-        RecordingErrorHandler errors;
+        const LogFile log;
         const SchemaSnippet snippet(InSchema(test.definitions));
-        const auto schema = XSD::OpenSchema(snippet.File(), errors);
+        const auto schema = XSD::OpenSchema(snippet.File());
         std::string nodes;
         for (const auto& child : schema->children)
             nodes += (nodes.empty() ? "" : "; ") + TreeText::Of(*child);
         EXPECT_EQ(nodes, test.nodes);
-        EXPECT_EQ(WithoutPlaces(errors.reports), test.reports);
+        EXPECT_EQ(WithoutPlaces(log.Reports()), test.reports);
     }
 }
 
@@ -224,9 +224,9 @@ TEST(SchemaDefinitions, SimpleTypesRestrictTextsAndNumbers) {
 }
 
 TEST(SchemaDefinitions, NumbersThatAreNoneEndTheReading) {
+    const LogFile log;
     const auto read = [](const std::string& definitions) {
-        RecordingErrorHandler errors;
-        XSD::OpenSchema(SchemaSnippet(InSchema(definitions)).File(), errors);
+        XSD::OpenSchema(SchemaSnippet(InSchema(definitions)).File());
     };
     for (const char* occurrences : {"many", "1.5", "2147483648", " 1"}) {
         const std::string choice = InType("<xsd:choice maxOccurs='" + std::string(occurrences) + "'/>");

@@ -11,12 +11,11 @@ using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-std::string Read(std::shared_ptr<XSD::Schema> (&open)(const boost::filesystem::path&,
-                                                      ErrorHandler::IErrorHandler&),
+std::string Read(std::shared_ptr<XSD::Schema> (&open)(const boost::filesystem::path&),
                  const std::string& document, std::vector<std::string> reports = {}) {
-    RecordingErrorHandler errors;
-    const auto schema = open(SchemaSnippet(document).File(), errors);
-    EXPECT_EQ(WithoutPlaces(errors.reports), reports) << document;
+    const LogFile log;
+    const auto schema = open(SchemaSnippet(document).File());
+    EXPECT_EQ(WithoutPlaces(log.Reports()), reports) << document;
     return TreeText::Of(*schema);
 }
 
@@ -55,30 +54,30 @@ TEST(SchemaDocuments, ThatAreMissingDamagedOrNoSchemaAreFatal) {
         {start + farAway + "<element></schema>", "tag mismatch"},
     };
     for (const auto& test : cases) {
-        RecordingErrorHandler errors;
+        const LogFile log;
         const SchemaSnippet snippet(test.document);
-        EXPECT_THROW(XSD::OpenSchema(snippet.File(), errors), ZOLT::Exception) << test.document;
-        EXPECT_THAT(errors.reports,
+        EXPECT_THROW(XSD::OpenSchema(snippet.File()), ZOLT::Exception) << test.document;
+        EXPECT_THAT(log.Reports(),
                     ElementsAre(AllOf(HasSubstr(snippet.File().string()), HasSubstr(test.reason)),
                                 "Invalid or empty XSD Schema."))
             << test.document;
     }
-    RecordingErrorHandler errors;
-    EXPECT_THROW(XSD::OpenMessageSchema("/missing/messages.xsd", errors), ZOLT::Exception);
-    EXPECT_THROW(XSD::OpenSchema(SchemaSnippet("<schema targetNamespace='urn:%4'/>").File(), errors),
+    const LogFile log;
+    EXPECT_THROW(XSD::OpenMessageSchema("/missing/messages.xsd"), ZOLT::Exception);
+    EXPECT_THROW(XSD::OpenSchema(SchemaSnippet("<schema targetNamespace='urn:%4'/>").File()),
                  ZOLT::Exception);
-    EXPECT_THAT(WithoutPlaces(errors.reports), ElementsAre(HasSubstr("/missing/messages.xsd"),
-                                                           "Invalid or empty XSD Schema.", "Malformed URI."));
+    EXPECT_THAT(WithoutPlaces(log.Reports()), ElementsAre(HasSubstr("/missing/messages.xsd"),
+                                                          "Invalid or empty XSD Schema.", "Malformed URI."));
 }
 
 TEST(SchemaDocuments, OfTheSampleStandardGiveNoReport) {
     const boost::filesystem::path folder =
         boost::filesystem::path(DUNEX_SOURCE_DIR) / "examples/standard/schema";
-    RecordingErrorHandler errors;
+    const LogFile log;
     for (const char* name : {"fields.xsd", "composites.xsd", "sets.xsd"})
-        EXPECT_FALSE(XSD::OpenSchema(folder / name, errors)->children.empty()) << name;
-    EXPECT_EQ(XSD::OpenMessageSchema(folder / "messages.xsd", errors)->children.size(), 3U);
-    EXPECT_THAT(errors.reports, ElementsAre());
+        EXPECT_FALSE(XSD::OpenSchema(folder / name)->children.empty()) << name;
+    EXPECT_EQ(XSD::OpenMessageSchema(folder / "messages.xsd")->children.size(), 3U);
+    EXPECT_THAT(log.Reports(), ElementsAre());
 }
 
 }  // namespace

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-#include "runtime/recording_error_handler.h"
+#include "runtime/log_file.h"
 #include "zireru4/sn/port_call.h"
 
 namespace Zireru4::SN {
@@ -27,12 +27,10 @@ public:
 
     std::string operator()(const PreparedRule& rule) {
         const TextSettings settings{definition_, formatter_, false, false};
-        const auto violation = Evaluate(rule, message_, settings, reports);
+        const auto violation = Evaluate(rule, message_, settings);
         if (!violation) return kKept;
         return violation->text + " @ " + definition_.Describe(tree_, violation->node);
     }
-
-    RecordingErrorHandler reports;
 
 private:
     const TableDefinition& definition_;
@@ -225,14 +223,15 @@ TEST(Rules, GiveEachMessageItsOwnAnswers) {
 
 TEST(Rules, ThatCannotBeReadAreReportedAndKept) {
     const OwnedTree tree = MakePortCall();
+    const LogFile log;
     Judge judge(kPortCall, tree.get());
     StepNumbers numbers;
     std::string manyOperands = "[2]F1EQ/X/";
     for (int i = 0; i < 100000; ++i) manyOperands += "|[2],ZF1";
     const std::string texts[] = {"[2]R and more", std::string(100000, '('), manyOperands};
     for (const std::string& text : texts) EXPECT_EQ(judge(PreparedRule(text, numbers)), kKept);
-    ASSERT_EQ(judge.reports.reports.size(), 3u);
-    EXPECT_EQ(judge.reports.reports[0], "Error parsing SN rule: [2]R and more");
+    ASSERT_EQ(log.Reports().size(), 3u);
+    EXPECT_EQ(log.Reports()[0], "Error parsing SN rule: [2]R and more");
 }
 
 TEST(Rules, ThatLoopWithoutEndAreReportedAndKept) {
@@ -241,9 +240,10 @@ TEST(Rules, ThatLoopWithoutEndAreReportedAndKept) {
     std::string text = "[1]F1EQ/REPORT/";
     for (int i = 0; i < 50; ++i) text += "|[2],ZF1";
     for (const std::string& endless : {text, text + "|[9],ZF1"}) {  // there is no set 9 to compare with
+        const LogFile log;
         Judge judge(kPortCall, tree.get());
         EXPECT_EQ(judge(PreparedRule(endless, numbers)), kKept);
-        EXPECT_EQ(judge.reports.reports, std::vector<std::string>{"SN rule takes too long: " + endless});
+        EXPECT_EQ(log.Reports(), std::vector<std::string>{"SN rule takes too long: " + endless});
     }
 }
 

@@ -1,16 +1,15 @@
 #include "zireru4/sn/syntax/assignment.h"
 
 #include <string>
-#include <vector>
 
 #include <gtest/gtest.h>
 
-#include "runtime/recording_error_handler.h"
+#include "zireru4/sn/syntax/parser.h"
 
 namespace Zireru4::SN {
 namespace {
 
-TEST(ExtractAssignments, FindsValuesThatHoldInEveryCase) {
+TEST(ExtractAssignment, FindsValuesThatHoldInEveryCase) {
     const struct {
         std::string rule, assignment;  ///< set, field and value; empty: none
     } cases[] = {
@@ -27,21 +26,13 @@ TEST(ExtractAssignments, FindsValuesThatHoldInEveryCase) {
         {"[5]F2R", ""},
     };
     for (const auto& c : cases) {
-        RecordingErrorHandler errors;
-        const auto found = ExtractAssignments(c.rule, errors);
+        const auto found = ExtractAssignment(*RuleParser::Parse(c.rule));
         EXPECT_EQ(found ? std::to_string(found->setNumber) + " " + std::to_string(found->fieldNumber) + " " +
                               found->value
                         : "",
                   c.assignment)
             << c.rule;
-        EXPECT_TRUE(errors.reports.empty()) << c.rule;
     }
-}
-
-TEST(ExtractAssignments, ReportsATextThatIsNoRule) {
-    RecordingErrorHandler errors;
-    EXPECT_FALSE(ExtractAssignments("[5]F2A/X/ %s", errors));
-    EXPECT_EQ(errors.reports, std::vector<std::string>{"Error parsing SN rule: [5]F2A/X/ %s"});
 }
 
 }  // namespace

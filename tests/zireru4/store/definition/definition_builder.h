@@ -9,7 +9,6 @@
 
 #include "api/plain/special_sets.h"
 #include "runtime/ascii.h"
-#include "runtime/error_handler.h"
 #include "zireru4/store/definition/field_builder.h"
 #include "zireru4/store/definition/message_format.h"
 #include "zireru4/store/definition/standard.h"
@@ -144,8 +143,7 @@ public:
         Register(*message, *message->mainStructure);
         Register(*message, *message->specialStructure);
 
-        ErrorHandler::DefaultErrorHandler errors;
-        message->BuildIndexes(errors);
+        message->BuildIndexes();
         standard.messageFormats.push_back(message);
         return message;
     }

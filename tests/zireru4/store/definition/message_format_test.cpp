@@ -130,13 +130,11 @@ TEST(MessageFormat, FindsSetFormatsByIdentifierAndFormatIdentifier) {
 }
 
 TEST(MessageFormat, TakesTheValuesThatItsRulesAssign) {
-    const LogFile log;
     DefinitionBuilder build;
     SetFormatPosition* first = build.Set("A", {.number = 4});
     SetFormatPosition* second = build.Set("A", {.number = 4});
     build.Message("M", {build.Segment("S", {first}), second},
                   {"[4]F2A/OLD/", "this is no rule", "[9]F1A/NOWHERE/", "[4]F2A/NEW/"});
-    EXPECT_THAT(log.Messages(), testing::ElementsAre(testing::HasSubstr("this is no rule")));
     EXPECT_EQ(first->GetAssignedValue(2), "NEW");
     EXPECT_EQ(first->assignedValues.size(), 1u);
     EXPECT_EQ(first->GetAssignedValue(1), "");

@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
-#include "runtime/recording_error_handler.h"
+#include "runtime/log_file.h"
 #include "runtime/regex.h"
 
 using namespace Zireru4;
@@ -15,9 +15,9 @@ using namespace Zireru4;
 namespace {
 
 bool Matches(std::string_view value, std::string_view pattern) {
-    RecordingErrorHandler errors;
-    const bool matches = MtfRegularExpression::Match(value, pattern, errors);
-    EXPECT_TRUE(errors.reports.empty()) << pattern << ": " << errors.reports.front();
+    const LogFile log;
+    const bool matches = MtfRegularExpression::Match(value, pattern);
+    EXPECT_THAT(log.Reports(), testing::IsEmpty()) << pattern;
     return matches;
 }
 
@@ -62,46 +62,46 @@ TEST(MtfRegularExpression, RunsOfCharactersAnswerLikeTheRegularExpression) {
         values.push_back({'A', character, 'B', 'A'});
     }
 
+    const LogFile log;
+    std::size_t faultyPatterns = 0;
     for (const std::string& bracket : brackets) {
         for (const std::string& count : counts) {
             const std::string pattern = bracket + count;
-            RecordingErrorHandler errors;
             boost::regex expression;
             expression.imbue(std::locale::classic());
             try {
                 expression.assign(pattern);
             } catch (const boost::regex_error&) {
-                EXPECT_TRUE(MtfRegularExpression::Match("anything", pattern, errors)) << pattern;
-                EXPECT_EQ(errors.reports.size(), 1u) << pattern;
+                EXPECT_TRUE(MtfRegularExpression::Match("anything", pattern)) << pattern;
+                ++faultyPatterns;
                 continue;
             }
             for (const std::string& value : values) {
-                ASSERT_EQ(MtfRegularExpression::Match(value, pattern, errors),
-                          boost::regex_match(value, expression))
+                ASSERT_EQ(MtfRegularExpression::Match(value, pattern), boost::regex_match(value, expression))
                     << pattern << " \"" << value << '"';
             }
-            EXPECT_TRUE(errors.reports.empty()) << pattern;
         }
     }
+    EXPECT_EQ(log.Reports().size(), faultyPatterns);
 }
 
 TEST(MtfRegularExpression, AFaultyPatternAcceptsEverythingAndIsReportedAtEveryUse) {
-    RecordingErrorHandler errors;
-    EXPECT_TRUE(MtfRegularExpression::Match("A", "[A-Z", errors));
-    EXPECT_TRUE(MtfRegularExpression::Match("", "[A-Z", errors));
-    EXPECT_TRUE(MtfRegularExpression::MatchCharacter('1', "[A-Z", errors));
-    EXPECT_EQ(errors.reports,
+    const LogFile log;
+    EXPECT_TRUE(MtfRegularExpression::Match("A", "[A-Z"));
+    EXPECT_TRUE(MtfRegularExpression::Match("", "[A-Z"));
+    EXPECT_TRUE(MtfRegularExpression::MatchCharacter('1', "[A-Z"));
+    EXPECT_EQ(log.Reports(),
               std::vector<std::string>(3, "Invalid regular expression: [A-Z, All characters allowed"));
 }
 
-TEST(MtfRegularExpression, AValueThatIsTooMuchForAPatternIsRefusedAndReported) {
-    RecordingErrorHandler errors;
+TEST(MtfRegularExpression, AValueThatIsTooMuchForAPatternIsRefusedAndReportedWithTheReason) {
+    const LogFile log;
     const std::string value(3000, 'A');
-    EXPECT_FALSE(MtfRegularExpression::Match(value, "((A|AA)+)+B", errors));
-    ASSERT_EQ(errors.reports.size(), 1u);
+    EXPECT_FALSE(MtfRegularExpression::Match(value, "((A|AA)+)+B"));
     const std::string begin = "Unable to match regular expression: '((A|AA)+)+B' with input string: '" +
-                              value.substr(0, 1000) + "'. Reason: '";
-    EXPECT_EQ(errors.reports[0].substr(0, begin.size()), begin);
+                              value.substr(0, 200) + "'. Reason: 'The complexity of matching";
+    EXPECT_THAT(log.Reports(),
+                testing::ElementsAre(testing::AllOf(testing::StartsWith(begin), testing::EndsWith("'."))));
 }
 
 TEST(MtfRegularExpression, FreeTextMayHoldOneLineAfterTheOtherButNoFieldMarkers) {
