@@ -33,7 +33,7 @@ int ReadWithXmlReader(const std::string& text) {
     XmlReader reader(text);
     int nodes = 0;
     for (; reader.Read(); ++nodes) {
-        benchmark::DoNotOptimize(reader.IsText() ? reader.GetValue() : reader.GetLocalName());
+        benchmark::DoNotOptimize(reader.IsText() ? std::string(reader.ValueView()) : reader.GetLocalName());
     }
     return nodes;
 }
