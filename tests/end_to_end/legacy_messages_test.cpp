@@ -266,9 +266,13 @@ TEST_F(LegacyMessages, AreFoundWhereverTheirFirstSetWasCut) {
         const char *whole, *cut;
         bool isSame = true;  // else the value has lost its blank
     } cases[] = {
-        {"BERTH ORDER", "BERTH \nORDER"}, {"BERTH ORDER", "BERTH\nORDER", false},
-        {"JUN//\n", "JUN/  \n/  \n"},     {"JUN//\n", "JUN/\n/"},
-        {"JUN//\n", "JUN  \n// "},        {"MSGID/", "  \n  MSGID\n/"},
+        {"BERTH ORDER", "BERTH \nORDER"},
+        {"BERTH ORDER", "BERTH\nORDER", false},
+        {"BERTH ORDER", "  \nBERTH ORDER"},
+        {"JUN//\n", "JUN/  \n/  \n"},
+        {"JUN//\n", "JUN/\n/"},
+        {"JUN//\n", "JUN  \n// "},
+        {"MSGID/", "  \n  MSGID\n/"},
     };
     for (const auto& c : cases) {
         const std::string text = Replace(right, c.whole, c.cut);

@@ -224,10 +224,10 @@ FieldText MtfSetParser::ReadField() {
         field.text = tokenizer_.TokenText();
         field.location = tokenizer_.Location();
         fieldEnd_ = tokenizer_.TokenEnd();
-        const std::string_view value = Ascii::TrimRight(field.text);
-        if (!value.empty() && !IsColumnar() && tokenizer_.IsAtEndOfPlainLine()) {
-            field.text = value;
-            field.location.length = std::min(field.location.length, static_cast<std::uint32_t>(value.size()));
+        if (!IsColumnar() && tokenizer_.IsAtEndOfPlainLine()) {
+            field.text = Ascii::TrimRight(field.text);
+            field.location.length =
+                std::min(field.location.length, static_cast<std::uint32_t>(field.text.size()));
         }
     }
     return field;

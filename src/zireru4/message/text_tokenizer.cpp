@@ -120,6 +120,9 @@ bool MtfTextTokenizer::PassLineWithoutIdentifier() {
 /// From a field marker to what follows it.
 bool MtfTextTokenizer::GoToField() {
     scanner_.Next();
+    if (!columnar_ && IsAtText() && IsAtEndOfPlainLine() && Ascii::Trim(TokenText()).empty()) {
+        scanner_.Next();  // no value, but blanks in front of the line end
+    }
     while (!columnar_ && scanner_.JoinField()) ReportJoinedLine();
     return GoTo(State::FieldStart);
 }

@@ -251,6 +251,7 @@ TEST(Reading, FindingsAboutTheLayoutNameTheLinesThatGoOn) {
          // Blanks around the message and at the ends of its lines.
          {" \n  BEDS/9  \n/MON /1  \n//\nTRAIL/A/B  \n/1//",
           "S2(E2.1=9 R2.2(E2.2=MON  E2.3=1)) S3(E3.1=A E3.2=B   E3.3=1)", ""},
+         {"MSGID/  \nLETTER/ \n/017//", "S1(E1.1=LETTER E1.2? E1.3=017)", "8@2:0 12@2:0"},
          // A wrong value stands where it begins, and what follows in its own line.
          {"NAMES/A/ IDA \nBERG //\nMSGID/LET\nTER/HUT/017/ABC//", "", "8@2:0 26@1:8+5 8@4:0 11@4:12+3"}});
 }

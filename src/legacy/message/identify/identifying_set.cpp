@@ -45,14 +45,14 @@ std::vector<ParsedField> FieldsOf(const Catalogue& catalogue, Parts parts, char 
         std::string_view& value = fields.back().value;
         if (!cutValue) {
             cutValue = &joined.emplace_back(Ascii::TrimRight(value)).append(" ").append(text);
-            if (!IsMessageId(catalogue, Ascii::TrimRight(*cutValue))) cutValue->assign(value).append(text);
+            if (!IsMessageId(catalogue, Ascii::Trim(*cutValue))) cutValue->assign(value).append(text);
         } else {
             cutValue->append(text);
         }
         value = *cutValue;
     }
     for (ParsedField& field : fields) {
-        field.value = Ascii::TrimRight(field.value);
+        field.value = Ascii::Trim(field.value);
         const std::size_t marker = descriptorMarker ? field.value.find(descriptorMarker) : field.value.npos;
         if (marker == std::string_view::npos) continue;
         field.descriptor = field.value.substr(0, marker);

@@ -70,7 +70,10 @@ private:
         const std::size_t begin = TextBehindMark(line);
         const std::size_t end = std::min(line.find(class_.field_marker, begin), line.size());
         const std::string_view more = line.substr(begin, end - begin);
-        if (!set_.fields.empty() && !set_.fields.back().IsEmpty()) {
+        // Blanks in front of a line end are no value.
+        const bool isOpen = !set_.fields.empty() && (!set_.fields.back().descriptor.empty() ||
+                                                     !Ascii::TrimLeft(set_.fields.back().value).empty());
+        if (isOpen) {
             Extend(set_.fields.back(), more);
         } else {
             if (!set_.fields.empty()) set_.fields.pop_back();
