@@ -47,7 +47,9 @@ private:
     // Where no member of a free-order group has come, the stand has the number of its row. The others follow.
     std::map<Stand, int, Less> numbers_;
     std::vector<const Stand*> others_;
-    std::vector<std::vector<Move>> moves_;  ///< from each stand, by row
+    /// From each stand, by row, into, within and out of free-order groups. All others are the same in every
+    /// text, so the grammar remembers them.
+    std::vector<std::vector<Move>> moves_;
     std::set<Step> steps_;
 };
 
