@@ -82,17 +82,18 @@ public:
         if (!options.sequence && !options.values) return 0;
 
         const std::size_t before = found_.size();
-        const bool joinLines =
-            !*grammar_.Index().classDefinition.end_of_set_marker && !options.keepUnrecognised;
-        ReadSets(text, options, joinLines);
-        // Lines that are no part of the set before them give it too many fields.
+        const bool hasEndMarker = *grammar_.Index().classDefinition.end_of_set_marker;
+        const bool keeps = options.keepUnrecognised;
+        ReadSets(text, options, {.keepUnrecognised = keeps, .joinLines = !hasEndMarker && !keeps});
+        // What is no part of the set before it gives that too many fields.
         const bool joinsTooMuch =
-            joinLines && std::any_of(found_.begin() + static_cast<std::ptrdiff_t>(before), found_.end(),
-                                     [](const Finding& f) { return f.code == ErrorCode::TooManyFields; });
+            hasEndMarker == keeps &&
+            std::any_of(found_.begin() + static_cast<std::ptrdiff_t>(before), found_.end(),
+                        [](const Finding& f) { return f.code == ErrorCode::TooManyFields; });
         if (joinsTooMuch) {
             found_.resize(before);
             message_ = {};
-            ReadSets(text, options, false);
+            ReadSets(text, options, {.keepUnrecognised = keeps, .endAtEachMarker = true});
         }
         if (message_.sets.empty() || (options.stopAtFirst && !found_.empty())) return 0;
         if (!options.sequence) return 0;
@@ -110,8 +111,8 @@ public:
     }
 
 private:
-    void ReadSets(std::string_view text, const ValidateOptions& options, bool joinLines) {
-        ReadSetLines(grammar_, text, {options.keepUnrecognised, joinLines}, message_);
+    void ReadSets(std::string_view text, const ValidateOptions& options, const SetLineOptions& lines) {
+        ReadSetLines(grammar_, text, lines, message_);
         ReportLines(message_, found_);
         KeepLayoutFindings(found_, options.layout);
         if (options.stopAtFirst && !found_.empty()) return;

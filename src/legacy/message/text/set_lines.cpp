@@ -240,7 +240,8 @@ private:
             }
             // What nobody knows becomes a set, too. No value begins with a blank.
             const bool keepsText = options_.keepUnrecognised;
-            if (keepsText && line[behind] == ' ') return SetEnd{marker, next, ErrorCode::TextBehindSet};
+            if (keepsText && (options_.endAtEachMarker || line[behind] == ' '))
+                return SetEnd{marker, next, ErrorCode::TextBehindSet};
             // Without a sign for no data, it is two field markers with an empty value between them.
             if (class_.no_data_marker)
                 noEnd = SetEnd{marker, keepsText ? next : line.size(), ErrorCode::TextBehindSet, !keepsText};

@@ -106,6 +106,11 @@ TEST_F(Parsing, MakesATreeOrSaysWhyThereIsNone) {
          "60 line 3 UNRECOG, 60 line 5 UNRECOG",
          20003,
          {.keepUnrecognised = true, .reportWarnings = true}},
+        {order + "BERTH/N07/PORT//PARTY/TONIGHT//RMKS/A//",
+         " S4(V4.1=N07 E4.3=PORT) S995(E995.1=TONIGHT) S998(E998.1=A)",
+         "60 line 3 UNRECOG",
+         20003,
+         {.keepUnrecognised = true, .reportWarnings = true}},
         {order + "BERTH/N07/PORT", "", "5 line 3 BERTH", 20001},
     };
     const OpenMessage message = Open("BERTH ORDER", "HARBOR");
