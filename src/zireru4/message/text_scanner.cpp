@@ -201,8 +201,10 @@ void MtfTextScanner::PassLineEnds() {
     }
 }
 
+/// CR, LF, CR LF, or CR CR LF, which some programs make of that.
 void MtfTextScanner::PassLineEnd() {
-    if (text_[position_++] == '\r' && !AtEnd() && text_[position_] == '\n') ++position_;
+    const std::string_view rest = text_.substr(position_);
+    position_ += rest.starts_with("\r\r\n") ? 3 : rest.starts_with("\r\n") ? 2 : 1;
     ++line_;
 }
 

@@ -152,7 +152,9 @@ std::string_view MtfValueParser::WithoutControls(std::string_view text, bool kee
     for (std::size_t i = 0; i < text.size(); ++i) {
         switch (const char c = text[i]) {
         case '\r':
-            if (keepsLines && !text.substr(i + 1).starts_with('\n')) result += '\n';
+            if (const std::string_view rest = text.substr(i + 1);
+                keepsLines && !rest.starts_with('\n') && !rest.starts_with("\r\n"))
+                result += '\n';
             break;
         case '\n':
             if (keepsLines) result += c;

@@ -79,7 +79,7 @@ struct Reading {
 void ExpectReadings(const MessageFormat& format, std::initializer_list<Reading> readings,
                     bool keepUnrecognised = false) {
     for (const Reading& expected : readings) {
-        for (const char* const lineEnd : {"\n", "\r\n", "\r"}) {
+        for (const char* const lineEnd : {"\n", "\r\n", "\r\r\n", "\r"}) {
             const std::string text = boost::replace_all_copy(expected.text, "\n", lineEnd);
             ValidationErrors errors;
             const ParseResult result =
