@@ -38,12 +38,12 @@ template <class Settings> auto* FindTemplate(Settings& settings, int number) {
     return found == settings.templates.end() ? nullptr : &*found;
 }
 
-/// Null, with a line in the log, when there is none.
-const Model::Template* FindTemplate(const char* operation, const Legacy::Catalogue& catalogue, int number) {
+/// When there is none, the log says so, too.
+const Model::Template& TemplateOf(const char* operation, const Legacy::Catalogue& catalogue, int number) {
     const Model::Settings* const settings = catalogue.Settings();
     const Model::Template* const entry = settings ? FindTemplate(*settings, number) : nullptr;
     if (!entry) Log_WriteAt(Here(), "%s(): %s", operation, kNoRecord);
-    return entry;
+    return Legacy::Require(entry, Status::kNothingFound);
 }
 
 /// Lets `change` change a template. No such template is no failure, but answered; the log says `missing`.
@@ -240,35 +240,31 @@ int LegacyDelegate::DeleteMtfTemplate(const TemplateId& id) {
 
 Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const TemplateId& id) {
     constexpr char kOperation[] = "mtfss_GetMtfTemplate";
-    Answer<std::unique_ptr<MtfTemplate>> answer;
-    const int status = Legacy::WithCatalogue(kOperation, id.zoroId, [&](const Legacy::Catalogue& catalogue) {
-        const Model::Template* const entry = FindTemplate(kOperation, catalogue, id.number);
-        if (!entry) return Status::kNothingFound;
-        const Path file = catalogue.Folder() / std::string(entry->file);
-        const bool isStored = !entry->file.empty() && exists(file);
+    auto answer = AnswerOf(kOperation, id.zoroId, [&](const Legacy::Catalogue& catalogue) {
+        const Model::Template& entry = TemplateOf(kOperation, catalogue, id.number);
+        const Path file = catalogue.Folder() / std::string(entry.file);
+        const bool isStored = !entry.file.empty() && exists(file);
         const std::string text = isStored ? ReadFileContents(file) : std::string();
         const Model::Message* const message =
-            catalogue.Root().messages.Find(entry->messageId, entry->className);
+            catalogue.Root().messages.Find(entry.messageId, entry.className);
         auto content = Shared::ReadStoredTemplate(text, message ? Legacy::ViewOf(catalogue, *message)
                                                                 : Shared::MessageView());
-        if (!content && text.empty() && entry->type == 'M') content = std::make_unique<MtfTemplate>();
+        if (!content && text.empty() && entry.type == 'M') content = std::make_unique<MtfTemplate>();
         if (!content) {
-            if (!entry->file.empty()) {
+            if (!entry.file.empty()) {
                 Log_WriteAt(Here(),
                             isStored ? "Failed to parse template for %s" : "Failed to write read file %s",
                             file.c_str());
             }
             Log_WriteAt(Here(), "%s(): Unable to get template file", kOperation);
-            return Status::kNothingFound;
+            throw Legacy::NoAnswer{Status::kNothingFound};
         }
         content->SetMessage(
-            {id.zoroId, std::string(entry->className.View()), std::string(entry->messageId.View())});
-        content->SetCustom(entry->type != 'M');
-        answer.result = std::move(content);
-        return 0;
+            {id.zoroId, std::string(entry.className.View()), std::string(entry.messageId.View())});
+        content->SetCustom(entry.type != 'M');
+        return content;
     });
-    answer.status = status == Status::kNothingFound ? status : AsFailure(status);
-    return answer;
+    return answer.status == Status::kNothingFound ? std::move(answer) : AsFailure(std::move(answer));
 }
 
 /// The file goes first: who is killed in between leaves no entry without content.
@@ -341,17 +337,13 @@ Answer<Delegate::Templates> LegacyDelegate::AddOwnTemplates(const std::string& c
 /// That of a file beside the template, in which a host may keep something. The engine does not.
 Answer<Delegate::Path> LegacyDelegate::GetTemplatePath(const TemplateId& id) {
     constexpr char kOperation[] = "mtfss_GetMtfTemplateName";
-    Answer<Path> answer;
-    answer.status =
-        AsFailure(Legacy::WithCatalogue(kOperation, id.zoroId, [&](const Legacy::Catalogue& catalogue) {
-            const Model::Template* const entry = FindTemplate(kOperation, catalogue, id.number);
-            if (!entry || entry->file.empty()) return Status::kNothingFound;
-            Path path = catalogue.Folder() / std::string(entry->file);
-            if (entry->type == 'D') path.replace_extension();
-            answer.result = path.replace_extension("json");
-            return 0;
-        }));
-    return answer;
+    return AsFailure(AnswerOf(kOperation, id.zoroId, [&](const Legacy::Catalogue& catalogue) {
+        const Model::Template& entry = TemplateOf(kOperation, catalogue, id.number);
+        if (entry.file.empty()) throw Legacy::NoAnswer{Status::kNothingFound};
+        Path path = catalogue.Folder() / std::string(entry.file);
+        if (entry.type == 'D') path.replace_extension();
+        return path.replace_extension("json");
+    }));
 }
 
 }  // namespace Dunex::Engine
