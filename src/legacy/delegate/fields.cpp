@@ -20,15 +20,11 @@ const Legacy::Model::Field& FieldOf(const Legacy::Catalogue& catalogue, std::str
     return Require(catalogue.Root().fields.Find(id, className), Status::kNoField);
 }
 
-bool IsRequired(char occurrence) {
-    return occurrence == 'M' || occurrence == 'R';
-}
-
 /// Judges the value, and names the set in what is found.
 Owned<MSG_ERRORCODE_LIST_T> Judge(const Legacy::OpenMessage& message, const Shared::IndexedSet& set,
                                   const Legacy::JudgedValue& value) {
     std::vector<Finding> found;
-    if (value.value.empty() && IsRequired(value.occurrence)) {
+    if (value.value.empty() && Shared::IsRequired(value.occurrence)) {
         found.push_back(
             {.code = ErrorCode::EmptyField, .field_number = 1, .component_number = value.component});
     } else if (set.setNumber != kUnrecognisedSet) {
@@ -77,14 +73,14 @@ private:
 Owned<MTFSS_SPLITFIELD_A_T> Split(const Legacy::ValueRules& rules, const Legacy::Model::Field& field,
                                   std::string_view value) {
     SplitAnswer answer;
-    if (field.kind == 'T') {
+    if (field.HasTemplate()) {
         const Legacy::TemplateParts cut = Legacy::CutTemplate(rules, field, value);
         for (const std::string_view part : cut.parts) answer.AddPart(part);
         for (const auto& error : cut.errors)
             answer.AddProblem("Illegal value in template field.", error.element);
         return answer.Take(cut.parts.size());
     }
-    if (field.kind != 'C') return nullptr;
+    if (!field.IsComposite()) return nullptr;
     const std::vector<std::string_view> parts = Legacy::DivideComposite(rules, field, value);
     if (parts.empty()) throw NoAnswer{kNoValueToSplit};
     for (const std::string_view part : parts) answer.AddPart(part);

@@ -20,12 +20,22 @@ struct ComponentNames {
     std::string_view fieldId = {}, className = {}, name = {}, label = {};
 };
 
+/// By the occurrence of a field: it may not be empty. Only a mandatory one may say that there are no data.
+constexpr bool IsRequired(char occurrence) {
+    return occurrence == 'M' || occurrence == 'R';
+}
+
+/// By the occurrence of a field: a text may go on with the next one in its place.
+constexpr bool MayBePassedOver(char occurrence) {
+    return occurrence == 'S';
+}
+
 /// A field that may stand at a position of a set.
 struct FieldAlternative {
     std::string_view fieldId = {}, className = {}, name = {}, descriptor = {}, label = {}, mfsLabel = {},
                      noDataMarker = {};
     char kind = 'E';             ///< 'E' elemental, 'C' composite, 'F' free text, 'T' with a template
-    char occurrence = 'O';       ///< 'M' mandatory, 'R' with a value, else it may be missing
+    char occurrence = 'O';       ///< 'M' mandatory, 'R' with a value, 'S' may be passed over, else optional
     char justification = 0;      ///< 'L' or 'R', in columns
     char legalValuesType = 'N';  ///< 'V' values, 'R' ranges, 'B' both, 'N' none
     int position = 0;            ///< from 1. Alternatives of one position follow each other
@@ -34,6 +44,10 @@ struct FieldAlternative {
     std::uint32_t characterMask = 0;           ///< of CLASS_CHARACTERS_T
     /// Of a composite field; for a template as many as it has elements.
     std::vector<ComponentNames> components = {};
+
+    bool IsComposite() const { return kind == 'C'; }
+    bool HasTemplate() const { return kind == 'T'; }
+    bool IsMandatory() const { return occurrence == 'M'; }
 };
 
 struct PositionName {
@@ -56,6 +70,8 @@ struct SetDefinition {
     std::vector<FieldAlternative> alternatives = {};
     std::vector<PositionName> positions = {};
     std::vector<DefaultValue> defaults = {};  ///< without set number
+
+    bool IsColumnar() const { return type == 'C'; }
 };
 
 /// A row of a message's set sequence, or one of its special sets.
@@ -72,6 +88,8 @@ struct IndexedSet {
     int segmentLink = 0;  ///< of a "(START)" the row of its "(END)"; of a repeatable set its own row; else 0
     int sequenceGroupStart = 0;  ///< first row of the sets of free order that this one belongs to; else 0
     const SetDefinition* definition = nullptr;  ///< null for bounds, and when the catalogue cannot tell
+
+    bool IsMandatory() const { return occurrence == 'M'; }
 };
 
 /// How many special sets there are, see SpecialSetNumber.

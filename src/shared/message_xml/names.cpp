@@ -165,7 +165,7 @@ void XmlNames::NameInside(const SetDefinition& set) {
             name.text == kFieldGroupName || name.text == sets_[1].text || name.text == sets_[2].text;
         const auto fields =
             std::ranges::equal_range(set.alternatives, position, {}, &FieldAlternative::position);
-        if (isOther && (fields.size() > 1 || (!fields.empty() && fields.front().kind == 'C')))
+        if (isOther && (fields.size() > 1 || (!fields.empty() && fields.front().IsComposite())))
             name.isShared = true;
     }
 

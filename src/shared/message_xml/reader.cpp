@@ -403,17 +403,17 @@ private:
         const FieldAlternative& field = Alternative(fields.set, number);
         const char classMarker = index_.classDefinition.no_data_marker;
         // In a binary message a composite field without data has no marker but a bit.
-        if (value.empty() && isNil && !(index_.binary && field.kind == 'C')) {
+        if (value.empty() && isNil && !(index_.binary && field.IsComposite())) {
             value = field.noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)
                                                : field.noDataMarker;
         }
-        if (field.kind == 'C' && options_.buildComponents && (split_ || value.empty())) {
+        if (field.IsComposite() && options_.buildComponents && (split_ || value.empty())) {
             return AddComposite(fields, number,
                                 value.empty() ? std::vector<std::string_view>()
                                               : PartsOf(value, field, split_));
         }
         const MtfNodeKind kind =
-            field.kind == 'C' ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
+            field.IsComposite() ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
         if (value.empty())
             tree_.Append(fields, kind, fields.production, number)->SetAbsent(options_.isDraft);
         else
@@ -453,7 +453,7 @@ private:
                 continue;
             }
             const MtfNodeKind kind =
-                field.kind == 'C' ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
+                field.IsComposite() ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
             tree_.Append(fields, kind, fields.production, number)->SetAbsent(true);
         }
         fields.next = std::max(fields.next, end);

@@ -171,7 +171,7 @@ private:
         bool isWritten = allFields_ || repeats;
         for (const MtfNode* field = group.GetFirstChild(); field && !isWritten; field = field->next) {
             const FieldAlternative* const definition = DefinitionOf(*field);
-            isWritten = !GetMtfNodeValue(field).empty() || (definition && definition->occurrence == 'M');
+            isWritten = !GetMtfNodeValue(field).empty() || (definition && definition->IsMandatory());
         }
         if (!isWritten || !group.GetFirstChild()) return 0;
         const std::size_t before = xml_.size();
@@ -208,7 +208,7 @@ private:
                           definition->noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)
                                                            : definition->noDataMarker};
         // The parts of a field with a template have no names: they are written as one value.
-        if (node.GetKind() == MtfNodeKind::CompositeField && definition->kind != 'T')
+        if (node.GetKind() == MtfNodeKind::CompositeField && !definition->HasTemplate())
             WriteComposite(field, node);
         else if (node.GetKind() == MtfNodeKind::CompositeValue && !options_.compositesAsValue && split_)
             WriteParts(field, GetMtfNodeValue(&node));
@@ -243,7 +243,7 @@ private:
     void WriteParts(const Field& field, std::string_view value) {
         const bool isNoData = field.IsNoData(value);
         if (value.empty() || isNoData) {
-            return WriteEmptyComposite(field, isNoData && field.definition->occurrence == 'M', isNoData);
+            return WriteEmptyComposite(field, isNoData && field.definition->IsMandatory(), isNoData);
         }
         const Name position = PositionOf(field), alternative = AlternativeOf(field);
         StartTag(position);
@@ -278,7 +278,7 @@ private:
         if (!isNoData && !allFields_) return;
         if (WriteEmptyAlternative(field, isNoData)) return;
         const Name position = PositionOf(field);
-        if (!isNoData || field.definition->occurrence == 'M' || position.isShared)
+        if (!isNoData || field.definition->IsMandatory() || position.isShared)
             return EmptyElement(position, AttributesOf(field, isNoData), true);
         xml_.append("<!--xsi:nil(").append(position.text).append(")-->");
         NoteNumber(position);
@@ -366,7 +366,7 @@ private:
         const bool isOneGroup =
             !fields.empty() && fields.front().group != 0 && fields.front().group == fields.back().group;
         const bool isLinear = set.definition->type == 'L';
-        return set.definition->type != 'C' && !(isLinear && (set.repeatable || isOneGroup));
+        return !set.definition->IsColumnar() && !(isLinear && (set.repeatable || isOneGroup));
     }
 
     // ---- Tags

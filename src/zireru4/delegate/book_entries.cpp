@@ -25,7 +25,7 @@ MessageData* FindRecord(SchemaData& baseline, const MsgId& id) {
 TemplateData& ReplaceBookEntry(SchemaManager& baseline, MessageData& message,
                                std::vector<Delegate::Path>& replaced) {
     for (const auto& record : message.templates) {
-        if (record->type == 'I') replaced.push_back(baseline.FindTemplateFile(*record));
+        if (record->IsOwn()) replaced.push_back(baseline.FindTemplateFile(*record));
     }
     message.PruneTemplates();
     TemplateData& entry = baseline.Root().AddTemplate(message);

@@ -65,7 +65,7 @@ Answer<std::unique_ptr<MtfTemplate>> Zireru4Delegate::GetMtfTemplate(const Templ
     if (file.empty()) {
         auto content = std::make_unique<MtfTemplate>();
         content->SetMessage({"", message.className, message.mtfId});
-        content->SetCustom(place && place->record->type == 'I');
+        content->SetCustom(place && place->record->IsOwn());
         return {0, std::move(content)};
     }
 
@@ -169,7 +169,7 @@ Answer<Delegate::Templates> Zireru4Delegate::AddOwnTemplates(const std::string& 
             continue;
         }
         const bool isTaken = std::ranges::any_of(message->templates, [&](const auto& record) {
-            return record->type == 'I' || !baseline->FindTemplateFile(*record).empty();
+            return record->IsOwn() || !baseline->FindTemplateFile(*record).empty();
         });
         if (isTaken) continue;
         const Path file = folder / TemplateFileName(*message, 'I');

@@ -79,7 +79,7 @@ void CopyFolder(const fs::path& source, const fs::path& destination) {
 void RemoveOwnTemplates(SchemaData& baseline, const fs::path& folder) {
     for (const auto& message : baseline.messages) {
         for (const auto& record : message->templates) {
-            if (record->type == 'I') fs::remove(SchemaManager::FindTemplateFile(folder, *record));
+            if (record->IsOwn()) fs::remove(SchemaManager::FindTemplateFile(folder, *record));
         }
         message->PruneTemplates();
     }

@@ -43,7 +43,7 @@ bool MessageData::RemoveTemplate(const TemplateData& record) {
 
 void MessageData::PruneTemplates() {
     const auto firstOfUser = std::stable_partition(templates.begin(), templates.end(),
-                                                   [](const auto& record) { return record->type != 'I'; });
+                                                   [](const auto& record) { return !record->IsOwn(); });
     for (auto record = firstOfUser; record != templates.end(); ++record) {
         Destroy(HeapOf(templates), record->get());
     }

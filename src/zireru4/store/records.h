@@ -10,8 +10,9 @@ namespace Zireru4 {
 struct TemplateData {
     explicit TemplateData(Heap* heap) : name(heap), description(heap), book(heap), fileName(heap) {}
     void CopyFrom(const TemplateData& other);  ///< out of any store
+    bool IsOwn() const { return type == 'I'; }
 
-    char type = 'M';  ///< 'M' made by the import, 'I' a user's customisation
+    char type = 'M';  ///< 'M' made by the import, 'I' a user's own
     std::int32_t number = 0;
     std::int32_t usageCount = 0;
     std::int32_t lastUsed = 0;  ///< seconds since 1970
@@ -26,7 +27,7 @@ struct MessageData {
 
     bool IsActive() const;                            ///< state and validity dates
     bool RemoveTemplate(const TemplateData& record);  ///< ends the record; false when it is another message's
-    void PruneTemplates();                            ///< ends those of type 'I'
+    void PruneTemplates();                            ///< ends the users' own
     void RemoveTemplates();                           ///< ends all
 
     RecordState state = RecordState::Active;

@@ -328,7 +328,7 @@ Owned<CMP_FLD_LIST_T> MakeComponents(const Catalogue& catalogue, std::string_vie
 CodeLists MakeCodeLists(const Catalogue& catalogue, std::string_view fieldId, std::string_view className,
                         char kind) {
     const Model::Field& field = Require(catalogue.Root().fields.Find(fieldId, className), Status::kNoField);
-    if (field.kind == 'T') return {};
+    if (field.HasTemplate()) return {};
     ListBuilder<TEXT_LIST_T> codes, items, explanations;
     for (const Model::FieldCode& one : field.codes) {
         if (one.kind != kind) continue;

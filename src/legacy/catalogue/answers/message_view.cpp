@@ -79,9 +79,9 @@ private:
         result.minimumLength = static_cast<int>(field.minimumLength);
         result.maximumLength = static_cast<int>(field.maximumLength);
         result.characterMask = field.characterMask;
-        if (field.kind == 'T') {
+        if (field.HasTemplate()) {
             result.components.resize(field.elements.size());
-        } else if (field.kind == 'C' && field.format) {
+        } else if (field.IsComposite() && field.format) {
             for (const Model::Component& component : field.format->components) {
                 result.components.push_back(
                     {component.fieldId, component.className,

@@ -42,7 +42,7 @@ std::vector<const TextList*> ValuesOfNamedFields(const Catalogue& catalogue, con
             if (!named || !seen.insert(named).second) continue;
             if (named->elements.empty())
                 values.push_back(&named->values);
-            else if (named->elements[0].legalValuesType == 'P')
+            else if (named->elements[0].HasValuesOfOthers())
                 waiting.push_back(&named->elements[0]);
             else
                 values.push_back(&named->elements[0].values);

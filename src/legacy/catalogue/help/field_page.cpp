@@ -44,7 +44,7 @@ using LegalCodes = std::vector<LegalCode>;
 /// A field with a template has none: its elements say what is legal.
 LegalCodes CodesOf(const Model::Field& field, char kind) {
     LegalCodes codes;
-    if (field.kind == 'T') return codes;
+    if (field.HasTemplate()) return codes;
     for (const Model::FieldCode& one : field.codes) {
         if (one.kind == kind) codes.push_back({one.code->code, one.code->item, one.code->explanation});
     }
@@ -60,11 +60,11 @@ public:
     std::string Write() && {
         WriteTexts();
         WriteBasicRules();
-        if (field_.format && field_.kind == 'C') WriteComponents();
+        if (field_.format && field_.IsComposite()) WriteComponents();
         if (field_.format) page_.WriteSection("Remarks:", field_.format->remarks);
-        if (field_.kind == 'T') {
+        if (field_.HasTemplate()) {
             WriteElements();
-        } else if (field_.kind != 'C') {
+        } else if (!field_.IsComposite()) {
             WriteCodes("Range specifications:", CodesOf(field_, 'R'));
             WriteCodes("Legal values:", CodesOf(field_, 'V'));
         }
@@ -142,7 +142,7 @@ private:
     LegalCodes CodesOfElement(const Model::FieldElement& element) const {
         LegalCodes codes;
         for (const Store::Text& text : element.texts) {
-            if (element.legalValuesType != 'P') {
+            if (!element.HasValuesOfOthers()) {
                 codes.push_back({text});
             } else if (const Model::Field* named = catalogue_.Root().fields.Find(text, field_.className)) {
                 const LegalCodes own = CodesOf(*named, 'V');
@@ -190,7 +190,7 @@ void WriteFieldPage(const Catalogue& catalogue, const Model::Field& field, PageS
 }  // namespace
 
 void WriteFieldPages(const Catalogue& catalogue, const Model::Field& field, PageStore& pages) {
-    if (field.kind == 'C' && field.format) {
+    if (field.IsComposite() && field.format) {
         for (const Model::Component& component : field.format->components) {
             if (component.field) WriteFieldPage(catalogue, *component.field, pages);
         }

@@ -211,7 +211,7 @@ private:
     static char TypeOfLegalValues(const Model::Field& field, bool isLiteral) {
         const bool hasValues = !field.values.empty();
         if (std::any_of(field.elements.begin(), field.elements.end(),
-                        [](const Model::FieldElement& element) { return element.legalValuesType == 'P'; }))
+                        [](const Model::FieldElement& element) { return element.HasValuesOfOthers(); }))
             return 'P';
         if (isLiteral) return hasValues ? 'L' : 'l';
         if (!field.ranges.empty()) return hasValues ? 'B' : 'R';

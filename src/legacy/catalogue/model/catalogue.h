@@ -76,6 +76,8 @@ struct FieldElement : Stored {
     char legalValuesType = 'N';
     List<Text> texts{InHeap()};   ///< in the order of the template
     List<Text> values{InHeap()};  ///< only 'V': the same, sorted
+
+    bool HasValuesOfOthers() const { return legalValuesType == 'P'; }
 };
 
 struct Field : Stored {
@@ -96,6 +98,9 @@ struct Field : Stored {
     List<Text> values{InHeap()};      ///< out of `codes`, sorted
     List<Text> ranges{InHeap()};      ///< out of `codes`
     List<FieldElement> elements{InHeap()};
+
+    bool IsComposite() const { return kind == 'C'; }
+    bool HasTemplate() const { return kind == 'T'; }
 };
 
 /// How a field lies in a binary message.

@@ -20,7 +20,7 @@ struct BinaryField {
     bool isComposite = false;
     std::vector<ValueEncoding> parts = {};  ///< of a composite field those of its components, else one
 
-    bool IsMandatory() const { return definition->occurrence == 'M'; }
+    bool IsMandatory() const { return definition->IsMandatory(); }
     bool Repeats() const { return definition->group > 0; }
 };
 

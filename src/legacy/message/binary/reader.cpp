@@ -30,7 +30,7 @@ BinaryFault BinaryReader::Read(int first, int last, Level& level) {
 }
 
 BinaryFault BinaryReader::ReadRow(const Shared::IndexedSet& row, Level& level) {
-    if (row.occurrence != 'M') {
+    if (!row.IsMandatory()) {
         const std::optional<bool> isPresent = bits_.ReadBit();
         // Optional sets at the end may be missing with their bits.
         if (!isPresent) return row.segmentStart ? BinaryFault::EndOfData : BinaryFault::None;

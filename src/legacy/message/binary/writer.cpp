@@ -21,7 +21,7 @@ BinaryFault BinaryWriter::Write(int first, int last, const MtfNode*& node) {
 }
 
 BinaryFault BinaryWriter::WriteRow(const Shared::IndexedSet& row, const MtfNode* node) {
-    if (row.occurrence != 'M') {
+    if (!row.IsMandatory()) {
         bits_.WriteBit(node);
         if (!node) return BinaryFault::None;
     }

@@ -50,7 +50,7 @@ bool EmptyParts::FindInLevel(const MtfNode* first, bool isTop) {
             continue;
         }
         const bool isRepeated = previous && previous->GetProd() == node->GetProd();
-        const bool isOptional = !set || set->occurrence != 'M' || isRepeated;
+        const bool isOptional = !set || !set->IsMandatory() || isRepeated;
         const bool isMissed = !isTop && isInitial && !initial;  // nothing else opens the segment
         if (isOptional && !isMissed) parts_.insert(node);
     }

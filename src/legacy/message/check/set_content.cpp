@@ -27,8 +27,8 @@ const SetGrammar* GrammarOf(const OpenMessage& message, const Shared::IndexedSet
 
 /// A text of the message does not have this empty field at all.
 bool IsLeftOut(const MtfNode& node, const Shared::FieldAlternative& field) {
-    if (field.occurrence == 'S') return true;
-    if (field.occurrence == 'M' || field.occurrence == 'R') return false;
+    if (Shared::MayBePassedOver(field.occurrence)) return true;
+    if (Shared::IsRequired(field.occurrence)) return false;
     for (const MtfNode* next = node.next; next; next = next->next) {
         if (!GetMtfNodeValue(next).empty()) return false;
     }
@@ -118,7 +118,7 @@ private:
         const char* const own = HoldsValue(node) ? node.GetValue() : nullptr;
         const std::string joined = own ? std::string() : GetMtfNodeValue(&node);
         const std::string_view value = own ? std::string_view(own) : joined;
-        const bool isRequired = field.occurrence == 'M' || field.occurrence == 'R';
+        const bool isRequired = Shared::IsRequired(field.occurrence);
         if (value.empty() && isRequired && Wants(Dunex::Engine::kCheckRequiredFields)) {
             return Report(ErrorCode::EmptyField, count_);
         }

@@ -118,8 +118,7 @@ private:
         const bool choiceMayBeMissing = !(index_.classDefinition.class_type & kVmf);
         for (int row = position.level.first; row <= position.level.last; ++row) {
             const Shared::IndexedSet& set = *index_.FindSet(row);
-            if (set.parentSegment != position.level.segment || set.segmentEnd || set.occurrence != 'M')
-                continue;
+            if (set.parentSegment != position.level.segment || set.segmentEnd || !set.IsMandatory()) continue;
             if (position.seen.contains(row) || (set.initial && choiceMayBeMissing)) continue;
             const Shared::IndexedSet& named = set.segmentStart ? *message_.grammar.FirstSetOf(row) : set;
             Finding finding =

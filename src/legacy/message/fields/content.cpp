@@ -61,11 +61,11 @@ ContentFit CheckValueOfEntry(const ValueRules& rules, const SetGrammar& set, int
             Fail(fit, *wrong);
         else
             Fail(fit, CheckValue(rules.catalogue, *field, fieldClass, value).code);
-    } else if (definition.kind == 'C') {
+    } else if (definition.IsComposite()) {
         CompositeParts cut = CutComposite(rules, *field, value, true);
         Fail(fit, cut.code);
         if (cut.code == ErrorCode::None) fit.components = std::move(cut.parts);
-    } else if (definition.kind == 'T') {
+    } else if (definition.HasTemplate()) {
         TemplateParts cut = CutTemplate(rules, *field, value);
         if (!cut.errors.empty()) Fail(fit, ErrorCode::IllegalValue);
         fit.components = std::move(cut.parts);
@@ -82,7 +82,7 @@ ContentFit CheckContent(const ValueRules& rules, const SetGrammar& set, int entr
         anything.length = static_cast<int>(value.size());
         return anything;
     }
-    const bool isColumn = set.Definition().type == 'C';
+    const bool isColumn = set.Definition().IsColumnar();
     const std::string_view stripped = Ascii::Trim(value);
     ContentFit fit = CheckValueOfEntry(rules, set, entry, isColumn ? stripped : value);
     if (isColumn && !stripped.empty()) fit.column += static_cast<int>(stripped.data() - value.data());

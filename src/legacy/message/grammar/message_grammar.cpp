@@ -55,7 +55,7 @@ void MessageGrammar::LayOut() {
         row.level = set.segmentEnd ? At(row.start).level : set.parentSegment;
         row.isSegment = set.segmentStart;
         row.isRepeatable = set.segmentStart || set.repeatable;
-        row.isMandatory = set.occurrence == 'M';
+        row.isMandatory = set.IsMandatory();
         row.isAlternative = set.initial;
         if (set.segmentEnd) continue;
 

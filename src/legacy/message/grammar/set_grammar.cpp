@@ -23,7 +23,7 @@ const Model::Field* SetGrammar::FieldOf(int entry) const {
 }
 
 void SetGrammar::FindFollowers() {
-    if (const std::string_view header = definition_.columnHeader; definition_.type == 'C' && !header.empty())
+    if (const std::string_view header = definition_.columnHeader; definition_.IsColumnar() && !header.empty())
         columnHeads_ = Extract_Columnar_Header(header, header.front());
 
     occurrences_.push_back(' ');
@@ -41,17 +41,17 @@ void SetGrammar::FindFollowers() {
     for (int entry = 1; entry <= EntryCount(); ++entry) {
         const auto position = static_cast<std::size_t>(PositionOf(entry));
         const bool isLast = entry == EntryCount() || PositionOf(entry + 1) != PositionOf(entry);
-        const bool isRequired = Occurrence(entry) == 'M' || Occurrence(entry) == 'R';
+        const bool isRequired = Shared::IsRequired(Occurrence(entry));
         if (isLast && isRequired) lastRequired_ = PositionOf(entry);
         const int group = Entry(entry).group;
         repeatStart[position] = group > 0 && group <= EntryCount() ? PositionOf(group) : 0;
-        hasChoices_ =
-            hasChoices_ || Occurrence(entry) == 'S' || (group != 0 && group != Entry(EntryCount()).group);
+        hasChoices_ = hasChoices_ || Shared::MayBePassedOver(Occurrence(entry)) ||
+                      (group != 0 && group != Entry(EntryCount()).group);
     }
     for (int entry = EntryCount(); entry > 0; --entry) {
         const auto position = static_cast<std::size_t>(PositionOf(entry));
         const bool isFirst = PositionOf(entry - 1) != PositionOf(entry);
-        if (isFirst && Occurrence(entry) == 'S')
+        if (isFirst && Shared::MayBePassedOver(Occurrence(entry)))
             positions_[position].passable = positions_[position + 1].passable + 1;
     }
     for (std::size_t position = 1; position < positions_.size(); ++position) {

@@ -26,7 +26,7 @@ bool IsMessageId(const Catalogue& catalogue, std::string_view text) {
 /// Some fields hold several values, of which one may be the id.
 bool HasCutFields(const SetGrammar& set) {
     return std::ranges::any_of(set.Definition().alternatives,
-                               [](const auto& field) { return field.kind == 'C' || field.kind == 'T'; });
+                               [](const auto& field) { return field.IsComposite() || field.HasTemplate(); });
 }
 
 using Parts = std::span<const NotedSets::Part>;

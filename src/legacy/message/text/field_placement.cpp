@@ -28,7 +28,8 @@ public:
     /// Fields behind the last position are part of the free text there, when the position before it may be
     /// passed over.
     bool TakesAllFields(int entry) const {
-        if (entry < 2 || entry != set_.EntryCount() || set_.Occurrence(entry - 1) != 'S') return false;
+        if (entry < 2 || entry != set_.EntryCount() || !Shared::MayBePassedOver(set_.Occurrence(entry - 1)))
+            return false;
         return set_.Entry(entry).kind == 'F' || set_.Entry(entry).kind == 'f';
     }
 
@@ -58,7 +59,7 @@ private:
     /// The columns of a row do not repeat.
     bool MayFollow(int entry, int next) const {
         const bool isBehind = entry == 0 || set_.Entry(next).position > set_.Entry(entry).position;
-        return (isBehind || set_.Definition().type != 'C') && set_.MayFollow(entry, next);
+        return (isBehind || !set_.Definition().IsColumnar()) && set_.MayFollow(entry, next);
     }
 
     /// The first entries of all positions that may follow, in ascending order.
@@ -234,7 +235,8 @@ private:
     void ReportBlanks(const ParsedField& field, std::string_view written, int number) {
         const Shared::FieldAlternative& entry = set_.Entry(field.entry);
         const bool isOneCharacter = entry.minimumLength == 1 && entry.maximumLength == 1;
-        if (set_.Definition().type == 'C' || entry.kind == 'F' || entry.kind == 'f' || isOneCharacter) return;
+        if (set_.Definition().IsColumnar() || entry.kind == 'F' || entry.kind == 'f' || isOneCharacter)
+            return;
         const int length = static_cast<int>(std::min(written.find('\n'), written.size()));
         if (field.value.starts_with(' ')) AddBlank(ErrorCode::LeadingBlank, field, number, length);
         if (!written.ends_with(' ')) return;
@@ -282,7 +284,7 @@ void PlaceFields(const ValueRules& rules, const SetGrammar& set, std::vector<Par
     PlacementReport report(set, found);
     if (first == fields.size()) {
         for (int entry = 1; entry <= set.EntryCount(); ++entry) {
-            if (set.Occurrence(entry) != 'R' && set.Occurrence(entry) != 'M') continue;
+            if (!Shared::IsRequired(set.Occurrence(entry))) continue;
             found.push_back({.code = ErrorCode::EmptyField});
             return;
         }
@@ -301,7 +303,7 @@ void PlaceFields(const ValueRules& rules, const SetGrammar& set, std::vector<Par
     }
     const bool hasFieldsLeft = placed.back().entry == 0;
     report.ReportSet(last, static_cast<int>(placed.size()), hasFieldsLeft);
-    if (set.Definition().type == 'C') report.ReportColumns(std::span(fields).subspan(first));
+    if (set.Definition().IsColumnar()) report.ReportColumns(std::span(fields).subspan(first));
 }
 
 }  // namespace Legacy

@@ -148,7 +148,7 @@ bool PlaceSearch::GoOn(std::size_t set, Visit& visit, FoundRow& next, const Ques
 bool PlaceSearch::IsUrgent(int row, int stand) const {
     for (int member = row; member > 0; member = grammar_.SegmentAround(member)) {
         if (grammar_.AreInFreeOrder(member, member) && !stands_.HasCome(member, stand) &&
-            grammar_.Index().FindSet(member)->occurrence == 'M') {
+            grammar_.Index().FindSet(member)->IsMandatory()) {
             return true;
         }
     }
@@ -218,7 +218,7 @@ bool PlaceSearch::HasBetterRow(const Question& question, std::size_t set, int st
     const auto hasCome = [&](int one) { return !isNewGroup && stands_.HasCome(one, stand); };
     const auto isRepeatable = [&](int one) { return grammar_.Index().FindSet(one)->repeatable; };
     const auto mustCome = [&](int one) {
-        return grammar_.Index().FindSet(one)->occurrence == 'M' && !hasCome(one);
+        return grammar_.Index().FindSet(one)->IsMandatory() && !hasCome(one);
     };
     const auto forces = [&](int one) { return question.valuesCount && !grammar_.ForcedAt(one).empty(); };
     const auto rank = [&](int one) {

@@ -82,7 +82,7 @@ void PlacementErrors::AddMissingRows(const PlaceSearch& search, Rows rows, bool 
         const Shared::IndexedSet& set = *grammar_.Index().FindSet(row);
         const bool isWhole = set.segmentStart && set.segmentLink <= rows.last;
         if (set.segmentEnd || (set.segmentStart && !isWhole)) continue;
-        const bool isMissing = set.occurrence == 'M' &&
+        const bool isMissing = set.IsMandatory() &&
                                !isBeside(row, refused, &MessageGrammar::AreInFreeOrder) &&
                                !isBeside(row, refused, &MessageGrammar::AreAlternatives) &&
                                !grammar_.AreAlternatives(row, reported) &&

@@ -271,7 +271,7 @@ private:
 
     /// Blanks at the end of a line are no part of the last field, unless it goes on behind them.
     void PassBlanks() {
-        if (set_.fields.empty() || grammar_.Definition().type == 'C') return;
+        if (set_.fields.empty() || grammar_.Definition().IsColumnar()) return;
         ParsedField& field = set_.fields.back();
         const std::string_view value = openText_ ? std::string_view(*openLine_) : field.value;
         const bool isLineEnd = lines_.HasLineEnd() || !*class_.end_of_set_marker;

@@ -124,7 +124,7 @@ private:
 
     /// An empty value and none are the same.
     MtfNode* AddValue(int entry, std::string_view value, Level& siblings) {
-        const bool isComposite = grammar_->Entry(entry).kind == 'C';
+        const bool isComposite = grammar_->Entry(entry).IsComposite();
         const auto kind = isComposite ? MtfNodeKind::CompositeValue : MtfNodeKind::ElementalField;
         return value.empty() ? tree_.Append(siblings, kind, production_, entry)
                              : tree_.AppendValue(siblings, kind, production_, entry, value);
@@ -132,7 +132,7 @@ private:
 
     void AddPresentField(const ParsedField& field, Level& siblings) {
         const Shared::FieldAlternative& entry = grammar_->Entry(field.entry);
-        const bool hasComponents = entry.kind == 'C' || (entry.kind == 'T' && !field.components.empty());
+        const bool hasComponents = entry.IsComposite() || (entry.HasTemplate() && !field.components.empty());
         if (buildComponents_ && hasComponents && !field.isFaulty) {
             AddComposite(field, siblings);
         } else {
@@ -150,7 +150,7 @@ private:
     }
 
     std::string_view WithoutPadding(std::string_view value, const Shared::FieldAlternative& entry) const {
-        if (grammar_->Definition().type == 'C') {
+        if (grammar_->Definition().IsColumnar()) {
             return entry.justification == 'R' ? Ascii::TrimLeft(value) : Ascii::TrimRight(value);
         }
         const bool isFreeText = entry.kind == 'F' || entry.kind == 'B';

@@ -18,10 +18,6 @@ std::size_t Length(std::string_view text) {
     return CountCharacters(text);
 }
 
-bool IsRequired(char occurrence) {
-    return occurrence == 'M' || occurrence == 'R';
-}
-
 /// The text as it grows, line by line. Columns count characters.
 class LineWriter {
 public:
@@ -152,7 +148,7 @@ private:
 class ColumnWidths {
 public:
     explicit ColumnWidths(const Shared::SetDefinition& set)
-        : rest_(set.type == 'C' ? set.columnHeader : std::string_view()) {}
+        : rest_(set.IsColumnar() ? set.columnHeader : std::string_view()) {}
 
     /// 0 behind the last one.
     int Next() {
@@ -202,7 +198,7 @@ private:
             lines_.Write(Ascii::IsDigit(line.front()) ? line + '\n' : line);
         if (!set.definition || node.GetKind() != MtfNodeKind::Set) return;
         if (set.setNumber == kUnrecognisedSet) return WriteLines(GetMtfNodeValue(node.GetFirstChild()));
-        if (set.definition->type == 'C') BeginTable(*set.definition);
+        if (set.definition->IsColumnar()) BeginTable(*set.definition);
         WriteFields(*set.definition, node.GetFirstChild(), Length(endOfSet_));
     }
 
@@ -228,22 +224,22 @@ private:
             const bool isLast = !node->next;
             if (node->GetKind() == MtfNodeKind::FieldGroup) {
                 WriteFields(set, node->GetFirstChild(), isLast ? reserve : 0);
-                if (set.type == 'C' && !isLast) EndRow(*node);
+                if (set.IsColumnar() && !isLast) EndRow(*node);
                 continue;
             }
             const auto number = static_cast<std::size_t>(node->GetApos());
             if (number < 1 || number > set.alternatives.size()) continue;
             const Shared::FieldAlternative& field = set.alternatives[number - 1];
-            if (hasGap && IsRequired(field.occurrence)) isValueMissing_ = true;
+            if (hasGap && Shared::IsRequired(field.occurrence)) isValueMissing_ = true;
             const int width = widths.Next() * (field.justification == 'R' ? -1 : 1);
             const std::string value = GetMtfNodeValue(node);
             if (value.empty()) {
-                if (field.occurrence == 'S') continue;
+                if (Shared::MayBePassedOver(field.occurrence)) continue;
                 hasGap |= NoteEmptyField(field);
             } else {
                 lines_.ForgetEnd();
             }
-            WriteField(field, value, width, isLast && set.type != 'C' ? reserve : 0);
+            WriteField(field, value, width, isLast && !set.IsColumnar() ? reserve : 0);
         }
     }
 
@@ -260,7 +256,7 @@ private:
 
     /// True when the field leaves a gap in front of those behind it.
     bool NoteEmptyField(const Shared::FieldAlternative& field) {
-        if (!IsRequired(field.occurrence)) return lines_.MarkEnd();
+        if (!Shared::IsRequired(field.occurrence)) return lines_.MarkEnd();
         if (complete_) {
             lines_.MarkEnd();
         } else {

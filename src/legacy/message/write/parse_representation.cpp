@@ -102,13 +102,13 @@ private:
 
     void WriteFields(const Shared::SetDefinition& set, const MtfNode* first) {
         // Empty fields count only in front of others.
-        const MtfNode* end = set.type == 'C' ? nullptr : first;
+        const MtfNode* end = set.IsColumnar() ? nullptr : first;
         for (const MtfNode* node = end; node; node = node->next) {
             const bool isGroup = node->GetKind() == MtfNodeKind::FieldGroup;
             if (isGroup ? HasValue(node->GetFirstChild()) : !GetMtfNodeValue(node).empty()) end = node->next;
         }
         const std::vector<std::string_view> heads =
-            set.type == 'C' && !set.columnHeader.empty()
+            set.IsColumnar() && !set.columnHeader.empty()
                 ? Extract_Columnar_Header(set.columnHeader, set.columnHeader.front())
                 : std::vector<std::string_view>();
         std::size_t column = 0;

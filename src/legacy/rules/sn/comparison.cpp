@@ -279,7 +279,7 @@ private:
 
     bool IsTable(int row) const {
         const Shared::SetDefinition* set = index_.FindSet(row)->definition;
-        return set && set->type == 'C';
+        return set && set->IsColumnar();
     }
 
     /// Several values are not compared with several when nothing says which is meant.

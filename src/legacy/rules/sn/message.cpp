@@ -50,8 +50,7 @@ private:
                     field.definition = &definition.alternatives[number - 1];
                 field.value = ValueOf(*node);
                 const char occurrence = field.definition ? field.definition->occurrence : 'O';
-                if (!field.value.empty() || occurrence == 'M' || occurrence == 'R')
-                    needed = set.fields.size();
+                if (!field.value.empty() || Shared::IsRequired(occurrence)) needed = set.fields.size();
             }
         }
     }

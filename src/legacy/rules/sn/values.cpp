@@ -88,7 +88,7 @@ SnState CompareValues(const SnValue& left, SnComparison comparison, const SnValu
 SnState FitsOnLine(const SnElement& field, int offset, const SnMessage& message) {
     const CLASS_DEFINITION_T& messageClass = message.Index().classDefinition;
     const Shared::SetDefinition* set = message.Index().FindSet(field.item.row)->definition;
-    const bool isTable = set && set->type == 'C';  // only texts pad its columns
+    const bool isTable = set && set->IsColumnar();  // only texts pad its columns
     std::size_t used = 0;
     for (int place = 0; place < field.firstField; ++place) {
         const SnField& before = message.Set(field.firstSet).fields[static_cast<std::size_t>(place)];
