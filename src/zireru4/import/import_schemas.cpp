@@ -57,23 +57,23 @@ void TakeHostFilesAlong(const fs::path& lastEdition, const fs::path& schemaFiles
     }
 }
 
-void AddSchemaSet(BaselineImport& import, const SchemaReference& identity, const fs::path& schemaFiles,
+void AddSchemaSet(BaselineImport& target, const SchemaReference& identity, const fs::path& schemaFiles,
                   const fs::path& lastEdition) {
-    import.Add(identity.messageName, [&](const fs::path& folder) {
+    target.Add(identity.messageName, [&](const fs::path& folder) {
         std::vector<std::string> messages;
-    const fs::path file = folder / "standard.bin2";
-    {
-        const auto definition = BuildDefinition(identity, schemaFiles, file);
-        AddMessageRecords(import.Root(), definition->Root(), identity);
-        for (const auto& format : definition->Root().messageFormats) messages.emplace_back(format->name);
-    }
-    FlushToDisk(file);
-    KeepSchemas(schemaFiles, folder);
-    TakeAlong(schemaFiles.parent_path() / kDefaultVariablesFile, folder);
-    TakeHostFilesAlong(lastEdition, schemaFiles, folder);
-    return messages;
-});
-}  // namespace
+        const fs::path file = folder / "standard.bin2";
+        {
+            const auto definition = BuildDefinition(identity, schemaFiles, file);
+            AddMessageRecords(target.Root(), definition->Root(), identity);
+            for (const auto& format : definition->Root().messageFormats) messages.emplace_back(format->name);
+        }
+        FlushToDisk(file);
+        KeepSchemas(schemaFiles, folder);
+        TakeAlong(schemaFiles.parent_path() / kDefaultVariablesFile, folder);
+        TakeHostFilesAlong(lastEdition, schemaFiles, folder);
+        return messages;
+    });
+}
 
 void Tell(MtfProgress* progress, const SchemaReference& identity) {
     if (progress) progress->Report(0, (MakeStandardTitle(identity) + " - " + identity.messageName).c_str());
@@ -113,7 +113,7 @@ bool AreUsable(const fs::path& importFolder, const std::function<void()>& read) 
     }
 }
 
-}  // namespace Zireru4
+}  // namespace
 
 void ImportSchemas(MtfProgress* progress, BaselineImport& import, const SchemaReference& identity,
                    const fs::path& schemaFiles) {

@@ -52,14 +52,14 @@ protected:
     /// The names of the baselines that a new process finds.
     std::vector<std::string> Update(bool removeLeftovers = false, bool succeeds = true) {
         stores_.clear();
-        const auto import = [&](BaselineImport& import, const ListedImport& kept) {
+        const auto importKept = [&](BaselineImport& import, const ListedImport& kept) {
             if (failure_) throw std::runtime_error("No room on the disk");
             const fs::path schemas = import.BaselineFolder() / kept.folder / "backup" / "schemas";
             if (!fs::exists(schemas)) return false;
             Add(import, kept.schemaSet, ReadFileContents(schemas) + "*");
             return true;
         };
-        SchemaFolderUpdate update(stores_, schemas_, import, [&](BaselineImport&) { ++restored_; });
+        SchemaFolderUpdate update(stores_, schemas_, importKept, [&](BaselineImport&) { ++restored_; });
         EXPECT_EQ(update.Run(removeLeftovers), succeeds);
         std::vector<std::string> names;
         for (const auto& store : stores_) names.push_back(store->BaselineFolder().filename().string());

@@ -30,7 +30,8 @@ TEST(SampleCatalogue, HasAllThatItNames) {
     for (const Field& field : file.fields) {
         for (const FieldCode& code : field.codes) {
             const auto isMeant = [&](const Code& each) { return each.key == code.key; };
-            EXPECT_EQ(std::count_if(file.codes.begin(), file.codes.end(), isMeant), 1) << field.id << code.key;
+            EXPECT_EQ(std::count_if(file.codes.begin(), file.codes.end(), isMeant), 1)
+                << field.id << code.key;
         }
     }
     const auto expectSets = [&](const std::vector<Row>& rows, const std::string& owner) {

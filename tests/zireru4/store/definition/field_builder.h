@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "zireru4/store/definition/field_format.h"
 #include "store/heap_fixture.h"
+#include "zireru4/store/definition/field_format.h"
 
 /// Makes field formats like those of an imported standard:
 ///
