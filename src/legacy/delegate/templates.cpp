@@ -110,13 +110,13 @@ std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, Me
         if (!IsListed(settings, options)) return nullptr;
         listed->enabled = settings.prepare == 'Y';
         listed->state = settings.state;
-        if (entry.type == 'M') {
+        if (entry.IsDefault()) {
             listed->name = message->id.View();
             listed->description = message->name.View();
         }
     }
     listed->catalogueName = catalogue.Root().name.View();
-    listed->custom = entry.type != 'M';
+    listed->custom = !entry.IsDefault();
     listed->type = entry.type;
     listed->lastUsed = entry.lastUsed;
     listed->useCount = static_cast<int>(entry.useCount);
@@ -133,7 +133,7 @@ public:
         for (const Model::Template& entry : settings.templates) {
             const Key key(entry.messageId, entry.className);
             if (entry.type == 'I') own_.insert(key);
-            if (entry.type == 'M') defaults_.emplace(key, entry.file);
+            if (entry.IsDefault()) defaults_.emplace(key, entry.file);
         }
     }
 
@@ -174,7 +174,7 @@ LegacyDelegate::GetMtfTemplateList(char, const MessageIdList* messages, int opti
             for (const bool isDefault : {true, false}) {
                 if (!settings) break;
                 for (const Model::Template& entry : settings->templates) {
-                    if (entry.type == 'D' || (entry.type == 'M') != isDefault) continue;
+                    if (entry.type == 'D' || entry.IsDefault() != isDefault) continue;
                     entries.Append(Describe(catalogue, finder, entry, messages, options));
                 }
             }
@@ -249,7 +249,7 @@ Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const Templa
             catalogue.Root().messages.Find(entry.messageId, entry.className);
         auto content = Shared::ReadStoredTemplate(text, message ? Legacy::ViewOf(catalogue, *message)
                                                                 : Shared::MessageView());
-        if (!content && text.empty() && entry.type == 'M') content = std::make_unique<MtfTemplate>();
+        if (!content && text.empty() && entry.IsDefault()) content = std::make_unique<MtfTemplate>();
         if (!content) {
             if (!entry.file.empty()) {
                 Log_WriteAt(Here(),
@@ -261,7 +261,7 @@ Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const Templa
         }
         content->SetMessage(
             {id.zoroId, std::string(entry.className.View()), std::string(entry.messageId.View())});
-        content->SetCustom(entry.type != 'M');
+        content->SetCustom(!entry.IsDefault());
         return content;
     });
     return answer.status == Status::kNothingFound ? std::move(answer) : AsFailure(std::move(answer));

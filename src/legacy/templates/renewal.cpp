@@ -102,7 +102,7 @@ void AddDefaultTemplates(const Model::Catalogue& catalogue, const fs::path& cata
                          Model::Settings& settings) {
     std::set<std::pair<std::string, std::string>> known;
     for (const Model::Template& entry : settings.templates) {
-        if (entry.type == 'M') known.emplace(entry.messageId.View(), entry.className.View());
+        if (entry.IsDefault()) known.emplace(entry.messageId.View(), entry.className.View());
     }
     TemplateFileNames names(settings);
     for (const auto& message : catalogue.messages.all) {

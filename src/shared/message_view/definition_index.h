@@ -34,7 +34,7 @@ constexpr bool MayBePassedOver(char occurrence) {
 struct FieldAlternative {
     std::string_view fieldId = {}, className = {}, name = {}, descriptor = {}, label = {}, mfsLabel = {},
                      noDataMarker = {};
-    char kind = 'E';             ///< 'E' elemental, 'C' composite, 'F' free text, 'T' with a template
+    char kind = 'E';             ///< 'E' elemental, 'C' composite, 'T' template, 'F', 'f' or 'B' free text
     char occurrence = 'O';       ///< 'M' mandatory, 'R' with a value, 'S' may be passed over, else optional
     char justification = 0;      ///< 'L' or 'R', in columns
     char legalValuesType = 'N';  ///< 'V' values, 'R' ranges, 'B' both, 'N' none
@@ -65,7 +65,7 @@ struct DefaultValue {
 
 struct SetDefinition {
     std::string_view sfi = {}, className = {}, name = {}, columnHeader = {};
-    char type = 'L';  ///< 'L' linear, 'F' free text, 'C' columnar, 'S' SCODAF
+    char type = 'L';  ///< 'L' linear, 'C' columnar, 'S' SCODAF, 'F', 'f' or 'O' free text
     int positionCount = 0, firstRepeated = 0, lastRepeated = 0;
     std::vector<FieldAlternative> alternatives = {};
     std::vector<PositionName> positions = {};

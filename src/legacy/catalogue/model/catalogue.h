@@ -85,7 +85,7 @@ struct Field : Stored {
 
     ShortText<8> id;  ///< such as "0012/003": its format, then its use
     ShortText<10> className;
-    char kind = 'E';  ///< 'E' elemental, 'C' composite, 'F' free text, 'T' with a template
+    char kind = 'E';  ///< 'E' elemental, 'C' composite, 'T' with a template, 'F', 'f' or 'B' free text
     /// 'N' none, 'V' values, 'S' a single one, 'R' ranges, 'B' both, 'P' those of others, 'l' literal, 'L'
     /// literal with values
     char legalValuesType = 'N';
@@ -282,6 +282,8 @@ struct Template : Stored {
     Identifier messageId;  ///< blank until the first saving
     ShortText<10> className;
     Text file{InHeap()};  ///< "templates/ack.fmt" in the catalogue's folder; empty until then
+
+    bool IsDefault() const { return type == 'M'; }
 };
 
 /// The root of "settings.store": what hosts change.
