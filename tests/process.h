@@ -8,6 +8,8 @@
 
 #include <boost/filesystem/operations.hpp>
 #include <gtest/gtest.h>
+#include <linux/capability.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -45,6 +47,13 @@ public:
 private:
     pid_t id_;
 };
+
+/// From now on the rights of files count for this process, as they do for all accounts but root.
+inline void ObeyRightsOfFiles() {
+    __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
+    __user_cap_data_struct none[_LINUX_CAPABILITY_U32S_3]{};
+    if (syscall(SYS_capset, &header, none) != 0) throw std::runtime_error("cannot give up rights");
+}
 
 /// Something for which one process waits and which another one gives.
 class Signal {

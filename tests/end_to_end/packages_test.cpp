@@ -384,13 +384,10 @@ TEST_F(PackagesOfASite, ThatAreRefusedChangeNothing) {
 
 TEST_F(PackagesOfASite, WaitForAnAccountThatMayRenameThem) {
     WritePackage("site.icp");
-    const int account = geteuid() == 0 ? 65534 : static_cast<int>(geteuid());
-    for (const fs::path& path : fs::recursive_directory_iterator(target_.folder))
-        ASSERT_EQ(chown(path.c_str(), static_cast<uid_t>(account), static_cast<gid_t>(-1)), 0);
     for (const fs::perms rights : {fs::owner_read | fs::owner_exe, fs::no_perms}) {
         fs::permissions(import_, rights);
         RunHost(target_, [&] {
-            ASSERT_EQ(setuid(static_cast<uid_t>(account)), 0);
+            ObeyRightsOfFiles();
             UpdateSchemasIfNeeded(nullptr);
             EXPECT_FALSE(IsAutoImportInProgress());
             EXPECT_TRUE(GetAllZoroList()->empty());

@@ -144,14 +144,9 @@ TEST_F(OpenCatalogueTest, SettingsThatCannotBeReadStay) {
     EXPECT_EQ(fs::status(settings).permissions(),
               fs::owner_read | fs::owner_write | fs::group_read | fs::group_write);
 
-    // Another account may change the catalogue, but not read this one file.
-    for (const Path& shared :
-         {folder_.GetPath(), root_, Folder(), root_ / "zoro.lock", log_.Folder(), Path(log_.Path())}) {
-        fs::permissions(shared, fs::all_all);
-    }
     fs::permissions(settings, fs::no_perms);
     EXPECT_TRUE(Process([&] {
-                    if (geteuid() == 0 && seteuid(65534) != 0) throw std::runtime_error("no other account");
+                    ObeyRightsOfFiles();
                     OpenCatalogues::Instance().CloseAll();
                     for (int i = 0; i < 3; ++i) EXPECT_EQ(FirstState(), 1);
                     EXPECT_EQ(SetAsideFirstMessage(), -1);
