@@ -57,6 +57,9 @@ protected:
 };
 
 TEST_F(BadMoments, NothingIsRememberedOfTooManyOpenFiles) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer opens pipes to look at objects";
+#endif
     const std::function<void()> moments[] = {
         [] {},
         [&] { IdOf(legacy_); },

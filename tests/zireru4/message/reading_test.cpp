@@ -468,7 +468,7 @@ TEST_P(SampleMessages, KeepTheirWholeSetsWhenTheyAreCut) {
     const Sets all = ReadSets(text_);
     std::size_t whole = 0, nextEnd = lines_[0].size() - 1;
     for (std::size_t length = 1; length < text_.size(); ++length) {
-        if (length == nextEnd) nextEnd += lines_[++whole].size();
+        if (length == nextEnd && ++whole < lines_.size()) nextEnd += lines_[whole].size();
         const Sets sets = ReadSets(text_.substr(0, length));
         EXPECT_TRUE(!sets.empty() || !errors_.empty()) << length;
         ASSERT_GE(sets.size(), whole) << length;
