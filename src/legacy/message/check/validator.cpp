@@ -1,6 +1,6 @@
 #include <algorithm>
-#include <set>
 
+#include <boost/container/flat_set.hpp>
 #include <dunex/functions.h>
 
 #include "api/plain/class_type.h"
@@ -62,7 +62,7 @@ private:
         const Shared::IndexedSet* set = nullptr;  ///< the last one that stood right
         const KnownSet* before = nullptr;         ///< the same, as the grammar knows it
         bool hasRemarks = false;                  ///< information on the message has come
-        std::set<int> seen = {};
+        boost::container::flat_set<int> seen = {};
     };
 
     bool Wants(int option) const { return options_ & option; }

@@ -80,9 +80,11 @@ private:
     /// Several values are compared with each occurrence by itself: there a letter only says which belong
     /// together.
     SnItem Judged() const {
+        if (statement_.operands.size() < 2)
+            return StatementItem(subject_, statement_.comparison, search_.index);
         SnPath path = subject_;
         for (SnStep& step : path)
-            if (statement_.operands.size() > 1 && step.subscript.IsLetter()) step.subscript = {};
+            if (step.subscript.IsLetter()) step.subscript = {};
         return StatementItem(path, statement_.comparison, search_.index);
     }
 

@@ -37,7 +37,9 @@ struct SnPlace {
 class SnMessage {
 public:
     explicit SnMessage(const Shared::DefinitionIndex& index)
-        : index_(&index), places_(static_cast<std::size_t>(index.RowCount()) + 1) {}
+        : index_(&index), places_(static_cast<std::size_t>(index.RowCount()) + 1) {
+        sets_.reserve(places_.size());
+    }
 
     /// `row` is null for a set that no rule knows. The reference lasts until the next set is added.
     SnSet& AddSet(const Shared::IndexedSet* row);

@@ -79,6 +79,7 @@ void Refuse(const char* why) {
 
 SnPath PathTo(const SnOperand& operand, int ownSet, const Shared::DefinitionIndex& index) {
     SnPath path;
+    path.reserve(4);  // few are longer
     for (const SnSegmentStep& segment : operand.segments) Append(path, StepTo(segment, index), index);
     const bool isInSet = operand.field || operand.fieldGroup;
     if (!operand.set && !isInSet) {
