@@ -44,11 +44,12 @@ public:
     int Add(const Path& path) override {
         const Path file = AbsolutePath(path);
         if (!exists(file)) {
-            Log(str(boost::format("Skipping import from non-existing path '%1%'.") % file));
+            ReportError(Here(), str(boost::format("Skipping import from non-existing path '%1%'.") % file));
             return Status::kNotImportable;
         }
         if (backEnd_.schemaFolder_.empty()) {
-            Log("Cannot import: the setting " + ConfigKeys::kSchemaPath.Path() + " is missing.");
+            ReportError(Here(),
+                        "Cannot import: the setting " + ConfigKeys::kSchemaPath.Path() + " is missing.");
             return Status::kNotImportable;
         }
         const Path folder = AbsoluteFolder(file.parent_path());
@@ -75,28 +76,28 @@ public:
     }
 
 private:
-    void Log(const std::string& message) { ReportError(Here(), message); }
-
     int Refuse(const Path& folder, bool isKnown) {
-        Log(str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
-                folder.string() % false % isKnown));
+        ReportError(Here(), str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
+                                folder.string() % false % isKnown));
         return Status::kNotImportable;
     }
 
     int AddSchemas(const Path& schemaFiles) {
         const SchemaReference standard = ReadStandardInfo(schemaFiles);
-        Log("Import schema, File: " + schemaFiles.string() + ", Organization: " + standard.organization +
-            ", Message type: " + standard.messageType + ", Standard: " + standard.standard +
-            ", Version: " + standard.version);
+        ReportError(Here(), "Import schema, File: " + schemaFiles.string() + ", Organization: " +
+                                standard.organization + ", Message type: " + standard.messageType +
+                                ", Standard: " + standard.standard + ", Version: " + standard.version);
         Path folder = BaselineFolderFor(standard, backEnd_.schemaFolder_);
         SchemaManager* const known = FindBaselineOf(standard, backEnd_.baselines_);
         if (known) folder = known->BaselineFolder();
         if (!accept_ && known && FindNamedMessage(known->Root(), standard.messageName))
             return Status::kCatalogueExists;
         if (!FindSchemaFiles(schemaFiles).AreComplete()) {
-            Log("Error importing folder " + schemaFiles.string() +
-                ". All of the files messages.xsd, sets.xsd, fields.xsd and composites.xsd must be "
-                "available.");
+            ReportError(
+                Here(),
+                "Error importing folder " + schemaFiles.string() +
+                    ". All of the files messages.xsd, sets.xsd, fields.xsd and composites.xsd must be "
+                    "available.");
             return Refuse(schemaFiles, known != nullptr);
         }
         std::unique_ptr<BaselineImport>& import = imports_[folder];

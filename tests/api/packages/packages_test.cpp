@@ -68,6 +68,16 @@ protected:
         unsetenv("TMPDIR");
     }
 
+    /// What a package with a template of somebody's own has in it.
+    fs::path ContentWithTemplate() const {
+        const fs::path content = folder_.GetPath() / "content";
+        fs::create_directories(content / "custom templates/XA");
+        WriteWholeFile(content / "custom templates/XA/A.eft",
+                       "<mtf_template_file><name>Theirs</name><mtf_template><msgid><zoro_id>X</zoro_id>"
+                       "<mtf_id>A</mtf_id></msgid></mtf_template></mtf_template_file>");
+        return content;
+    }
+
     SiteBackEnd& legacy_ = *Site::Instance().legacy;
     SiteBackEnd& standards_ = *Site::Instance().standards;
     const TemporaryDirectory folder_;
@@ -115,11 +125,7 @@ TEST_F(Packages, AreNotWrittenWhenTheHostStopsOrTheyCannotBe) {
 }
 
 TEST_F(Packages, FailWhenTheirTemplatesCannotBeStored) {
-    const fs::path content = folder_.GetPath() / "content";
-    fs::create_directories(content / "custom templates/XA");
-    WriteWholeFile(content / "custom templates/XA/A.eft",
-                   "<mtf_template_file><name>Theirs</name><mtf_template><msgid><zoro_id>X</zoro_id>"
-                   "<mtf_id>A</mtf_id></msgid></mtf_template></mtf_template_file>");
+    const fs::path content = ContentWithTemplate();
     ASSERT_TRUE(WritePackage(content, package_));
     standards_.refusesContent = true;
     EXPECT_THROW(ImportFile(nullptr, package_.string(), true), ZOLT::Exception);
@@ -129,11 +135,7 @@ TEST_F(Packages, FailWhenTheirTemplatesCannotBeStored) {
 }
 
 TEST_F(Packages, DecideByWhatWasKnownBeforeTheyWereInterrupted) {
-    const fs::path content = folder_.GetPath() / "content";
-    fs::create_directories(content / "custom templates/XA");
-    WriteWholeFile(content / "custom templates/XA/A.eft",
-                   "<mtf_template_file><name>Theirs</name><mtf_template><msgid><zoro_id>X</zoro_id>"
-                   "<mtf_id>A</mtf_id></msgid></mtf_template></mtf_template_file>");
+    const fs::path content = ContentWithTemplate();
     WriteWholeFile(content / "1.id", "");
     WriteWholeFile(content / "unused templates.xml",
                    "<mtf_templates_unusable_for_creation_list><deleted_template>2024BC</deleted_template>"
