@@ -7,6 +7,7 @@
 #include <utility>
 
 #include <boost/filesystem/operations.hpp>
+#include <dunex/exception.h>
 #include <gtest/gtest.h>
 #include <linux/capability.h>
 #include <sys/syscall.h>
@@ -21,6 +22,10 @@ public:
         if (id_ != 0) return;
         try {
             work();
+        } catch (const Dunex::Engine::Exception& error) {  // its text is mostly empty
+            std::cerr << "A process of the test ends: " << error.function << " throws " << error.code
+                      << std::endl;
+            _exit(2);
         } catch (const std::exception& error) {
             std::cerr << "A process of the test ends: " << error.what() << std::endl;
             _exit(2);

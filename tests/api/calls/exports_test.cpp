@@ -267,12 +267,12 @@ protected:
     void SetUp() override { Log_Suspend(); }
 
     /// The failure of a call as "code function status", empty when there is none.
-    static std::string Call(const Export& tested, int status, bool withResult = true,
+    static std::string Call(void (*call)(Ids& on), int status, bool withResult = true,
                             const std::string& catalogue = "2005010101") {
         script = {status, withResult, "", ""};
         Ids ids(catalogue);
         try {
-            tested.call(ids);
+            call(ids);
             return "";
         } catch (const Exception& e) {
             EXPECT_STREQ(e.what(), "");
@@ -295,20 +295,20 @@ TEST_F(Exports, ThrowTheirCodeWhenTheBackEndFails) {
         const auto failure = [&](bool fails, int status) {
             return fails ? Failure(tested.code, tested.name, status) : "";
         };
-        EXPECT_EQ(Call(tested, 0), "") << tested.name;
-        EXPECT_EQ(Call(tested, -1), failure(tested.fails != Nothing, -1)) << tested.name;
-        EXPECT_EQ(Call(tested, 1), failure(tested.fails == AlsoPositiveStatus, 1)) << tested.name;
+        EXPECT_EQ(Call(tested.call, 0), "") << tested.name;
+        EXPECT_EQ(Call(tested.call, -1), failure(tested.fails != Nothing, -1)) << tested.name;
+        EXPECT_EQ(Call(tested.call, 1), failure(tested.fails == AlsoPositiveStatus, 1)) << tested.name;
     }
 }
 
 TEST_F(Exports, ThrowForAMissingResultWhereOneMustExist) {
     for (const Export& tested : kExports) {
         if (tested.name == "CreateBookEntry") continue;
-        EXPECT_EQ(Call(tested, 0, false),
+        EXPECT_EQ(Call(tested.call, 0, false),
                   tested.fails == AlsoNoResult ? Failure(tested.code, tested.name, 0) : "")
             << tested.name;
     }
-    EXPECT_EQ(Call(Find("CreateBookEntry"), 0, false), "40029 CreateBookEntry 0");
+    EXPECT_EQ(Call(Find("CreateBookEntry").call, 0, false), "40029 CreateBookEntry 0");
 }
 
 TEST_F(Exports, HaveCodesOfTheirOwnForBinaryMessagesAndForeignNodes) {
@@ -325,11 +325,15 @@ TEST_F(Exports, HaveCodesOfTheirOwnForBinaryMessagesAndForeignNodes) {
         {"ValidateField", 32, "40053 ValidateField 32"},
         {"ValidateElmField", 32, "40053 ValidateElmField 32"},
     };
-    for (const auto& c : cases) EXPECT_EQ(Call(Find(c.name), c.status), c.failure);
+    for (const auto& c : cases) EXPECT_EQ(Call(Find(c.name).call, c.status), c.failure);
 }
 
 TEST_F(Exports, ThrowTheirCodeForWhatIsAnsweredOnceForBothBackEnds) {
-    const Export cases[] = {
+    const struct {
+        std::string failure;
+        int status;
+        void (*call)(Ids& on);
+    } cases[] = {
         {"40055 BuildLogVers -20022", -20022, [](Ids& on) { BuildLongVers(&on.message, text); }},
         {"40016 BuildLongVers -4", -1, [](Ids& on) { BuildLongVers(&on.message, text); }},
         {"40025 FormatTemplate -1", 0,
@@ -339,14 +343,14 @@ TEST_F(Exports, ThrowTheirCodeForWhatIsAnsweredOnceForBothBackEnds) {
          }},
         {"40026 ParseTemplate 1", 0, [](Ids&) { ParseTemplate(text); }},
     };
-    for (const Export& tested : cases) EXPECT_EQ(Call(tested, tested.code), tested.name);
+    for (const auto& c : cases) EXPECT_EQ(Call(c.call, c.status), c.failure);
 }
 
 TEST_F(Exports, ReachTheBackEndOfTheCatalogue) {
     for (const Export& tested : kExports) {
         for (const auto& [catalogue, backEnd] : std::map<std::string, std::string>{
                  {"0123456789", "A"}, {"urn:xml:mil:app-11:C", "B"}, {"", "B"}}) {
-            Call(tested, 0, true, catalogue);
+            Call(tested.call, 0, true, catalogue);
             EXPECT_EQ(script.asked, tested.backEnds.empty() ? backEnd : tested.backEnds)
                 << tested.name << " of " << catalogue;
             EXPECT_EQ(script.operation, tested.name == "ImportMissionFile" ? "BeginImport" : tested.name);

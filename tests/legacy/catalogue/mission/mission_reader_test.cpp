@@ -94,7 +94,7 @@ std::string Record(const std::string& payload) {
     return Bytes(static_cast<std::uint32_t>(payload.size())) + payload;
 }
 
-TEST_F(HandWritten, BinaryRecordsOfTheNewestVersionHaveTheirMembersInPlace) {
+TEST_F(HandWritten, BinaryRecordsOfVersion6HaveTheirMembersInPlace) {  // for good: such files are in use
     WriteEmpty("V6");
     const std::string none = Bytes(0xFFFFFFFF);
     Write("FLDDEF.FIL",
