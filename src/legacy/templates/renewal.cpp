@@ -59,13 +59,6 @@ void WriteEmptyTemplate(const Model::Catalogue& catalogue, const Model::Message&
     if (!stream.flush()) throw ZOLT::Exception(Here(), "Cannot write '" + file.string() + "'");
 }
 
-/// All templates that can be read have entries, or have lost them to a killed process.
-bool IsForgotten(const fs::path& file) try {
-    return Shared::ReadTemplateHead(ReadFileContents(file)).has_value();
-} catch (const ZOLT::Exception&) {
-    return false;
-}
-
 }  // namespace
 
 Model::Template& AddTemplate(Model::Settings& settings, char type) {
@@ -81,19 +74,15 @@ void RestoreTemplates(const fs::path& catalogueFolder, Model::Settings& settings
         if (!exists(folder)) continue;
         for (const std::string& name : ListFolder(folder)) {
             if (!name.ends_with(".fmt")) continue;
-            try {
-                const auto head = Shared::ReadTemplateHead(ReadFileContents(folder / name));
-                if (!head) continue;  // the log says so
-                Model::Template& restored = AddTemplate(settings, type);
-                restored.messageId = head->message.mtfId;
-                restored.className = head->message.className;
-                restored.file = std::string(FolderOf(type)) + '/' + name;
-                if (type == 'M') continue;
-                restored.name = head->name;
-                restored.description = head->description;
-            } catch (const std::exception& failure) {
-                Log_WriteAt(Here(), "Cannot read the template %s: %s", name.c_str(), failure.what());
-            }
+            const auto head = Shared::ReadTemplateHead(folder / name);
+            if (!head) continue;
+            Model::Template& restored = AddTemplate(settings, type);
+            restored.messageId = head->content.GetMessage().mtfId;
+            restored.className = head->content.GetMessage().className;
+            restored.file = std::string(FolderOf(type)) + '/' + name;
+            if (type == 'M') continue;
+            restored.name = head->name;
+            restored.description = head->description;
         }
     }
 }
@@ -143,7 +132,8 @@ std::string TemplateFileNames::TakeNew(const fs::path& catalogueFolder, std::str
         const std::string name = Take('I', messageId);
         const fs::path file = catalogueFolder / name;
         if (fs::exists(file.string() + std::string(kDeletedTemplate))) continue;
-        if (!fs::exists(file) || IsForgotten(file)) return name;
+        // All templates that can be read have entries, or have lost them to a killed process.
+        if (!fs::exists(file) || Shared::ReadTemplateHead(file)) return name;
     }
 }
 

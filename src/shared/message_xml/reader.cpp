@@ -9,10 +9,9 @@
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 #include "shared/message_xml/composite_parts.h"
-#include "shared/message_xml/element_reader.h"
 
-// One function for each kind of element. Each begins at the start of its element and leaves the reader behind
-// the end. An element without a place in the message ends the reading with an exception.
+// One function for each kind of element. One without a place in the message ends the reading with an
+// exception.
 
 namespace Shared {
 
@@ -37,82 +36,57 @@ bool IsBlank(std::string_view text) {
 
 class MessageReader {
 public:
-    MessageReader(const MessageView& message, std::string_view document, const XmlReadOptions& options)
-        : index_(*message.index), names_(*message.names), split_(message.split), options_(options),
-          document_(document) {}
+    MessageReader(const MessageView& message, const XmlReadOptions& options)
+        : index_(*message.index), names_(*message.names), split_(message.split), options_(options) {}
 
-    Dunex::Engine::OwnedTree Read() {
-        Element root = document_.ReadRoot();
-        RefuseText(root.text);
+    Dunex::Engine::OwnedTree Read(const XmlElement& message) {
+        RefuseText(message.text);
         Level top;
-        if (root.hasElements) ReadSets(top, 0);
+        ReadSets(top, message, 0);
         return tree_.Take();
     }
 
 private:
     /// Ends the reading, unless what does not fit may be left out.
-    void NoteMisfit(const char* message, const Element& element) const {
+    void NoteMisfit(const char* message, const XmlElement& element) const {
         Log_WriteAt(Here(), message, static_cast<int>(element.name.size()), element.name.data());
         if (!options_.leaveOutUnknown) throw ReadingFailed{Status::kDoesNotFit};
     }
 
-    void LeaveOut(const char* message, const Element& element) {
-        NoteMisfit(message, element);
-        std::string text;
-        document_.AppendText(element, text);
-    }
-
     /// Between sets there may only be blanks.
-    static void RefuseText(std::string& text) {
-        if (!IsBlank(text)) {
-            Log_WriteAt(Here(), "xml_parse failed, Sub-tree has not been created due to incorrect "
-                                "structuring of the xml file");
-            throw ReadingFailed{kMalformed};
-        }
-        text.clear();
-    }
-
-    /// What is left in a field whose inner elements do not fit. It may have had other components, or
-    /// alternatives.
-    std::string TextOfRest(const char* message, std::optional<Element> inner) {
-        NoteMisfit(message, *inner);
-        std::string text;
-        for (; inner; inner = document_.NextElement(&text)) document_.AppendText(*inner, text);
-        return text;
+    static void RefuseText(std::string_view text) {
+        if (IsBlank(text)) return;
+        Log_WriteAt(Here(), "xml_parse failed, Sub-tree has not been created due to incorrect "
+                            "structuring of the xml file");
+        throw ReadingFailed{kMalformed};
     }
 
     // ---- Segments and sets
 
     /// Reads what a segment holds, or for row 0 the message.
-    void ReadSets(Level& level, int segment) {
+    void ReadSets(Level& level, const XmlElement& outer, int segment) {
         int from = segment + 1;  // no row before it can come any more
-        std::string text;
-        while (const std::optional<Element> element = document_.NextElement(segment ? nullptr : &text)) {
-            RefuseText(text);
-            const auto [set, row] = FindPlace(*element, segment, from);
+        for (const XmlElement& element : outer.inside) {
+            const IndexedSet* const set = FindSet(element, segment, from);
             if (!set) {
-                LeaveOut(kNoSet, *element);
+                NoteMisfit(kNoSet, element);
             } else if (set->segmentStart) {
-                Level inside{tree_.Append(level, MtfNodeKind::Segment, row)};
-                if (element->hasElements) ReadSets(inside, row);
+                Level inside{tree_.Append(level, MtfNodeKind::Segment, set->position)};
+                ReadSets(inside, element, set->position);
             } else {
-                ReadSet(level, *set, *element);
+                ReadSet(level, *set, element);
             }
-            if (row) from = NextRow(*set);
+            if (set && set->position) from = NextRow(*set);
+            if (segment == 0) RefuseText(element.behind);
         }
-        RefuseText(text);
     }
 
-    struct Place {
-        const IndexedSet* set = nullptr;  ///< null: there is none
-        int row = 0;                      ///< 0 for special sets
-    };
-
-    Place FindPlace(const Element& element, int segment, int from) const {
+    /// Null when there is none.
+    const IndexedSet* FindSet(const XmlElement& element, int segment, int from) const {
         if (index_.remarksPosition != 0) {
             const IndexedSet* const remarks =
                 FindSpecialSet(element, kMessageInformation, kMessageInformation);
-            if (remarks) return {remarks, 0};
+            if (remarks) return remarks;
         }
 
         int row = FindRow(element, segment, from);
@@ -121,13 +95,13 @@ private:
             // Lines of no set, and amplification that has no set before it.
             const int last = options_.isDraft ? kMessageInformation : kGroupInformation;
             if (const IndexedSet* const special = FindSpecialSet(element, kUnrecognisedSet, last))
-                return {special, 0};
+                return special;
             if (options_.isDraft) row = FindRenumbered(element.name, segment, from);
         }
-        return row ? Place{index_.FindSet(row), row} : Place{};
+        return row ? index_.FindSet(row) : nullptr;
     }
 
-    int FindRow(const Element& element, int segment, int from) const {
+    int FindRow(const XmlElement& element, int segment, int from) const {
         const std::vector<int>& rows = names_.RowsOf(element.name);
         for (auto row = std::ranges::lower_bound(rows, from); row != rows.end(); ++row) {
             if (element.IsNumber(*row) && index_.FindSet(*row)->parentSegment == segment) return *row;
@@ -136,7 +110,7 @@ private:
     }
 
     /// The first one in the open segment, else the first one of the message.
-    int FindRowAnywhere(const Element& element, int segment) const {
+    int FindRowAnywhere(const XmlElement& element, int segment) const {
         if (const int row = FindRow(element, segment, 1)) return row;
         const std::vector<int>& rows = names_.RowsOf(element.name);
         const auto row = std::ranges::find_if(rows, [&](int number) { return element.IsNumber(number); });
@@ -153,7 +127,7 @@ private:
         if (end != name.npos && end + 1 < name.size() && name[end] == '_') name.resize(end);
         int first = 0;
         for (int number = 0;; ++number) {
-            Element other{number == 0 ? name : name + '_' + std::to_string(number)};
+            XmlElement other{number == 0 ? name : name + '_' + std::to_string(number)};
             if (isSegment) other.name += kSegment;
             if (number > 0 && names_.RowsOf(other.name).empty()) return first;
             if (const int row = FindRow(other, segment, from)) return row;
@@ -162,7 +136,7 @@ private:
     }
 
     /// The one of these that the element means.
-    const IndexedSet* FindSpecialSet(const Element& element, int first, int last) const {
+    const IndexedSet* FindSpecialSet(const XmlElement& element, int first, int last) const {
         for (int number = first; number <= last; ++number) {
             const IndexedSet* const set = index_.FindSet(number);
             const bool isCalledSo = set && !set->sfi.empty() && names_.Of(*set).text == element.name;
@@ -177,23 +151,21 @@ private:
     }
 
     /// Amplification that stands inside the set becomes nodes behind it.
-    void ReadSet(Level& level, const IndexedSet& set, const Element& element) {
+    void ReadSet(Level& level, const IndexedSet& set, const XmlElement& element) {
         const int number = set.position ? set.position : set.setNumber;
         MtfNode* const node = tree_.Append(level, MtfNodeKind::Set, number);
         FieldLevel fields{{node}, set, number};
-        while (element.hasElements) {
-            const std::optional<Element> inner = document_.NextElement();
-            if (!inner) break;
+        for (const XmlElement& inner : element.inside) {
             // One that holds its text itself is a field, whatever it is called.
-            const bool isGroup = inner->hasElements && inner->number == 0 && inner->name == kFieldGroupName;
+            const bool isGroup = !inner.inside.empty() && inner.number == 0 && inner.name == kFieldGroupName;
             const IndexedSet* const amplification =
-                inner->hasElements ? FindSpecialSet(*inner, kSetInformation, kGroupInformation) : nullptr;
+                inner.inside.empty() ? nullptr : FindSpecialSet(inner, kSetInformation, kGroupInformation);
             if (amplification && !(isGroup && HasGroups(set)))
-                ReadSet(level, *amplification, *inner);
+                ReadSet(level, *amplification, inner);
             else if (isGroup)
-                ReadGroup(fields, *inner);
+                ReadGroup(fields, inner);
             else
-                ReadField(fields, *inner, PositionCount(set));
+                ReadField(fields, inner, PositionCount(set));
         }
         AddAbsentFields(fields, PositionCount(set) + 1);
         if (number == kUnrecognisedSet) TakeIdentifier(*node);
@@ -254,19 +226,20 @@ private:
     }
 
     /// All groups are called the same: the first field tells which one it is.
-    void ReadGroup(FieldLevel& fields, const Element& element) {
-        std::optional<Element> inner = document_.NextElement();
+    void ReadGroup(FieldLevel& fields, const XmlElement& element) {
         Group group;
-        while (inner && !(group = FindGroup(fields, *inner)).number) {
+        auto inner = element.inside.begin();
+        for (; inner != element.inside.end(); ++inner) {
+            group = FindGroup(fields, *inner);
+            if (group.number) break;
             NoteMisfit(kNoGroup, element);
             ReadField(fields, *inner, PositionCount(fields.set));
-            inner = document_.NextElement();
         }
         if (!group.number) return;
 
         AddAbsentFields(fields, group.first);
         FieldLevel inside = AppendGroup(fields, group);
-        for (; inner; inner = document_.NextElement()) ReadField(inside, *inner, group.last);
+        for (; inner != element.inside.end(); ++inner) ReadField(inside, *inner, group.last);
         AddAbsentFields(inside, group.last + 1);
         fields.next = group.last + 1;
         fields.lastGroup = group.first;
@@ -280,13 +253,13 @@ private:
                 true};
     }
 
-    Group FindGroup(const FieldLevel& fields, const Element& field) const {
+    Group FindGroup(const FieldLevel& fields, const XmlElement& field) const {
         const Group group = GroupFrom(fields.lastGroup ? fields.lastGroup : fields.next, fields.set, field);
         // A draft may have fields of the group in front of it.
         return group.number || !options_.isDraft ? group : GroupFrom(1, fields.set, field);
     }
 
-    Group GroupFrom(int position, const IndexedSet& set, const Element& field) const {
+    Group GroupFrom(int position, const IndexedSet& set, const XmlElement& field) const {
         for (const int last = PositionCount(set); position <= last; ++position) {
             if (!IsCalled(set, position, field)) continue;
             if (const Group group = GroupAt(set, position); group.number) return group;
@@ -307,7 +280,7 @@ private:
         return result;
     }
 
-    bool IsCalled(const IndexedSet& set, int position, const Element& field) const {
+    bool IsCalled(const IndexedSet& set, int position, const XmlElement& field) const {
         if (names_.OfPosition(set, position).text != field.name) return false;
         const auto number = static_cast<std::size_t>(field.number);
         return number == 0 ||
@@ -316,33 +289,34 @@ private:
 
     /// Elements have the name of their position. One with several alternatives holds the element of one of
     /// them.
-    void ReadField(FieldLevel& fields, const Element& element, int lastPosition) {
+    void ReadField(FieldLevel& fields, const XmlElement& element, int lastPosition) {
         int position = fields.next;
         while (position <= lastPosition && !IsCalled(fields.set, position, element)) ++position;
         const int first = position <= lastPosition ? FirstAt(fields.set, position) : 0;
-        if (!first) return LeaveOut(kNoField, element);
+        if (!first) return NoteMisfit(kNoField, element);
         AddAbsentFields(fields, position);
         fields.next = position + 1;
-        if (names_.OfAlternative(fields.set, first).text.empty()) return ReadContent(fields, first, element);
-        if (!element.hasElements) {
+        if (names_.OfAlternative(fields.set, first).text.empty())
+            return ReadContent(fields, first, element, element.isNil);
+        if (element.inside.empty()) {
             const std::string_view text = IsBlank(element.text) ? std::string_view() : element.text;
             return AddField(fields, element.number ? element.number : first, text, element.isNil);
         }
 
-        std::optional<Element> inner = document_.NextElement();
-        inner->isNil = inner->isNil || element.isNil;
-        const int number = FindAlternative(fields.set, first, *inner);
-        if (!number) {
-            const bool isNil = inner->isNil;
-            return AddField(fields, first, TextOfRest(kFieldInField, std::move(inner)), isNil);
+        const XmlElement& inner = element.inside.front();
+        const bool isNil = element.isNil || inner.isNil;
+        const int number = FindAlternative(fields.set, first, inner);
+        if (number) {
+            ReadContent(fields, number, inner, isNil);
+            if (element.inside.size() > 1) NoteMisfit(kFieldInField, element.inside.back());
+        } else {
+            NoteMisfit(kFieldInField, inner);
+            AddField(fields, first, element.AllText(), isNil);
         }
-        ReadContent(fields, number, *inner);
-        while (const std::optional<Element> second = document_.NextElement())
-            LeaveOut(kFieldInField, *second);
     }
 
     /// The one of this name at the position of `first`; 0 when there is none.
-    int FindAlternative(const IndexedSet& set, int first, const Element& field) const {
+    int FindAlternative(const IndexedSet& set, int first, const XmlElement& field) const {
         const int count = static_cast<int>(Alternatives(set).size());
         const int position = Alternative(set, first).position;
         for (int number = first; number <= count && Alternative(set, number).position == position; ++number) {
@@ -353,34 +327,29 @@ private:
 
     /// Reads a value. The parts of a composite or template value stand in elements of their own, or it comes
     /// in one piece.
-    void ReadContent(FieldLevel& fields, int number, const Element& element) {
+    void ReadContent(FieldLevel& fields, int number, const XmlElement& element, bool isNil) {
         const FieldAlternative& field = Alternative(fields.set, number);
         const bool isComposite = !field.components.empty();
-        if (!element.hasElements) {
+        if (element.inside.empty()) {
             const bool isEmpty = isComposite && !options_.isDraft && IsBlank(element.text);
-            return AddField(fields, number, isEmpty ? std::string_view() : element.text, element.isNil);
+            return AddField(fields, number, isEmpty ? std::string_view() : element.text, isNil);
         }
-        std::optional<Element> part = document_.NextElement();
-        if (FindComponent(fields, number, 0, part->name) < field.components.size())
-            return ReadComponents(fields, number, std::move(part));
-        const bool isNil = element.isNil || part->isNil;
-        const char* const misfit = isComposite ? kTooManyComponents : kFieldInField;
-        AddField(fields, number, element.text + TextOfRest(misfit, std::move(part)), isNil);
+        const XmlElement& first = element.inside.front();
+        if (FindComponent(fields, number, 0, first.name) < field.components.size())
+            return ReadComponents(fields, number, element);
+        NoteMisfit(isComposite ? kTooManyComponents : kFieldInField, first);
+        AddField(fields, number, element.AllText(), isNil || first.isNil);
     }
 
-    void ReadComponents(FieldLevel& fields, int number, std::optional<Element> part) {
-        const FieldAlternative& field = Alternative(fields.set, number);
-        std::vector<std::string> values(field.components.size());
+    void ReadComponents(FieldLevel& fields, int number, const XmlElement& element) {
+        std::vector<std::string> values(Alternative(fields.set, number).components.size());
         std::size_t next = 0;
-        for (; part; part = document_.NextElement()) {
-            const std::size_t index = FindComponent(fields, number, next, part->name);
-            if (index == values.size()) {
-                LeaveOut(kTooManyComponents, *part);
-                continue;
-            }
+        for (const XmlElement& part : element.inside) {
+            const std::size_t index = FindComponent(fields, number, next, part.name);
+            if (index == values.size() || !part.inside.empty()) NoteMisfit(kTooManyComponents, part);
+            if (index == values.size()) continue;
             next = index + 1;
-            values[index] = part->text;
-            if (part->hasElements) values[index] += TextOfRest(kTooManyComponents, document_.NextElement());
+            values[index] = part.AllText();
         }
         if (options_.buildComponents) return AddComposite(fields, number, {values.begin(), values.end()});
         std::string value;
@@ -463,19 +432,14 @@ private:
     const XmlNames& names_;
     const CompositeSplitter& split_;
     const XmlReadOptions& options_;
-    ElementReader document_;
     GrowingTree tree_;
 };
 
 }  // namespace
 
-int ReadXmlMessage(const MessageView& message, std::string_view document, const XmlReadOptions& options,
-                   Dunex::Engine::OwnedTree& tree) try {
-    tree = MessageReader(message, document, options).Read();
-    return 0;
-} catch (const ReadingFailed& failure) {
-    tree.reset();
-    return failure.status;
+Dunex::Engine::OwnedTree ReadXmlMessage(const MessageView& message, const XmlElement& document,
+                                        const XmlReadOptions& options) {
+    return MessageReader(message, options).Read(document);
 }
 
 }  // namespace Shared

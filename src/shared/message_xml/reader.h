@@ -1,9 +1,8 @@
 #pragma once
 
-#include <string_view>
-
 #include "api/tree/owned_tree.h"
 #include "shared/message_view/message_view.h"
+#include "shared/message_xml/element.h"
 #include "shared/message_xml/names.h"
 
 namespace Shared {
@@ -18,12 +17,12 @@ struct XmlReadOptions {
     bool leaveOutUnknown = false;
 };
 
-/// Reads a document whose root element holds what WriteXmlBody writes. Answers 0 with the tree, 27 for a
-/// document that is not well formed, and kDoesNotFit for an element that the definition does not have there;
-/// the log says which.
+/// Reads an element that holds what WriteXmlBody writes. Throws ReadingFailed with kMalformed for texts
+/// between sets, and with kDoesNotFit for an element that the definition does not have there; the log says
+/// which.
 ///
 /// The view has an index and names.
-int ReadXmlMessage(const MessageView& message, std::string_view document, const XmlReadOptions& options,
-                   Dunex::Engine::OwnedTree& tree);
+Dunex::Engine::OwnedTree ReadXmlMessage(const MessageView& message, const XmlElement& document,
+                                        const XmlReadOptions& options);
 
 }  // namespace Shared

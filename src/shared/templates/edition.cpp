@@ -103,15 +103,15 @@ int At(const std::map<int, int>& numbers, int former) {
     return known == numbers.end() ? former : known->second;
 }
 
-/// Calls renumber() for each entry of a list, and takes those out for which it answers false.
-template <class Entry, class Renumber> void RenumberEach(Entry*& first, Renumber renumber) {
+/// Takes out of a list what has gone.
+template <class Entry, class IsGone> void EraseIf(Entry*& first, IsGone isGone) {
     for (Entry** place = &first; *place;) {
-        if (renumber(**place)) {
+        if (isGone(**place)) {
+            const Owned<Entry> gone(*place);
+            *place = std::exchange(gone->next, nullptr);
+        } else {
             place = &(*place)->next;
-            continue;
         }
-        const Owned<Entry> gone(*place);
-        *place = std::exchange(gone->next, nullptr);
     }
 }
 
@@ -177,25 +177,20 @@ int EditionChange::FieldOf(int formerSet, int formerField) const {
     return At(Find(formerSet).fields, formerField);
 }
 
-void EditionChange::Renumber(Owned<MTF_TEMPLATE_SETTINGS_T>& settings) const {
-    const auto renumber = [](std::uint32_t& number, int now) {
-        const bool isKept = now != 0 || number == 0;
-        number = static_cast<std::uint32_t>(now);
-        return isKept;
+void EditionChange::Renumber(Settings& settings) const {
+    const auto isGone = [](std::uint32_t& number, int now) {
+        return std::exchange(number, static_cast<std::uint32_t>(now)) != 0 && now == 0;
     };
-    MTF_TEMPLATE_SETTINGS_T* first = settings.release();
-    RenumberEach(first, [&](MTF_TEMPLATE_SETTINGS_T& set) {
-        const int former = static_cast<int>(set.set_prod_no);
-        const Set& known = Find(former);
-        RenumberEach(set.fields, [&](auto& field) {
-            return renumber(field.fld_no, At(known.fields, static_cast<int>(field.fld_no)));
+    std::erase_if(settings, [&](auto& set) {
+        const Set& known = Find(static_cast<int>(set->set_prod_no));
+        EraseIf(set->fields, [&](auto& field) {
+            return isGone(field.fld_no, At(known.fields, static_cast<int>(field.fld_no)));
         });
-        RenumberEach(set.alternatives, [&](auto& position) {
-            return renumber(position.fld_pos, At(known.positions, static_cast<int>(position.fld_pos)));
+        EraseIf(set->alternatives, [&](auto& position) {
+            return isGone(position.fld_pos, At(known.positions, static_cast<int>(position.fld_pos)));
         });
-        return renumber(set.set_prod_no, known.number);
+        return isGone(set->set_prod_no, known.number);
     });
-    settings.reset(first);
 }
 
 }  // namespace Shared

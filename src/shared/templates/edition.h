@@ -3,8 +3,8 @@
 #include <map>
 #include <string>
 
-#include "api/plain/ownership.h"
 #include "shared/message_view/message_view.h"
+#include "shared/templates/template_settings.h"
 
 namespace Shared {
 
@@ -28,7 +28,7 @@ public:
     int FieldOf(int formerSet, int formerField) const;
 
     /// Gives settings the numbers that their sets and fields have now, without those of things that are gone.
-    void Renumber(Owned<MTF_TEMPLATE_SETTINGS_T>& settings) const;
+    void Renumber(Settings& settings) const;
 
 private:
     struct Set {

@@ -84,7 +84,7 @@ public:
         const OwnedTree tree(nodes);
         DecodeValues(tree.get());
         content.SetTree(tree.get());
-        AddInOrder(content, Settings());
+        AddInOrder(content, AllSettings());
         return content;
     }
 
@@ -110,14 +110,18 @@ private:
         });
     }
 
-    MTF_TEMPLATE_SETTINGS_T* Settings() {
-        return List<MTF_TEMPLATE_SETTINGS_T>([this](MTF_TEMPLATE_SETTINGS_T& set) {
+    Settings AllSettings() {
+        Settings settings;
+        for (std::uint32_t count = Number(); count > 0; --count) {
+            settings.emplace_back(NewZeroed<MTF_TEMPLATE_SETTINGS_T>());
+            MTF_TEMPLATE_SETTINGS_T& set = *settings.back();
             set.set_prod_no = Number();
             set.flags = Number();
             set.name = NewTextOrNull(Text());
             set.alternatives = Alternatives();
             set.fields = Fields();
-        });
+        }
+        return settings;
     }
 
     MTF_TEMPLATE_ALT_SETTINGS_T* Alternatives() {

@@ -6,7 +6,6 @@
 #include <type_traits>
 
 #include <boost/filesystem/operations.hpp>
-#include <unicode/utf8.h>
 
 #include "api/plain/catalogue_id.h"
 #include "api/plain/entry_list.h"
@@ -15,10 +14,11 @@
 #include "runtime/ascii.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
+#include "runtime/regex.h"
 #include "runtime/source_location.h"
 #include "runtime/text_codec.h"
-#include "runtime/xml_reader.h"
 #include "runtime/xml_writer.h"
+#include "shared/message_xml/element.h"
 #include "shared/message_xml/reader.h"
 #include "shared/message_xml/writer.h"
 #include "shared/templates/edition.h"
@@ -47,47 +47,20 @@ constexpr std::string_view kEntryEnd = "</mtf_template_file>";
 constexpr std::string_view kElements = "elements";
 constexpr std::string_view kSets = "sets";
 constexpr std::string_view kRows = "rows";
-constexpr std::string_view kContentsStart = "<msg_contents>";
-constexpr std::string_view kContentsEnd = "</msg_contents>";
+constexpr std::string_view kContents = "msg_contents";
 
 // ---- Texts with references
 
-/// The character that a reference such as "&lt;" or "&#10;" names; 0 when it is none.
-UChar32 CharacterOf(std::string_view reference) {
-    constexpr std::pair<std::string_view, char> kNames[] = {
-        {"amp", '&'}, {"lt", '<'}, {"gt", '>'}, {"quot", '"'}, {"apos", '\''}};
-    for (const auto& [name, character] : kNames) {
-        if (reference == name) return character;
-    }
-    if (!reference.starts_with('#')) return 0;
-    reference.remove_prefix(1);
-    const bool isHexadecimal = reference.starts_with('x');
-    if (isHexadecimal) reference.remove_prefix(1);
-    const std::string digits(reference);
-    if (digits.empty() || !std::isxdigit(static_cast<unsigned char>(digits.front()))) return 0;
-    char* end = nullptr;
-    const unsigned long number = std::strtoul(digits.c_str(), &end, isHexadecimal ? 16 : 10);
-    return *end == '\0' && number <= 0x10FFFF ? static_cast<UChar32>(number) : 0;
-}
-
+/// A text with the characters for which references such as "&lt;" and "&#10;" stand in it.
 std::string ResolveReferences(std::string_view text) {
-    std::string resolved;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const std::size_t end = text[i] == '&' ? text.find(';', i) : std::string_view::npos;
-        const UChar32 character =
-            end == std::string_view::npos || end - i > 10 ? 0 : CharacterOf(text.substr(i + 1, end - i - 1));
-        if (character == 0) {
-            resolved += text[i];
-            continue;
-        }
-        char bytes[U8_MAX_LENGTH];
-        std::int32_t length = 0;
-        UBool failed = false;
-        U8_APPEND(reinterpret_cast<std::uint8_t*>(bytes), length, U8_MAX_LENGTH, character, failed);
-        if (!failed) resolved.append(bytes, static_cast<std::size_t>(length));
-        i = end;
+    static const auto& escaped = *new boost::regex("&amp;(amp|lt|gt|quot|apos|#[0-9]+|#x[0-9A-Fa-f]+);");
+    std::string xml = "<text>";
+    AppendXmlText(xml, text);
+    try {
+        return ReadXmlDocument(boost::regex_replace(xml, escaped, "&$1;") + "</text>").text;
+    } catch (const ReadingFailed&) {  // there is no character of that number
+        return std::string(text);
     }
-    return resolved;
 }
 
 // ---- Writing
@@ -156,91 +129,42 @@ std::string EntryHead(std::string_view name, std::string_view description) {
 
 // ---- Reading
 
-/// Calls visit() at each element inside the one at which the reader stands. What is not read there is passed
-/// over.
-template <class Visit> void ForEachElement(XmlReader& reader, Visit visit) {
-    if (reader.IsEmptyElement()) return;
-    const int depth = reader.GetDepth();
-    while (reader.Read() && reader.GetDepth() > depth) {
-        if (reader.IsStartElement() && reader.GetDepth() == depth + 1) visit();
-    }
+std::uint32_t NumberIn(const XmlElement& element) {
+    return static_cast<std::uint32_t>(std::strtoul(element.text.c_str(), nullptr, 10));
 }
 
-std::string ReadText(XmlReader& reader) {
-    std::string text;
-    if (reader.IsEmptyElement()) return text;
-    const int depth = reader.GetDepth();
-    while (reader.Read() && reader.GetDepth() > depth) {
-        const bool isText = !reader.IsStartElement() && !reader.IsEndElement() && !reader.IsComment() &&
-                            !reader.IsProcessingInstruction();
-        if (isText && reader.GetDepth() == depth + 1) text += reader.ValueView();
-    }
-    return text;
-}
-
-std::uint32_t ReadNumber(XmlReader& reader) {
-    return static_cast<std::uint32_t>(std::strtoul(ReadText(reader).c_str(), nullptr, 10));
-}
-
-template <class Record> void ReadMembers(XmlReader& reader, Record& record);
-
-void ReadNumberedText(XmlReader& reader, std::string_view textName, NUMBERED_TEXT_T& entry) {
-    ForEachElement(reader, [&] {
-        if (reader.NameView() == "index") {
-            entry.index = ReadNumber(reader);
-        } else if (reader.NameView() == textName) {
-            ReleaseAll(entry.text);
-            entry.text = nullptr;
-            entry.text = NewTextOrNull(ReadText(reader));
-        }
-    });
-}
+template <class Record> void ReadMembers(const XmlElement& xml, Record& record);
 
 template <class Record, class T>
-void ReadMember(const Element<Record, T>& element, XmlReader& reader, Record& record) {
+void ReadMember(const Element<Record, T>& element, const XmlElement& xml, Record& record) {
     T& value = record.*element.member;
     if constexpr (std::integral<T>) {
-        value = ReadNumber(reader);
+        value = NumberIn(xml);
+    } else if constexpr (std::is_same_v<T, char*>) {
+        value = NewTextOrNull(xml.text);
     } else {
-        ReleaseAll(std::exchange(value, nullptr));  // whoever repeats an element means the last one
-        if constexpr (std::is_same_v<T, char*>) {
-            value = NewTextOrNull(ReadText(reader));
-        } else {
-            ListBuilder<std::remove_pointer_t<T>> entries;
-            ForEachElement(reader, [&] {
-                if (reader.NameView() != element.entry) return;
-                auto& entry = entries.Append();
-                if constexpr (std::is_same_v<T, NUMBERED_TEXT_T*>)
-                    ReadNumberedText(reader, element.text, entry);
-                else
-                    ReadMembers(reader, entry);
-            });
-            value = entries.Take();
+        ListBuilder<std::remove_pointer_t<T>> entries;
+        for (const XmlElement& inner : xml.inside) {
+            if (inner.name != element.entry) continue;
+            auto& entry = entries.Append();
+            if constexpr (std::is_same_v<T, NUMBERED_TEXT_T*>) {
+                entry.index = NumberIn(inner.At("index"));
+                entry.text = NewTextOrNull(inner.At(element.text).text);
+            } else {
+                ReadMembers(inner, entry);
+            }
         }
+        value = entries.Take();
     }
 }
 
-template <class Record> void ReadMembers(XmlReader& reader, Record& record) {
-    ForEachElement(reader, [&] {
-        const std::string name(reader.NameView());
-        std::apply(
-            [&](const auto&... element) {
-                (void)((element.name == name && (ReadMember(element, reader, record), true)) || ...);
-            },
-            elements<Record>);
-    });
+template <class Record> void ReadMembers(const XmlElement& xml, Record& record) {
+    std::apply([&](const auto&... element) { (ReadMember(element, xml.At(element.name), record), ...); },
+               elements<Record>);
 }
 
-MsgId ReadMessageId(XmlReader& reader) {
-    MsgId id;
-    ForEachElement(reader, [&] {
-        if (reader.NameView() == "zoro_id")
-            id.zoroId = ReadText(reader);
-        else if (reader.NameView() == "class_name")
-            id.className = ReadText(reader);
-        else if (reader.NameView() == "mtf_id")
-            id.mtfId = ReadText(reader);
-    });
+MsgId ReadMessageId(const XmlElement& element) {
+    MsgId id{element.At("zoro_id").text, element.At("class_name").text, element.At("mtf_id").text};
     if (IsLegacyId(id.zoroId)) {
         id.zoroId = id.zoroId.substr(0, 10);
         id.className = id.className.substr(0, 10);
@@ -249,81 +173,14 @@ MsgId ReadMessageId(XmlReader& reader) {
     return id;
 }
 
-using Settings = Owned<MTF_TEMPLATE_SETTINGS_T>;
-
-void ReadTemplate(XmlReader& reader, MtfTemplate& content, Settings& settings) {
-    ForEachElement(reader, [&] {
-        if (reader.NameView() == "msgid") {
-            content.SetMessage(ReadMessageId(reader));
-        } else if (reader.NameView() == "flags") {
-            content.SetFlags(ReadNumber(reader));
-        } else if (reader.NameView() == "custom_file") {
-            content.SetCustomFile(ReadText(reader));
-        } else if (reader.NameView() == "settings") {
-            ListBuilder<MTF_TEMPLATE_SETTINGS_T> sets;
-            ForEachElement(reader, [&] {
-                if (reader.NameView() == "element") ReadMembers(reader, sets.Append());
-            });
-            settings.reset(sets.Take());
-        }
-    });
-}
-
-/// A message without its tags as a document.
-std::string DocumentOf(std::string_view contents) {
-    std::string document = "<msg_contents xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">";
-    return document.append(contents).append(kContentsEnd);
-}
-
-/// An element of a template file. The message inside it is a document of its own; empty when there is none.
-struct EntryText {
-    std::string entry, document;
-};
-
-std::optional<EntryText> CutContents(std::string_view text) {
-    const std::size_t begin = text.find(kContentsStart), inside = begin + kContentsStart.size();
-    if (begin == std::string_view::npos) return EntryText{std::string(text), {}};
-    const std::size_t end = text.find(kContentsEnd, begin);
-    if (end == std::string_view::npos) return std::nullopt;
-    return EntryText{std::string(text.substr(0, begin)).append(text.substr(end + kContentsEnd.size())),
-                     DocumentOf(text.substr(inside, end - inside))};
-}
-
-/// An entry without its message, and the settings that it will have. Null, with a line in the log, when the
-/// text is no template.
-std::unique_ptr<MtfTemplateFile> ReadEntry(const std::string& text, Settings& settings) {
-    std::string name, description;
+/// An entry without settings and message.
+std::unique_ptr<MtfTemplateFile> ReadHead(const XmlElement& entry) {
+    const XmlElement& stored = entry.At("mtf_template");
     MtfTemplate content;
-    XmlReader reader(text, XmlNodes::Everything);
-    if (reader.Read() && reader.IsStartElementNamed("mtf_template_file")) {
-        ForEachElement(reader, [&] {
-            if (reader.NameView() == "name")
-                name = ReadText(reader);
-            else if (reader.NameView() == "description")
-                description = ReadText(reader);
-            else if (reader.NameView() == "mtf_template")
-                ReadTemplate(reader, content, settings);
-        });
-        while (reader.Read()) {
-        }
-        if (reader.IsOpen()) return std::make_unique<MtfTemplateFile>(name, description, content);
-    }
-    Log_WriteAt(Here(), "Zoro_ParseTemplate failed, could not parse XML template");
-    return nullptr;
-}
-
-bool ReadContents(const std::string& document, const MessageView& view, bool leaveOutUnknown,
-                  MtfTemplate& content) {
-    int status = -1;
-    if (view.index && view.names) {
-        OwnedTree tree;
-        const XmlReadOptions options{
-            .buildComponents = bool(view.split), .isDraft = true, .leaveOutUnknown = leaveOutUnknown};
-        status = ReadXmlMessage(view, document, options, tree);
-        content.SetTree(tree.get());
-    }
-    if (status != 0) Log_WriteAt(Here(), "Zoro_ParseTemplate failed, could not parse parsetree: %d", status);
-    return status == 0;
+    content.SetMessage(ReadMessageId(stored.At("msgid")));
+    content.SetFlags(NumberIn(stored.At("flags")));
+    content.SetCustomFile(stored.At("custom_file").text);
+    return std::make_unique<MtfTemplateFile>(entry.At("name").text, entry.At("description").text, content);
 }
 
 /// Others are of an old binary form, which may begin with zeros. MayBeXml would pass over them.
@@ -341,22 +198,27 @@ std::string_view NextEntry(std::string_view& text) {
     return entry;
 }
 
-/// The text of an element behind an entry.
-std::string ReadList(std::string_view text, std::string_view name) {
-    const std::string start = "<" + std::string(name) + ">", end = "</" + std::string(name) + ">";
-    const std::size_t begin = text.find(start), last = text.find(end);
-    if (begin == text.npos || last == text.npos || last < begin) return {};
-    XmlReader reader(text.substr(begin, last + end.size() - begin), XmlNodes::Everything);
-    return reader.Read() ? ReadText(reader) : std::string();
+/// Elements of a template file, inside another one.
+XmlElement ReadElements(std::string_view text) {
+    return ReadXmlDocument(std::string(kListStart).append(text).append(kListEnd));
+}
+
+/// What stands behind a template. That may be anything.
+XmlElement ReadLists(std::string_view text) {
+    try {
+        return ReadElements(text);
+    } catch (const ReadingFailed&) {
+        return {};
+    }
 }
 
 /// Brings a template that was stored for another edition of its message into the present one. `lists` is what
-/// stands behind it. Answers whether the document is another one now.
-bool MoveToPresentEdition(std::string_view lists, const MessageView& view, Settings& settings,
-                          std::string& document) {
-    std::string former = ReadList(lists, kSets);
+/// stands behind it. Answers whether the message is another one now.
+bool MoveToPresentEdition(const XmlElement& lists, const MessageView& view, Settings& settings,
+                          XmlElement& message) {
+    std::string former = lists.At(kSets).text;
     if (former.empty()) {  // of an older engine, which names things by the numbers and names of its edition
-        former = ReadList(lists, kRows);
+        former = lists.At(kRows).text;
         if (former.empty()) return false;
         std::ranges::replace(former, ' ', '\n');
         former.insert(0, kSpecialSets, '\n');
@@ -365,10 +227,36 @@ bool MoveToPresentEdition(std::string_view lists, const MessageView& view, Setti
     if (former == present) return false;
     const EditionChange change(former, present);
     change.Renumber(settings);
-    if (document.empty()) return false;
-    const auto translated = Translate(document, ReadList(lists, kElements), change, view);
-    if (translated) document = DocumentOf(*translated);
+    auto translated = Translate(message, lists.At(kElements).text, change, view);
+    if (translated) message = std::move(*translated);
     return translated.has_value();
+}
+
+/// Throws ReadingFailed when the text is no template.
+std::unique_ptr<MtfTemplateFile> ReadEntry(std::string_view text, std::string_view behind,
+                                           const FindView& find, bool leaveOutUnknown) {
+    const XmlElement root = ReadElements(text);
+    const XmlElement &entry = root.inside.front(), &stored = entry.At("mtf_template");
+    XmlElement message = stored.At(kContents);
+    std::unique_ptr<MtfTemplateFile> read = ReadHead(entry);
+    MtfTemplate& content = read->content;
+    Settings settings;
+    for (const XmlElement& element : stored.At("settings").inside) {
+        if (element.name != "element") continue;
+        settings.emplace_back(NewZeroed<MTF_TEMPLATE_SETTINGS_T>());
+        ReadMembers(element, *settings.back());
+    }
+
+    const MessageView view = find(content.GetMessage());
+    const bool isKnown = view.index && view.names;
+    if (isKnown && MoveToPresentEdition(ReadLists(behind), view, settings, message)) leaveOutUnknown = true;
+    AddInOrder(content, std::move(settings));
+    if (message.IsEmpty()) return read;
+    if (!isKnown) throw ReadingFailed{-1};
+    const XmlReadOptions options{
+        .buildComponents = bool(view.split), .isDraft = true, .leaveOutUnknown = leaveOutUnknown};
+    content.SetTree(ReadXmlMessage(view, message, options).get());
+    return read;
 }
 
 std::unique_ptr<MtfTemplateFile> ReadEntries(std::string_view text, const FindView& find,
@@ -380,23 +268,12 @@ std::unique_ptr<MtfTemplateFile> ReadEntries(std::string_view text, const FindVi
     Dunex::Engine::EntryListBuilder<MtfTemplateFile> entries;
     text = text.substr(0, text.find(kListEnd));
     for (std::string_view next = NextEntry(text); !next.empty(); next = NextEntry(text)) {
-        std::optional<EntryText> cut = CutContents(next);
-        if (!cut) {
-            Log_WriteAt(Here(), "Zoro_ParseTemplate failed, the message in a template has no end");
-            continue;
+        try {
+            entries.Append(ReadEntry(next, text.substr(0, text.find(kEntryStart)), find, leaveOutUnknown));
+        } catch (const ReadingFailed& failure) {
+            Log_WriteAt(Here(), "Zoro_ParseTemplate failed, could not parse XML template: %d",
+                        failure.status);
         }
-        Settings settings;
-        std::unique_ptr<MtfTemplateFile> entry = ReadEntry(cut->entry, settings);
-        if (!entry) continue;
-        MtfTemplate& content = entry->content;
-        const MessageView view = find(content.GetMessage());
-        std::string& document = cut->document;
-        const std::string_view lists = text.substr(0, text.find(kEntryStart));
-        const bool hasMoved =
-            view.index && view.names && MoveToPresentEdition(lists, view, settings, document);
-        AddInOrder(content, settings.release());
-        if (document.empty() || ReadContents(document, view, leaveOutUnknown || hasMoved, content))
-            entries.Append(std::move(entry));
     }
     return entries.Take();
 }
@@ -424,7 +301,7 @@ std::optional<std::string> FormatTemplateEntry(const MtfTemplateFile& entry, con
     WriteElement("flags", std::to_string(content.GetFlags()), inside);
     WriteElement("settings", SettingsText(content.GetSettings()), inside);
     WriteElement("custom_file", Escape(content.GetCustomFile()), inside);
-    if (!contents.empty()) WriteElement("msg_contents", contents, inside);
+    if (!contents.empty()) WriteElement(kContents, contents, inside);
 
     std::string text = EntryHead(entry.name, entry.description);
     WriteElement("mtf_template", inside, text);
@@ -468,18 +345,17 @@ std::unique_ptr<MtfTemplate> ReadStoredTemplate(std::string_view text, const Mes
     return entries ? std::make_unique<MtfTemplate>(entries->content) : nullptr;
 }
 
-std::optional<TemplateHead> ReadTemplateHead(std::string_view text) {
-    text = WithoutByteOrderMark(text);
-    std::unique_ptr<MtfTemplateFile> entry;
-    if (IsXml(text)) {
-        const std::optional<EntryText> cut = CutContents(NextEntry(text));
-        Settings settings;
-        if (cut && !cut->entry.empty()) entry = ReadEntry(cut->entry, settings);
-    } else if (!text.empty()) {
-        entry = ReadOldTemplates(text);
-    }
-    if (!entry) return std::nullopt;
-    return TemplateHead{entry->content.GetMessage(), entry->name, entry->description};
+std::unique_ptr<MtfTemplateFile> ReadTemplateHead(const boost::filesystem::path& file) try {
+    const std::string content = ReadFileContents(file);
+    std::string_view text = WithoutByteOrderMark(content);
+    if (!IsXml(text)) return ReadOldTemplates(text);
+    const std::string_view entry = NextEntry(text);
+    return entry.empty() ? nullptr : ReadHead(ReadElements(entry).inside.front());
+} catch (const ReadingFailed&) {
+    return nullptr;
+} catch (const std::exception& failure) {
+    Log_WriteAt(Here(), "Cannot read the template %s: %s", file.c_str(), failure.what());
+    return nullptr;
 }
 
 }  // namespace Shared

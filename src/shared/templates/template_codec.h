@@ -40,11 +40,7 @@ std::optional<std::string> StoredTemplateText(const Dunex::Engine::MtfTemplateFi
 std::unique_ptr<Dunex::Engine::MtfTemplate> ReadStoredTemplate(std::string_view text,
                                                                const MessageView& view);
 
-/// What a template file says of its first template, but for settings and content.
-struct TemplateHead {
-    Dunex::Engine::MsgId message;
-    std::string name, description;
-};
-std::optional<TemplateHead> ReadTemplateHead(std::string_view text);
+/// The first template in a file without settings and message. Null when it cannot be read; the log says why.
+std::unique_ptr<Dunex::Engine::MtfTemplateFile> ReadTemplateHead(const boost::filesystem::path& file);
 
 }  // namespace Shared

@@ -216,15 +216,10 @@ void Zireru4Delegate::RestoreTemplates(BaselineImport& import, bool withHomeFold
 
 /// False when the file is no template of the messages.
 bool Zireru4Delegate::RestoreTemplate(SchemaData& baseline, const Path& file) {
-    std::optional<Shared::TemplateHead> head;
-    try {
-        head = Shared::ReadTemplateHead(ReadFileContents(file));
-    } catch (const std::exception& failure) {
-        ReportError(Here(), "Cannot read the template " + file.string() + ": " + failure.what());
-    }
-    if (!head || baseline.zoroId != head->message.zoroId) return false;
+    const auto head = Shared::ReadTemplateHead(file);
+    if (!head || baseline.zoroId != head->content.GetMessage().zoroId) return false;
     for (const auto& message : baseline.messages) {
-        if (message->name != head->message.mtfId) continue;
+        if (message->name != head->content.GetMessage().mtfId) continue;
         const bool isShared = file.filename() == TemplateFileName(*message, 'M');
         TemplateData& record = isShared && !message->templates.empty() ? *message->templates.front()
                                                                        : baseline.AddTemplate(*message);

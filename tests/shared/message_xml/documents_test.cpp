@@ -29,6 +29,13 @@ TEST(XmlNames, AreMadeOutOfTexts) {
     for (const auto& c : cases) EXPECT_EQ(MakeXmlName(c.text), c.name) << c.text;
 }
 
+std::string ReadTree(const MessageView& message, std::string_view document,
+                     const XmlReadOptions& options = {}) try {
+    return TreeText(ReadXmlMessage(message, ReadXmlDocument(document), options).get());
+} catch (const ReadingFailed& failure) {
+    return "status " + std::to_string(failure.status);
+}
+
 /// A set of a port, two that repeat together, a note, and one that repeats alone.
 struct Tides {
     SetDefinition set{
@@ -65,10 +72,7 @@ struct Tides {
     }
 
     std::string Read(const std::string& body, const XmlReadOptions& options = {}) const {
-        OwnedTree tree;
-        const int status =
-            ReadXmlMessage({&index, &names, {}}, "<m xmlns:xsi='x'>" + body + "</m>", options, tree);
-        return status == 0 ? TreeText(tree.get()) : "status " + std::to_string(status);
+        return ReadTree({&index, &names, {}}, "<m xmlns:xsi='x'>" + body + "</m>", options);
     }
 };
 
@@ -148,9 +152,8 @@ TEST(XmlDocuments, SayWhichElementOfANameTheyMean) {
     EXPECT_EQ(xml, "<order_1 zoltno=\"3\"><more><more xml:space=\"preserve\">D</more></more>"
                    "<order_1 zoltno=\"1\" xsi:nil=\"true\"/><order_1 zoltno=\"3\">A</order_1><more>B</more>"
                    "<group_of_fields>C</group_of_fields></order_1>");
-    OwnedTree read;
-    ASSERT_EQ(ReadXmlMessage({&index, &names, {}}, "<m xmlns:xsi='x'>" + xml + "</m>", {}, read), 0);
-    EXPECT_EQ(TreeText(read.get()), "S3(E3.1=- E3.2? E3.3=A E3.4=B E3.5=C) S996(E996.1=D)");
+    EXPECT_EQ(ReadTree({&index, &names, {}}, "<m xmlns:xsi='x'>" + xml + "</m>"),
+              "S3(E3.1=- E3.2? E3.3=A E3.4=B E3.5=C) S996(E996.1=D)");
 }
 
 TEST(XmlDocuments, MayHaveACompositeValueInOnePiece) {
@@ -183,11 +186,10 @@ TEST(XmlDocuments, AreRefusedWhenSomethingWouldBeLost) {
     };
     for (const auto& c : cases)
         EXPECT_EQ(Tides().Read(c.body), "status " + std::to_string(c.status)) << c.body;
-    OwnedTree tree;
     const Tides tides;
     for (const std::string type : {"[<!ENTITY a 'A'>]", "SYSTEM 'a'"}) {
         const std::string document = "<!DOCTYPE m " + type + "><m><tides><port>&a;</port></tides></m>";
-        EXPECT_EQ(ReadXmlMessage({&tides.index, &tides.names, {}}, document, {}, tree), 27) << type;
+        EXPECT_EQ(ReadTree({&tides.index, &tides.names, {}}, document), "status 27") << type;
     }
     Log_Resume();
 }

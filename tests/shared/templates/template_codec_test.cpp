@@ -8,6 +8,7 @@
 #include "api/tree/growing_tree.h"
 #include "api/tree/tree_text.h"
 #include "runtime/byte_codec.h"
+#include "runtime/files.h"
 #include "runtime/log.h"
 #include "shared/message_view/small_definition.h"
 
@@ -32,6 +33,12 @@ protected:
 
     std::string Format(const MtfTemplateFile& entry) const {
         return TemplateFileText(FormatTemplateEntry(entry, definition_.View()).value_or("none"));
+    }
+
+    static std::unique_ptr<MtfTemplateFile> ReadHead(std::string_view text) {
+        const boost::filesystem::path file = testing::TempDir() + "template_head.fmt";
+        WriteWholeFile(file, text);
+        return ReadTemplateHead(file);
     }
 
     /// Sets in wrong order, one twice, with all that a field can be.
@@ -141,13 +148,12 @@ TEST_F(TemplateCodec, LosesABrokenTemplateAlone) {
     EXPECT_EQ(stored->GetFlags(), 8U);
     EXPECT_FALSE(ReadStoredTemplate(entry("4", "<msg_contents><a></msg_contents>"), definition_.View()));
 
-    const std::optional<TemplateHead> head =
-        ReadTemplateHead(entry("7", "<msg_contents><x/></msg_contents>"));
+    const auto head = ReadHead(entry("7", "<msg_contents><x/></msg_contents>"));
     ASSERT_TRUE(head);
-    EXPECT_EQ(head->name + head->message.mtfId, "7ABC");
+    EXPECT_EQ(head->name + head->content.GetMessage().mtfId, "7ABC");
     for (const char* const nothing : {"", " ", "text", "TB", "<a/>"}) {
         EXPECT_FALSE(Parse(nothing));
-        EXPECT_FALSE(ReadTemplateHead(nothing));
+        EXPECT_FALSE(ReadHead(nothing));
     }
 }
 

@@ -53,10 +53,13 @@ Shared::MessageView ViewOf(const Catalogue& catalogue, const Model::Message& mes
 }
 
 int ParseXml(const OpenMessage& message, std::string_view text, bool buildComponents,
-             Dunex::Engine::OwnedTree& tree) {
+             Dunex::Engine::OwnedTree& tree) try {
     const Shared::MessageView view = ViewOf(message.catalogue, message.stored);
     const Shared::XmlReadOptions options{.buildComponents = buildComponents || view.index->binary};
-    return Shared::ReadXmlMessage(view, text, options, tree);
+    tree = Shared::ReadXmlMessage(view, Shared::ReadXmlDocument(text), options);
+    return 0;
+} catch (const Shared::ReadingFailed& failure) {
+    return failure.status;
 }
 
 int FormatXml(const OpenMessage& message, const Dunex::Engine::MtfNode* tree, int options, std::string& xml) {
