@@ -49,7 +49,7 @@ void RuleByReading(benchmark::State& state) {
             return found.size();
         },
         [&] { return CountTokens(text); });
-    state.counters["ratio"] = state.counters["ratio"] / static_cast<double>(rules.sn.rules.size());
+    state.counters["ratio"] = state.counters["ratio"] / static_cast<double>(rules.sn.size());
 }
 BENCHMARK(RuleByReading);
 
@@ -60,15 +60,15 @@ public:
         : definition_("MSGID/O/O UNIT+/O/(O/O) {POS/O/O NAR+/O/O}+ CODE+/O/O"),
           message_(definition_, Text(count)) {
         rules_.sn = ParseSnRules(std::string(snRule) + '\n', "LONG");
-        rules_.acn = BuildACNRuleTree(acnRule, "LONG");
+        rules_.acn = ParseAcnRules(acnRule, "LONG");
         rules_.factsOf = [](const Shared::FieldAlternative&) { return FieldFacts{'S', '-'}; };
-        if (rules_.sn.rules.size() + rules_.acn.rules.size() != 1) std::abort();
+        if (rules_.sn.size() + rules_.acn.size() != 1) std::abort();
     }
 
     std::size_t Judge() const {
         std::vector<Finding> found;
         RuleCheck check(definition_.index, rules_);
-        if (rules_.acn.rules.empty()) {
+        if (rules_.acn.empty()) {
             check.JudgeSnRules(SnMessageOfTree(definition_.index, message_.Tree()), found);
         } else if (check.JudgeConditions(message_.Tree(), {}, found) != 0) {
             std::abort();

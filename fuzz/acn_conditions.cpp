@@ -15,19 +15,19 @@ FieldFacts FactsOf(const Shared::FieldAlternative& field) {
     return {.acnType = "SIF"[field.position % 3], .noDataMarker = '-'};
 }
 
-/// What a rule says of a message: its status, then the value.
-std::string Judge(const ACNRule& rule, const TestDefinition& definition, const TestMessage& message) {
+/// What a rule says of a message.
+std::string Judge(const AcnRule& rule, const TestDefinition& definition, const TestMessage& message) {
     WorkLimit work;
-    ACNContext context(definition.index, message.Tree(), FactsOf, work);
-    std::optional<ACNValue> value;
+    AcnContext context(definition.index, message.Tree(), FactsOf, work);
+    std::optional<AcnValue> value;
     try {
-        const int status = rule.Validate(context, {}, value);
-        if (!value) return std::to_string(status);
+        value = rule.Judge(context, {});
     } catch (const TakesTooLong&) {
         return "too long";
     }
-    if (value->type() == ACNValueType::Boolean) return value->Is(true) ? "true" : "false";
-    const ACNValue text = value->Convert(ACNValueType::Symbol);
+    if (!value) return "none";
+    if (value->type() == AcnValueType::Boolean) return value->Is(true) ? "true" : "false";
+    const AcnValue text = Apply(AcnOperator::ToSymbol, {&*value, 1});
     return text.IsInvalid() ? "undetermined" : "value " + text.Text();
 }
 
@@ -44,7 +44,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     Log_Suspend();
     const std::string conditions(reinterpret_cast<const char*>(data), size);
     const bool namesRemarks = conditions.find('7') != std::string::npos;  // their row
-    for (const ACNRule& rule : BuildACNRuleTree(conditions, "M").rules) {
+    for (const AcnRule& rule : ParseAcnRules(conditions, "M")) {
         const std::string verdict = Judge(rule, definition, message);
         Require(namesRemarks || Judge(rule, definition, longer) == verdict,
                 "A set that is not named counts: " + rule.Text());

@@ -56,13 +56,12 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const std::string_view input(reinterpret_cast<const char*>(data), size);
     const std::string_view text = input.substr(0, input.find('\0'));
     const std::string message = MessageFrom(input.substr(std::min(text.size() + 1, input.size())));
-    for (const SnRule& rule : ParseSnRules(text, "M").rules) {
+    for (const SnRule& rule : ParseSnRules(text, "M")) {
         const std::string written = WriteSnRule(rule);
-        const SnParseResult again = ParseWrittenRule(written);
+        const std::vector<SnRule> again = ParseWrittenRule(written);
         const bool hasZero =
             written.find('0') != std::string::npos || text.find('0') != std::string_view::npos;
-        Require(hasZero || (again.rules.size() == 1 && again.rules[0] == rule),
-                "Written rules differ: " + written);
+        Require(hasZero || (again.size() == 1 && again[0] == rule), "Written rules differ: " + written);
         DescribeSnRule(written, {texts});
 
         const std::string verdict = Judge(rule, definition, message);

@@ -216,10 +216,10 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
         (options & Dunex::Engine::kCheckRules) && (options & Dunex::Engine::kCheckStructure);
     const MessageRules& rules = message.catalogue.Get<MessageRules>(message.stored);
     RuleCheck ruleCheck(index, rules);
-    if (rules.hasSn && withSnRules && !isPart) ruleCheck.JudgeSnRules(SnMessageOfTree(index, tree), found);
-    if (rules.hasAcn) {
-        if (const int status = ruleCheck.JudgeConditions(tree, {isPart, first, last}, found); status < 0)
-            return status;
+    if (!rules.sn.empty() && withSnRules && !isPart)
+        ruleCheck.JudgeSnRules(SnMessageOfTree(index, tree), found);
+    if (!rules.acn.empty()) {
+        if (const int status = ruleCheck.JudgeConditions(tree, {isPart, first, last}, found)) return status;
     }
 
     const int mostLines = index.classDefinition.max_lines;

@@ -126,7 +126,7 @@ private:
     /// Looks for the placement that breaks the fewest rules.
     int CheckRules(SetPlacement& placement) {
         const MessageRules& rules = catalogue_.Get<MessageRules>(stored_);
-        if (!rules.hasSn && !rules.hasAcn) return 0;
+        if (rules.sn.empty() && rules.acn.empty()) return 0;
 
         RuleCheck check(grammar_.Index(), rules);
         std::vector<Finding> fewest;
@@ -134,9 +134,9 @@ private:
         for (int tries = 1;; ++tries) {
             std::vector<Finding> broken;
             // What SN rules see of the message is gone before there is a tree: long texts need much memory.
-            if (rules.hasSn) check.JudgeSnRules(SnMessageOfText(grammar_, message_), broken);
+            if (!rules.sn.empty()) check.JudgeSnRules(SnMessageOfText(grammar_, message_), broken);
             Dunex::Engine::OwnedTree tree;
-            if (rules.hasAcn) {
+            if (!rules.acn.empty()) {
                 tree = BuildTree(grammar_, message_, false);
                 if (const int status = check.JudgeConditions(tree.get(), {}, broken); status < 0)
                     return status;

@@ -1,202 +1,226 @@
+#include <algorithm>
 #include <array>
 
 #include "legacy/rules/acn/references.h"
-#include "runtime/log.h"
-#include "runtime/source_location.h"
 
 // What each construct of a condition is worth. A result takes over the origin of the operand that has decided
 // it, so that a broken condition is reported where the message breaks it.
 
 namespace Legacy {
 
+using enum AcnOperator;
+
 namespace {
 
-using BinaryOperator = ACNValue (ACNValue::*)(const ACNValue&) const;
-
-/// The operation with the number of an operator.
-template <std::size_t count, class Operator>
-ACNValue Apply(const std::array<BinaryOperator, count>& operations, Operator code, const ACNValue& left,
-               const ACNValue& right) {
-    return (left.*operations.at(static_cast<std::size_t>(code)))(right);
-}
-
-ACNValue WithOriginOf(const ACNValue& cause, ACNValue value) {
+AcnValue WithOriginOf(const AcnValue& cause, AcnValue value) {
     if (!value.origin.IsPositioned()) value.origin = cause.origin;
     return value;
 }
 
 /// The body of a construct that gives a letter to something.
-ACNValue EvaluateWith(char letter, MFSAbbrevEntry entry, const ACNExpression& body, ACNContext& context) {
-    context.InsertMFSAbbrev(letter, std::move(entry));
-    ACNValue value = body.Evaluate(context);
-    context.DeleteAbbrev(letter);
+AcnValue EvaluateWith(char letter, AcnAbbreviation meaning, const AcnExpression& body, AcnContext& context) {
+    context.Define(letter, std::move(meaning));
+    AcnValue value = Evaluate(body, context);
+    context.letters.erase(letter);
     return value;
 }
 
-}  // namespace
-
-int ACNRule::Validate(ACNContext& context, const ACNRange& range, std::optional<ACNValue>& out) const {
-    out.reset();
-    if (!expression_) return 0;
-    context.BeginRule(range);
-    try {
-        out = expression_->Evaluate(context);
-    } catch (const ACNRuleError& error) {
-        return ReportMfsError(error, context.message.Index().messageId, context.ruleNumber);
-    } catch (const ACNFailure&) {
-        Log_WriteAt(Here(), "Failed to traverse message tree");
-        return -1;
-    } catch (const NoValue&) {
+/// Operators between values. The other operands are not looked at when the first one decides.
+AcnValue EvaluateOperator(const AcnExpression& expression, AcnContext& context) {
+    const AcnOperator operation = expression.operation;
+    std::array<AcnValue, 3> operands;
+    for (std::size_t i = 0; i < expression.operands.size(); ++i) {
+        operands[i] = Evaluate(*expression.operands[i], context);
+        const bool decides = (operation == And && operands[0].Is(false)) ||
+                             (operation == Or && operands[0].Is(true)) ||
+                             (operation == Xor && operands[0].IsInvalid());
+        if (decides) return operands[0];
     }
-    return 0;
-}
-
-ACNValue ACNLiteral::Evaluate(ACNContext& context) const {
-    return context.Counted(value_);
-}
-
-ACNValue ACNPattern::Evaluate(ACNContext&) const {
-    return ACNValue(pattern_);
-}
-
-ACNValue ACNArithmetic::Evaluate(ACNContext& context) const {
-    const ACNValue left = left_->Evaluate(context);
-    if (operator_ == Operator::Uminus) return left.Uminus();
-    constexpr std::array<BinaryOperator, 5> kOperations{
-        &ACNValue::Plus, &ACNValue::Minus, &ACNValue::Multiply, &ACNValue::Divide, &ACNValue::Remainder};
-    return Apply(kOperations, operator_, left, right_->Evaluate(context));
-}
-
-ACNValue ACNComparison::Evaluate(ACNContext& context) const {
-    const ACNValue left = left_->Evaluate(context);
-    constexpr std::array<BinaryOperator, 6> kOperations{&ACNValue::Equals,  &ACNValue::NotEquals,
-                                                        &ACNValue::Less,    &ACNValue::LessEqual,
-                                                        &ACNValue::Greater, &ACNValue::GreaterEqual};
-    return Apply(kOperations, operator_, left, right_->Evaluate(context));
-}
-
-ACNValue ACNSymbolExpr::Evaluate(ACNContext& context) const {
-    const ACNValue first = first_->Evaluate(context);
-    if (operator_ == Operator::Size) return first.Size();
-    const ACNValue second = second_->Evaluate(context);
-    if (operator_ == Operator::Matches) return first.Matches();
-    if (operator_ == Operator::Extract) return first.Extract(second, third_->Evaluate(context));
-    ACNValue joined = first.Concat(second);
+    AcnValue result = Apply(operation, {operands.data(), expression.operands.size()});
     // A rule may double a text again and again.
-    if (!joined.IsInvalid()) context.work.Count(joined.Text().size());
-    return joined;
+    if (operation == Concat && !result.IsInvalid()) context.work.Count(result.Text().size());
+    return result;
 }
 
-/// The right operand is not looked at when the left one decides.
-ACNValue ACNLogicalExpr::Evaluate(ACNContext& context) const {
-    const ACNValue left = left_->Evaluate(context);
-    switch (operator_) {
-    case Operator::Not:
-        return left.Not();
-    case Operator::And:
-        return left.Is(false) ? left : left.And(right_->Evaluate(context));
-    case Operator::Or:
-        return left.Is(true) ? left : left.Or(right_->Evaluate(context));
-    default:
-        return left.IsInvalid() ? left : left.Xor(right_->Evaluate(context));
-    }
-}
-
-ACNValue ACNCondition::Evaluate(ACNContext& context) const {
-    const ACNValue condition = condition_->Evaluate(context);
+/// "when X : Y" and "if X then Y else Z"
+AcnValue EvaluateCondition(const AcnExpression& expression, AcnContext& context) {
+    const AcnValue condition = Evaluate(*expression.operands[0], context);
     if (condition.IsInvalid()) return condition;
-    if (condition.type() != ACNValueType::Boolean) throw ACNRuleError(AcnError::ConditionType, Text());
-    if (condition.Is(true)) return WithOriginOf(condition, consequence_->Evaluate(context));
-    if (alternative_) return WithOriginOf(condition, alternative_->Evaluate(context));
-    return ACNValue(true, condition.origin);
-}
-
-ACNValue ACNConversion::Evaluate(ACNContext& context) const {
-    return operand_->Evaluate(context).Convert(target_);
+    if (condition.type() != AcnValueType::Boolean)
+        throw AcnRuleError(AcnError::ConditionType, TextOf(expression));
+    const std::size_t chosen = condition.Is(true) ? 1 : 2;
+    if (chosen == expression.operands.size()) return AcnValue(true, condition.origin);
+    return WithOriginOf(condition, Evaluate(*expression.operands[chosen], context));
 }
 
 // ---- Items of the message
 
-ACNValue ACNDiscrimination::Evaluate(ACNContext& context) const {
-    ACNBoundReference item(*item_, context);
-    if (!item.IsInRange()) return {};
-    const ACNValue value = item.Validate();
-    if (!item.FldRef()) throw ACNRuleError(AcnError::NoField, Text());
-    if (type_ != ACNValueType::Invalid) return ACNValue(value.type() == type_, value.origin);
-    return ACNValue(item.IsAlternative(alternative_.number), value.origin);
-}
-
-ACNValue ACNOccurrence::Evaluate(ACNContext& context) const {
-    ACNBoundReference item(*item_, context);
-    if (!item.IsInRange()) return {};
-    switch (operator_) {
-    case Operator::Present:
-    case Operator::Absent:
-    case Operator::Repetitions:
-        return item.ValidateRepOcc(operator_);
+/// "X is present", "repetitions of X"
+AcnValue EvaluateOccurrence(const AcnExpression& expression, AcnContext& context) {
+    AcnBoundItem item(*expression.operands[0], context);
+    const AcnReach reach = item.Reach();
+    if (reach == AcnReach::Outside) return {};
+    switch (expression.operation) {
+    case Repetitions:
+        if (reach == AcnReach::AtBound) return {};
+        [[fallthrough]];
+    case Present:
+    case Absent:
+        return item.InAllSegments(expression.operation);
     default:
-        item.Validate();
-        return item.Says(operator_);
+        item.Bind();
+        return item.Says(expression.operation);
     }
 }
 
-ACNValue ACNSelect::Evaluate(ACNContext& context) const {
-    using Status = ACNBoundReference::AltStatus;
-    ACNBoundReference selector(*selector_, context);
-    if (!selector.IsInRange()) return {};
-    const ACNValue selected = selector.Validate();
-    int alternative = 0;
-    const Status status = selector.FindAlt(alternative);
+/// "X is integer", "X is #UA5 FEET"
+AcnValue EvaluateDiscrimination(const AcnExpression& expression, AcnContext& context) {
+    AcnBoundItem item(*expression.operands[0], context);
+    if (item.Reach() == AcnReach::Outside) return {};
+    const AcnValue value = item.Bind();
+    if (!item.IsField()) throw AcnRuleError(AcnError::NoField, TextOf(expression));
+    switch (expression.operation) {
+    case IsInteger:
+        return AcnValue(value.type() == AcnValueType::Integer, value.origin);
+    case IsFloat:
+        return AcnValue(value.type() == AcnValueType::Float, value.origin);
+    case IsSymbol:
+        return AcnValue(value.type() == AcnValueType::Symbol, value.origin);
+    default:
+        return AcnValue(item.Alternative() == expression.elements[0].number, value.origin);
+    }
+}
 
-    const auto applies = [&](const ACNCase& clause) {
-        if (clause.form == ACNCase::Form::Nodata) return status == Status::NoData;
-        if (clause.form == ACNCase::Form::Absent) return status == Status::Absent;
-        return status == Status::Present &&
-               std::ranges::find(clause.alternatives, alternative, &ACNAlternative::number) !=
-                   clause.alternatives.end();
+AcnValue EvaluateSelect(const AcnExpression& expression, AcnContext& context) {
+    AcnBoundItem selector(*expression.operands[0], context);
+    if (selector.Reach() == AcnReach::Outside) return {};
+    const AcnValue selected = selector.Bind();
+    const std::optional<int> alternative = selector.Alternative();
+    const bool isNodata = alternative && selector.SaysNoData();
+
+    const auto applies = [&](const AcnNode& clause) {
+        switch (clause->operation) {
+        case CaseNodata:
+            return isNodata;
+        case CaseAbsent:
+            return !alternative;
+        case Others:
+            return true;
+        default:
+            return !isNodata && std::ranges::any_of(clause->elements, [&](const AcnElement& element) {
+                return alternative == element.number;
+            });
+        }
     };
-    const auto clause = std::ranges::find_if(cases_, applies);
-    if (clause == cases_.end()) {
-        if (!others_) throw ACNRuleError(AcnError::AlternativeWithoutCase, Text());
-        return WithOriginOf(selected, others_->Evaluate(context));
-    }
-    if (!clause->letter) return WithOriginOf(selected, clause->expression->Evaluate(context));
-    return WithOriginOf(selected,
-                        EvaluateWith(clause->letter, selector.Abbreviate(), *clause->expression, context));
+    const auto clause = std::find_if(expression.operands.begin() + 1, expression.operands.end(), applies);
+    if (clause == expression.operands.end())
+        throw AcnRuleError(AcnError::AlternativeWithoutCase, TextOf(expression));
+    const AcnExpression& body = *(*clause)->operands[0];
+    if ((*clause)->operation != CaseNamed) return WithOriginOf(selected, Evaluate(body, context));
+    return WithOriginOf(selected, EvaluateWith((*clause)->letter, selector.Abbreviate(), body, context));
 }
 
-ACNValue ACNQuantification::Evaluate(ACNContext& context) const {
-    ACNBoundReference item(*item_, context);
-    if (!item.IsInRange() || (quantifier_ == Quantifier::Some && !item.IsInsideRange())) return {};
-    const ACNValue first = item.Validate();
-    const int count = item.IsValue() ? first.origin.place.Occurrences() : item.Occurrences();
+/// "for all X indexed by I : Y"
+AcnValue EvaluateQuantification(const AcnExpression& expression, AcnContext& context) {
+    const AcnOperator quantifier = expression.operation;
+    AcnBoundItem item(*expression.operands[0], context);
+    if (item.Reach() < (quantifier == ForSome ? AcnReach::Inside : AcnReach::AtBound)) return {};
+    const AcnValue first = item.Bind();
+    const int count = item.Occurrences();
 
-    MFSAbbrevEntry& index = context.InsertMFSAbbrev(letter_);
-    ACNValue result(quantifier_ != Quantifier::Some, first.origin);
-    const bool ending = quantifier_ != Quantifier::All;  // the value that ends the loop
+    AcnAbbreviation& index = context.Define(expression.letter, {});
+    AcnValue result(quantifier != ForSome, first.origin);
+    const bool ending = quantifier != ForAll;  // the value that ends the loop
     for (std::int32_t i = 1; i <= count; ++i) {
         context.work.Count();
-        index.value = ACNValue(i);
-        ACNValue value = body_->Evaluate(context);
+        index.value = AcnValue(i);
+        AcnValue value = Evaluate(*expression.operands[1], context);
         if (value.IsInvalid()) continue;
-        if (value.type() != ACNValueType::Boolean) throw ACNRuleError(AcnError::QuantificationType, Text());
+        if (value.type() != AcnValueType::Boolean)
+            throw AcnRuleError(AcnError::QuantificationType, TextOf(expression));
         if (!value.Is(ending)) continue;
-        value.data = quantifier_ == Quantifier::Some;
+        value.data = quantifier == ForSome;
         result = WithOriginOf(first, std::move(value));
         break;
     }
-    context.DeleteAbbrev(letter_);
+    context.letters.erase(expression.letter);
     return result;
 }
 
-ACNValue ACNWith::Evaluate(ACNContext& context) const {
-    if (value_) {
-        const ACNValue value = value_->Evaluate(context);
-        return WithOriginOf(value, EvaluateWith(letter_, {.value = value}, *body_, context));
+/// "with value of X named A : Y" names a value, "with X named A : Y" a place in the message.
+AcnValue EvaluateNaming(const AcnExpression& expression, AcnContext& context) {
+    const AcnExpression &named = *expression.operands[0], &body = *expression.operands[1];
+    if (expression.operation == WithValue) {
+        const AcnValue value = Evaluate(named, context);
+        return WithOriginOf(value, EvaluateWith(expression.letter, {.value = value}, body, context));
     }
-    ACNBoundReference item(*item_, context);
-    const ACNValue value = item.Validate();
-    return WithOriginOf(value, EvaluateWith(letter_, item.Abbreviate(), *body_, context));
+    AcnBoundItem item(named, context);
+    const AcnValue value = item.Bind();
+    return WithOriginOf(value, EvaluateWith(expression.letter, item.Abbreviate(), body, context));
+}
+
+AcnValue EvaluateLiteral(const AcnExpression& expression, AcnContext& context) {
+    return context.Counted(AcnValue(expression.value));
+}
+
+AcnValue EvaluateItem(const AcnExpression& expression, AcnContext& context) {
+    return AcnBoundItem(expression, context).Bind();
+}
+
+using Evaluation = AcnValue (*)(const AcnExpression&, AcnContext&);
+
+Evaluation EvaluationOf(AcnOperator operation) {
+    switch (operation) {
+    case Literal:
+    case Pattern:
+        return EvaluateLiteral;
+    case Item:
+        return EvaluateItem;
+    case Present:
+    case Absent:
+    case Defined:
+    case Nodata:
+    case Unknown:
+    case Repetitions:
+        return EvaluateOccurrence;
+    case IsInteger:
+    case IsFloat:
+    case IsSymbol:
+    case IsAlternative:
+        return EvaluateDiscrimination;
+    case When:
+    case If:
+        return EvaluateCondition;
+    case Select:
+        return EvaluateSelect;
+    case ForAll:
+    case ForSome:
+    case ForNone:
+        return EvaluateQuantification;
+    case WithValue:
+    case WithItem:
+        return EvaluateNaming;
+    default:
+        return EvaluateOperator;
+    }
+}
+
+}  // namespace
+
+AcnValue Evaluate(const AcnExpression& expression, AcnContext& context) {
+    // Not within the switch: each level of a tree would need the stack for all of these functions together.
+    return EvaluationOf(expression.operation)(expression, context);
+}
+
+std::optional<AcnValue> AcnRule::Judge(AcnContext& context, const AcnRange& range) const try {
+    if (!expression) return std::nullopt;
+    context.BeginRule(range);
+    return Evaluate(*expression, context);
+} catch (const NoValue&) {
+    return std::nullopt;
+} catch (const AcnRuleError& error) {
+    Report(error, context.message.Index().messageId, context.ruleNumber);
+    return std::nullopt;
 }
 
 }  // namespace Legacy

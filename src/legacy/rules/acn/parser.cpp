@@ -1,52 +1,19 @@
 #include "legacy/rules/acn/parser.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "legacy/rules/acn/reports.h"
 #include "legacy/rules/acn/scanner.h"
 
-// Expressions are read by binding power. Operators of the same power group from the left, and a construct
-// such as "when" takes all that follows it.
+// Operators of the same level group from the left, and a construct such as "when" takes all that follows it.
 
 namespace Legacy {
 
 using Kind = AcnToken::Kind;
+using enum AcnOperator;
 
 namespace {
-
-/// How tightly an operator binds; the operands of "not", "-" and "size of" are read with the power of these.
-enum Power {
-    kAnything = 0,
-    kLogical = 10,
-    kNot = 20,
-    kComparison = 30,
-    kConcatenation = 40,
-    kSum = 50,
-    kProduct = 60,
-    kMinus = 70,
-    kSizeOf = 80,
-    kMatches = 90
-};
-
-/// 0 for a token that is no operator between operands.
-Power PowerOf(Kind kind) {
-    switch (kind) {
-    case Kind::Logical:
-        return kLogical;
-    case Kind::Comparison:
-        return kComparison;
-    case Kind::Concatenation:
-        return kConcatenation;
-    case Kind::Sum:
-        return kSum;
-    case Kind::Product:
-        return kProduct;
-    case Kind::Matches:
-        return kMatches;
-    default:
-        return kAnything;
-    }
-}
 
 struct SyntaxError {};
 struct TooDeep {};
@@ -55,30 +22,23 @@ class AcnParser {
 public:
     AcnParser(std::string_view text, std::string_view messageId) : scanner_(text), messageId_(messageId) {}
 
-    AcnParseResult Read() {
-        AcnParseResult result;
+    std::vector<AcnRule> Read() {
+        std::vector<AcnRule> rules;
         while (Peek().kind != Kind::End) {
-            number_ = static_cast<int>(result.rules.size()) + 1;
+            number_ = static_cast<int>(rules.size()) + 1;
             nesting_ = 0;
             try {
-                result.rules.push_back(ReadRule());
+                rules.push_back(ReadRule());
             } catch (const SyntaxError&) {
-                while (Peek().kind != Kind::Separator && Peek().kind != Kind::End) Take();
-                Report(AcnError::Syntax);
-                result.status = 3;
-                if (!TakeIf(Kind::Separator)) {
-                    result.status = 1;
-                    return result;
-                }
-                result.rules.emplace_back();
+                while (!IsNext(";") && Peek().kind != Kind::End) Take();
+                LogError(AcnError::Syntax);
+                if (TakeIf(";")) rules.emplace_back();
             } catch (const TooDeep&) {
-                Report(AcnError::Syntax);
-                result.status = 2;
-                return result;
+                LogError(AcnError::Syntax);
+                break;
             }
         }
-        if (result.rules.empty()) result.status = 1;
-        return result;
+        return rules;
     }
 
 private:
@@ -96,279 +56,211 @@ private:
         next_.reset();
         return token;
     }
-    bool TakeIf(Kind kind) {
-        const bool isNext = Peek().kind == kind;
-        if (isNext) next_.reset();
-        return isNext;
-    }
     AcnToken Expect(Kind kind) {
         if (Peek().kind != kind) throw SyntaxError();
         return Take();
     }
-    char ExpectLetter() { return Expect(Kind::Abbreviation).text[0]; }
+    char ExpectLetter() { return Expect(Kind::Letter).text[0]; }
 
-    void Report(AcnError error) { ReportMfsError(ACNRuleError(error), messageId_, number_); }
+    bool IsNext(std::string_view word) { return Peek().text == word; }
+    bool TakeIf(std::string_view word) {
+        const bool isNext = IsNext(word);
+        if (isNext) next_.reset();
+        return isNext;
+    }
+    void Expect(std::string_view word) {
+        if (!TakeIf(word)) throw SyntaxError();
+    }
+
+    void LogError(AcnError error) { Report(AcnRuleError(error), messageId_, number_); }
+
+    // ---- Nodes
+
+    AcnNode Keep(AcnExpression node) {
+        for (const AcnNode& operand : node.operands) node.depth = std::max(node.depth, operand->depth + 1);
+        for (const AcnElement& element : node.elements) {
+            if (element.subscript) node.depth = std::max(node.depth, element.subscript->depth + 1);
+        }
+        if (node.depth > kMostLevels) throw TooDeep();
+        return std::make_unique<const AcnExpression>(std::move(node));
+    }
+    template <class... Operands> AcnExpression Join(AcnOperator operation, Operands... operands) {
+        AcnExpression node{.operation = operation};
+        (node.operands.push_back(std::move(operands)), ...);
+        return node;
+    }
+    template <class... Operands> AcnNode Make(AcnOperator operation, Operands... operands) {
+        return Keep(Join(operation, std::move(operands)...));
+    }
 
     // ---- Rules and expressions
 
-    ACNRule ReadRule() {
-        if (TakeIf(Kind::Separator)) return ACNRule();
-        ACNNode expression = ReadExpression(kAnything);
-        Expect(Kind::Separator);
-        return ACNRule(std::move(expression));
+    AcnRule ReadRule() {
+        if (TakeIf(";")) return {};
+        return {ReadUntil(";")};
     }
 
-    template <class Node, class... Operands> std::unique_ptr<const Node> Make(Operands&&... operands) {
-        auto node = std::make_unique<const Node>(std::forward<Operands>(operands)...);
-        if (node->Depth() > kMostLevels) throw TooDeep();
-        return node;
+    AcnNode ReadUntil(std::string_view word) {
+        AcnNode expression = ReadExpression();
+        Expect(word);
+        return expression;
     }
 
-    /// Reads on while operators bind more tightly than `outer`.
-    ACNNode ReadExpression(Power outer) {
+    /// Reads on while operators bind more tightly than what is around.
+    AcnNode ReadExpression(int outerLevel = kOutermostLevel) {
         if (++nesting_ > kMostNested) throw TooDeep();
-        ACNNode left = ReadOperand();
-        while (PowerOf(Peek().kind) > outer) left = ReadOperation(std::move(left));
+        AcnNode left = ReadOperand();
+        while (Peek().kind == Kind::Infix && LevelOf(Peek().operation) < outerLevel) {
+            AcnToken token = Take();
+            AcnNode right = token.operation == Matches
+                                ? Keep({.operation = Pattern, .value = std::move(token.value)})
+                                : ReadExpression(LevelOf(token.operation));
+            left = Make(token.operation, std::move(left), std::move(right));
+        }
         --nesting_;
         return left;
     }
 
-    ACNNode ReadOperation(ACNNode left) {
-        const AcnToken token = Take();
-        if (token.kind == Kind::Matches)
-            return Make<ACNSymbolExpr>(ACNSymbolExpr::Operator::Matches, std::move(left),
-                                       Make<ACNPattern>(std::string(token.text)));
-        ACNNode right = ReadExpression(PowerOf(token.kind));
-        switch (token.kind) {
-        case Kind::Logical:
-            return Make<ACNLogicalExpr>(static_cast<ACNLogicalExpr::Operator>(token.code), std::move(left),
-                                        std::move(right));
-        case Kind::Comparison:
-            return Make<ACNComparison>(static_cast<ACNComparison::Operator>(token.code), std::move(left),
-                                       std::move(right));
-        case Kind::Concatenation:
-            return Make<ACNSymbolExpr>(ACNSymbolExpr::Operator::Concat, std::move(left), std::move(right));
-        default:
-            return Make<ACNArithmetic>(static_cast<ACNArithmetic::Operator>(token.code), std::move(left),
-                                       std::move(right));
-        }
-    }
-
-    ACNNode ReadOperand() {
-        const Kind kind = Peek().kind;
-        const int code = Peek().code;
-        switch (kind) {
+    AcnNode ReadOperand() {
+        switch (Peek().kind) {
         case Kind::Reference:
         case Kind::Label:
-        case Kind::Abbreviation:
+        case Kind::Letter:
             return ReadItemOrTest();
         case Kind::Literal:
-            return Make<ACNLiteral>(Take().value);
-        case Kind::Open:
-            return ReadParentheses();
-        case Kind::Not:
-        case Kind::Sum:
-        case Kind::SizeOf:
-        case Kind::Convert:
-            Take();
-            return ReadUnary(kind, code);
-        case Kind::Repetitions:
-            Take();
-            return Make<ACNOccurrence>(ACNOccurrence::Operator::Repetitions, ReadItemOrGroup());
-        case Kind::Extract:
-            return ReadExtract();
-        case Kind::When:
-        case Kind::If:
-            return ReadCondition();
-        case Kind::For:
-            return ReadQuantification();
-        case Kind::Select:
-            return ReadSelect();
-        case Kind::With:
-            return ReadWith();
+            return Keep({.value = Take().value});
         default:
-            throw SyntaxError();
+            break;
         }
-    }
-
-    ACNNode ReadParentheses() {
-        Expect(Kind::Open);
-        ACNNode inner = ReadExpression(kAnything);
-        Expect(Kind::Close);
-        return inner;
-    }
-
-    ACNNode ReadUnary(Kind kind, int code) {
-        switch (kind) {
-        case Kind::Not:
-            return Make<ACNLogicalExpr>(ACNLogicalExpr::Operator::Not, ReadExpression(kNot));
-        case Kind::SizeOf:
-            return Make<ACNSymbolExpr>(ACNSymbolExpr::Operator::Size, ReadExpression(kSizeOf));
-        case Kind::Convert: {
-            ACNNode operand = ReadExpression(kAnything);
-            const auto target = static_cast<ACNValueType>(Expect(Kind::Conversion).code);
-            return Make<ACNConversion>(std::move(operand), target);
+        if (TakeIf("(")) return ReadUntil(")");
+        if (TakeIf("not")) return Make(Not, ReadExpression(LevelOf(Not)));
+        // Only "matches" binds more tightly than these.
+        if (TakeIf("+")) return ReadExpression(LevelOf(Negative));
+        if (TakeIf("-")) return Make(Negative, ReadExpression(LevelOf(Negative)));
+        if (TakeIf("size of")) return Make(Size, ReadExpression(LevelOf(Negative)));
+        if (TakeIf("repetitions of")) return Make(Repetitions, ReadItemOrGroup());
+        if (TakeIf("convert")) {
+            AcnNode value = ReadExpression();
+            return Make(Expect(Kind::Conversion).operation, std::move(value));
         }
-        default: {
-            ACNNode operand = ReadExpression(kMinus);
-            if (code == static_cast<int>(ACNArithmetic::Operator::Plus)) return operand;
-            return Make<ACNArithmetic>(ACNArithmetic::Operator::Uminus, std::move(operand));
+        if (TakeIf("extract")) {
+            Expect("(");
+            AcnNode text = ReadUntil(","), start = ReadUntil(","), length = ReadUntil(")");
+            return Make(Extract, std::move(text), std::move(start), std::move(length));
         }
+        if (TakeIf("when")) {
+            AcnNode condition = ReadUntil(":");
+            return Make(When, std::move(condition), ReadExpression());
         }
-    }
-
-    ACNNode ReadExtract() {
-        Expect(Kind::Extract);
-        Expect(Kind::Open);
-        ACNNode text = ReadExpression(kAnything);
-        Expect(Kind::Comma);
-        ACNNode start = ReadExpression(kAnything);
-        Expect(Kind::Comma);
-        ACNNode length = ReadExpression(kAnything);
-        Expect(Kind::Close);
-        return Make<ACNSymbolExpr>(ACNSymbolExpr::Operator::Extract, std::move(text), std::move(start),
-                                   std::move(length));
-    }
-
-    ACNNode ReadCondition() {
-        const bool hasAlternative = Take().kind == Kind::If;
-        ACNNode condition = ReadExpression(kAnything);
-        Expect(hasAlternative ? Kind::Then : Kind::Colon);
-        ACNNode consequence = ReadExpression(kAnything);
-        ACNNode alternative;
-        if (hasAlternative) {
-            Expect(Kind::Else);
-            alternative = ReadExpression(kAnything);
+        if (TakeIf("if")) {
+            AcnNode condition = ReadUntil("then"), consequence = ReadUntil("else");
+            return Make(If, std::move(condition), std::move(consequence), ReadExpression());
         }
-        return Make<ACNCondition>(std::move(condition), std::move(consequence), std::move(alternative));
+        if (TakeIf("for all")) return ReadNaming(ForAll, ReadItemOrGroup(), "indexed by");
+        if (TakeIf("for some")) return ReadNaming(ForSome, ReadItemOrGroup(), "indexed by");
+        if (TakeIf("for none")) return ReadNaming(ForNone, ReadItemOrGroup(), "indexed by");
+        if (TakeIf("with value of")) return ReadNaming(WithValue, ReadExpression(), "named");
+        if (TakeIf("with")) return ReadNaming(WithItem, ReadItem(), "named");
+        if (TakeIf("select")) return ReadSelect();
+        throw SyntaxError();
     }
 
-    /// What follows a colon.
-    ACNNode ReadBody() {
-        Expect(Kind::Colon);
-        return ReadExpression(kAnything);
-    }
-
-    ACNNode ReadQuantification() {
-        const auto quantifier = static_cast<ACNQuantification::Quantifier>(Take().code);
-        ACNItem item = ReadItemOrGroup();
-        Expect(Kind::IndexedBy);
+    /// The rest of a construct that gives a letter to something.
+    AcnNode ReadNaming(AcnOperator operation, AcnNode named, std::string_view word) {
+        Expect(word);
         const char letter = ExpectLetter();
-        return Make<ACNQuantification>(quantifier, std::move(item), letter, ReadBody());
+        Expect(":");
+        AcnExpression node = Join(operation, std::move(named), ReadExpression());
+        node.letter = letter;
+        return Keep(std::move(node));
     }
 
-    ACNNode ReadWith() {
-        Expect(Kind::With);
-        ACNNode value;
-        ACNItem item;
-        if (TakeIf(Kind::ValueOf)) {
-            value = ReadExpression(kAnything);
-        } else {
-            item = Make<ACNReference>(ReadElements());
+    AcnNode ReadSelect() {
+        AcnExpression node = Join(Select, ReadItem());
+        Expect("from");
+        do node.operands.push_back(ReadCase());
+        while (!IsNext("others") && !IsNext("end"));
+        if (!TakeIf("end")) {
+            Expect("others");
+            Expect(":");
+            node.operands.push_back(Make(Others, ReadExpression()));
         }
-        Expect(Kind::Named);
-        const char letter = ExpectLetter();
-        if (value) return Make<ACNWith>(std::move(value), letter, ReadBody());
-        return Make<ACNWith>(std::move(item), letter, ReadBody());
+        return Keep(std::move(node));
     }
 
-    ACNNode ReadSelect() {
-        Expect(Kind::Select);
-        ACNItem selector = Make<ACNReference>(ReadElements());
-        Expect(Kind::From);
-        std::vector<ACNCase> cases;
-        while (Peek().kind != Kind::Others && Peek().kind != Kind::EndOfSelect) cases.push_back(ReadCase());
-        if (cases.empty()) throw SyntaxError();
-        ACNNode others;
-        if (Take().kind == Kind::Others) others = ReadBody();
-        return Make<ACNSelect>(std::move(selector), std::move(cases), std::move(others));
-    }
-
-    ACNCase ReadCase() {
-        ACNCase clause;
-        if (TakeIf(Kind::CaseNodata)) {
-            clause.form = ACNCase::Form::Nodata;
-        } else if (TakeIf(Kind::CaseAbsent)) {
-            clause.form = ACNCase::Form::Absent;
+    AcnNode ReadCase() {
+        AcnExpression node;
+        if (TakeIf("case nodata")) {
+            node.operation = CaseNodata;
+        } else if (TakeIf("case absent")) {
+            node.operation = CaseAbsent;
         } else {
-            Expect(Kind::Case);
-            do clause.alternatives.push_back(ReadAlternative());
-            while (TakeIf(Kind::Comma));
-            if (TakeIf(Kind::As)) clause.letter = ExpectLetter();
+            Expect("case");
+            node.operation = Case;
+            do node.elements.push_back(ReadAlternative());
+            while (TakeIf(","));
+            if (TakeIf("as")) {
+                node.operation = CaseNamed;
+                node.letter = ExpectLetter();
+            }
         }
-        clause.expression = ReadBody();
-        return clause;
+        Expect(":");
+        node.operands.push_back(ReadExpression());
+        return Keep(std::move(node));
     }
 
     // ---- Items of the message
 
-    ACNNode ReadItemOrTest() {
-        std::vector<ACNElement> elements = ReadElements();
-        const bool isGroup = TakeGroup(elements);
-        ACNItem item = Make<ACNReference>(std::move(elements));
+    AcnNode ReadItemOrTest() {
+        AcnNode item = ReadItemOrGroup();
         const AcnToken& next = Peek();
-        if (isGroup && next.kind != Kind::PresenceTest) throw SyntaxError();
-        switch (next.kind) {
-        case Kind::PresenceTest:
-        case Kind::ValueTest:
-            return Make<ACNOccurrence>(static_cast<ACNOccurrence::Operator>(Take().code), std::move(item));
-        case Kind::TypeTest:
-            return Make<ACNDiscrimination>(std::move(item), static_cast<ACNValueType>(Take().code));
-        case Kind::Is:
-            Take();
-            return Make<ACNDiscrimination>(std::move(item), ReadAlternative());
-        default:
-            return item;
-        }
+        const bool isGroup = item->elements.back().kind == AcnRefKind::FieldGroup;
+        if (isGroup && next.operation != Present && next.operation != Absent) throw SyntaxError();
+        if (next.kind == Kind::Test) return Make(Take().operation, std::move(item));
+        if (!TakeIf("is")) return item;
+        AcnExpression test = Join(IsAlternative, std::move(item));
+        test.elements.push_back(ReadAlternative());
+        return Keep(std::move(test));
     }
 
-    ACNItem ReadItemOrGroup() {
-        std::vector<ACNElement> elements = ReadElements();
-        TakeGroup(elements);
-        return Make<ACNReference>(std::move(elements));
-    }
+    AcnNode ReadItem() { return Keep({.operation = Item, .elements = ReadElements()}); }
 
-    bool TakeGroup(std::vector<ACNElement>& elements) {
-        const bool isGroup = TakeIf(Kind::FieldGroup);
-        if (isGroup) elements.push_back({.kind = ACNRefKind::FieldGroup});
-        return isGroup;
+    AcnNode ReadItemOrGroup() {
+        std::vector<AcnElement> elements = ReadElements();
+        if (TakeIf("field group")) elements.push_back({.kind = AcnRefKind::FieldGroup});
+        return Keep({.operation = Item, .elements = std::move(elements)});
     }
 
     /// Elements with dots between them. Only the first may be a letter.
-    std::vector<ACNElement> ReadElements() {
-        std::vector<ACNElement> elements;
+    std::vector<AcnElement> ReadElements() {
+        std::vector<AcnElement> elements;
         do {
-            const bool isLetter = elements.empty() && Peek().kind == Kind::Abbreviation;
-            elements.push_back(isLetter ? ACNElement{.letter = ExpectLetter()} : ReadIdentifier());
-            if (TakeIf(Kind::OpenSubscript)) {
-                elements.back().subscript = ReadExpression(kAnything);
-                Expect(Kind::CloseSubscript);
-            }
-        } while (TakeIf(Kind::Dot));
+            const bool isLetter = elements.empty() && Peek().kind == Kind::Letter;
+            elements.push_back(isLetter ? AcnElement{.letter = ExpectLetter()} : ReadIdentifier());
+            if (TakeIf("[")) elements.back().subscript = ReadUntil("]");
+        } while (TakeIf("."));
         return elements;
     }
 
     /// "#US4 SHIP": the word is for the reader.
-    ACNElement ReadIdentifier() {
+    AcnElement ReadIdentifier() {
         if (Peek().kind == Kind::Label) {
-            Report(AcnError::LabelWithoutReference);
+            LogError(AcnError::LabelWithoutReference);
             throw SyntaxError();
         }
         const AcnToken reference = Expect(Kind::Reference);
         const AcnToken label = Expect(Kind::Label);
         return {.kind = reference.item,
                 .type = reference.type,
-                .number = reference.code,
+                .number = reference.number,
                 .name = std::string(label.text)};
     }
 
-    ACNAlternative ReadAlternative() {
-        ACNElement element = ReadIdentifier();
-        if (element.kind != ACNRefKind::Alternative) {
-            Report(AcnError::NoAlternative);
-            throw SyntaxError();
-        }
-        return {.name = std::move(element.name), .number = element.number};
+    AcnElement ReadAlternative() {
+        AcnElement element = ReadIdentifier();
+        if (element.kind == AcnRefKind::Alternative) return element;
+        LogError(AcnError::NoAlternative);
+        throw SyntaxError();
     }
 
     AcnScanner scanner_;
@@ -380,8 +272,8 @@ private:
 
 }  // namespace
 
-AcnParseResult BuildACNRuleTree(std::string_view text, std::string_view mtfId) {
-    return AcnParser(text, mtfId).Read();
+std::vector<AcnRule> ParseAcnRules(std::string_view text, std::string_view messageId) {
+    return AcnParser(text, messageId).Read();
 }
 
 }  // namespace Legacy

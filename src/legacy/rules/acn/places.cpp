@@ -34,53 +34,53 @@ bool IsMissing(const MtfNode* node) {
 
 // ---- A place
 
-bool ACNPlace::IsPositioned() const {
+bool AcnPlace::IsPositioned() const {
     return sets_ && set_ < sets_->items.size() && (!fields_ || field_ < fields_->items.size());
 }
 
-bool ACNPlace::HasContent() const {
+bool AcnPlace::HasContent() const {
     return IsPositioned() && (!IsField() || HasValue(FieldNode()));
 }
 
-int ACNPlace::SetNumber() const {
+int AcnPlace::SetNumber() const {
     return IsPositioned() ? sets_->items[set_].number : 0;
 }
 
-int ACNPlace::Position() const {
+int AcnPlace::Position() const {
     return IsPositioned() && fields_ ? fields_->items[field_].number : 0;
 }
 
-int ACNPlace::Production() const {
+int AcnPlace::Production() const {
     return IsPositioned() ? SetNode()->GetProd() : 0;
 }
 
-ACNRefKind ACNPlace::ElementKind() const {
-    if (!IsPositioned()) return ACNRefKind::Unknown;
-    if (fields_) return isGroup_ ? ACNRefKind::FieldGroup : ACNRefKind::Field;
-    return Holds(SetNode(), MtfNodeKind::Segment) ? ACNRefKind::Segment : ACNRefKind::Set;
+AcnRefKind AcnPlace::ElementKind() const {
+    if (!IsPositioned()) return AcnRefKind::Unknown;
+    if (fields_) return isGroup_ ? AcnRefKind::FieldGroup : AcnRefKind::Field;
+    return Holds(SetNode(), MtfNodeKind::Segment) ? AcnRefKind::Segment : AcnRefKind::Set;
 }
 
-int ACNPlace::Occurrences() const {
+int AcnPlace::Occurrences() const {
     return IsPositioned() ? (fields_ ? fields_ : sets_)->count : 0;
 }
 
-int ACNPlace::ValuedOccurrences() const {
+int AcnPlace::ValuedOccurrences() const {
     return IsPositioned() ? (fields_ ? fields_ : sets_)->valued : 0;
 }
 
-void ACNPlace::Advance(int count) {
+void AcnPlace::Advance(int count) {
     if (IsPositioned() && count > 0) (fields_ ? field_ : set_) += static_cast<std::size_t>(count);
 }
 
-const MtfNode* ACNPlace::SetNode() const {
+const MtfNode* AcnPlace::SetNode() const {
     return IsPositioned() ? sets_->items[set_].node : nullptr;
 }
 
-const MtfNode* ACNPlace::FieldNode() const {
+const MtfNode* AcnPlace::FieldNode() const {
     return fields_->items[field_].node;
 }
 
-std::string ACNPlace::Value() const {
+std::string AcnPlace::Value() const {
     std::string value = Dunex::Engine::GetMtfNodeValue(FieldNode());
     value.erase(value.find_last_not_of(' ') + 1);
     value.erase(0, value.find_first_not_of(' '));
@@ -89,14 +89,14 @@ std::string ACNPlace::Value() const {
 
 // ---- Sets and segments
 
-ACNMsg::ACNMsg(const Shared::DefinitionIndex& index, const MtfNode* tree) : index_(index) {
+AcnMessage::AcnMessage(const Shared::DefinitionIndex& index, const MtfNode* tree) : index_(index) {
     int number = 1;
     ListSets(nullptr, tree, number);
 }
 
-void ACNMsg::ListSets(const MtfNode* parent, const MtfNode* first, int& number) {
+void AcnMessage::ListSets(const MtfNode* parent, const MtfNode* first, int& number) {
     for (const MtfNode* node = first; node; node = node->next) {
-        ACNOccurrences& found = occurrences_[{parent, node->GetProd()}];
+        AcnOccurrences& found = occurrences_[{parent, node->GetProd()}];
         found.items.push_back({node, number});
         found.valued = ++found.count;
         if (Holds(node, MtfNodeKind::Segment)) {
@@ -107,41 +107,41 @@ void ACNMsg::ListSets(const MtfNode* parent, const MtfNode* first, int& number) 
     }
 }
 
-ACNPlace ACNMsg::FirstOf(const MtfNode* parent, int production) const {
-    ACNPlace place;
+AcnPlace AcnMessage::FirstOf(const MtfNode* parent, int production) const {
+    AcnPlace place;
     const auto found = occurrences_.find({parent, production});
     if (found != occurrences_.end()) place.sets_ = &found->second;
     return place;
 }
 
-ACNPlace ACNMsg::CreateScope(int number, const ACNPlace& scope) const {
+AcnPlace AcnMessage::FindSegmentAround(int number, const AcnPlace& scope) const {
     const MtfNode* parent = scope.SetNode();
-    if (parent && scope.ElementKind() != ACNRefKind::Segment) return {};
+    if (parent && scope.ElementKind() != AcnRefKind::Segment) return {};
 
     // Of the segments around the row, from the innermost outwards, the one that stands right in the scope.
     const IndexedSet* row = index_.FindSet(number);
     while (row && row->parentSegment != 0) {
-        const ACNPlace segment = FirstOf(parent, row->parentSegment);
+        const AcnPlace segment = FirstOf(parent, row->parentSegment);
         if (segment.IsPositioned()) return segment;
         row = index_.FindSet(row->parentSegment);
     }
     return {};
 }
 
-ACNPlace ACNMsg::CreateIterator(ACNRefKind kind, int number, const ACNPlace& scope) {
-    const ACNRefKind scopeKind = scope.ElementKind();
-    if (kind != ACNRefKind::FieldGroup && kind != ACNRefKind::Field) {
-        const bool isKnown = kind == ACNRefKind::Segment || kind == ACNRefKind::Set;
-        if (!isKnown || (scope.IsPositioned() && scopeKind != ACNRefKind::Segment))
-            throw ACNRuleError(AcnError::NotInScope);
+AcnPlace AcnMessage::Find(AcnRefKind kind, int number, const AcnPlace& scope) {
+    const AcnRefKind scopeKind = scope.ElementKind();
+    if (kind != AcnRefKind::FieldGroup && kind != AcnRefKind::Field) {
+        const bool isKnown = kind == AcnRefKind::Segment || kind == AcnRefKind::Set;
+        if (!isKnown || (scope.IsPositioned() && scopeKind != AcnRefKind::Segment))
+            throw AcnRuleError(AcnError::NotInScope);
         return FirstOf(scope.SetNode(), number);
     }
 
-    const bool ofGroup = kind == ACNRefKind::Field && scopeKind == ACNRefKind::FieldGroup;
-    if (!Holds(scope.SetNode(), MtfNodeKind::Set) || (scopeKind != ACNRefKind::Set && !ofGroup))
-        throw ACNRuleError(AcnError::FieldOutsideSet);
-    ACNPlace place = scope;
-    place.isGroup_ = kind == ACNRefKind::FieldGroup;
+    const bool ofGroup = kind == AcnRefKind::Field && scopeKind == AcnRefKind::FieldGroup;
+    if (!Holds(scope.SetNode(), MtfNodeKind::Set) || (scopeKind != AcnRefKind::Set && !ofGroup))
+        throw AcnRuleError(AcnError::FieldOutsideSet);
+    AcnPlace place = scope;
+    place.isGroup_ = kind == AcnRefKind::FieldGroup;
     place.fields_ = &FieldsOf(scope.SetNode(), place.isGroup_ ? 0 : number);
     place.field_ = 0;
     return place;
@@ -149,7 +149,7 @@ ACNPlace ACNMsg::CreateIterator(ACNRefKind kind, int number, const ACNPlace& sco
 
 // ---- Fields
 
-const ACNOccurrences& ACNMsg::FieldsOf(const MtfNode* set, int position) {
+const AcnOccurrences& AcnMessage::FieldsOf(const MtfNode* set, int position) {
     const auto [entry, isNew] = occurrences_.try_emplace({set, position});
     if (isNew) entry->second = ListFields(set, position);
     return entry->second;
@@ -157,8 +157,8 @@ const ACNOccurrences& ACNMsg::FieldsOf(const MtfNode* set, int position) {
 
 /// A subscript can name a field in each group, up to the first group without it, but only the first one of
 /// those outside of groups. All are counted, except for missing groups, and missing fields outside of groups.
-ACNOccurrences ACNMsg::ListFields(const MtfNode* set, int position) const {
-    ACNOccurrences found;
+AcnOccurrences AcnMessage::ListFields(const MtfNode* set, int position) const {
+    AcnOccurrences found;
     const auto note = [&](const MtfNode* node, int number, bool canBeNamed, bool isMissing) {
         if (canBeNamed) found.items.push_back({node, number});
         if (!isMissing) ++found.count;
@@ -193,16 +193,16 @@ ACNOccurrences ACNMsg::ListFields(const MtfNode* set, int position) const {
     return found;
 }
 
-const FieldAlternative& ACNMsg::DefinitionOf(const ACNPlace& field) const {
+const FieldAlternative& AcnMessage::DefinitionOf(const AcnPlace& field) const {
     return DefinitionOf(field.SetNode(), field.FieldNode());
 }
 
-const FieldAlternative& ACNMsg::DefinitionOf(const MtfNode* set, const MtfNode* field) const {
+const FieldAlternative& AcnMessage::DefinitionOf(const MtfNode* set, const MtfNode* field) const {
     const IndexedSet* entry = index_.FindSet(set->GetProd());
     const int number = field->GetApos();
     if (!entry || !entry->definition || number < 1 ||
         number > static_cast<int>(entry->definition->alternatives.size()))
-        throw ACNFailure();
+        throw AcnFailure();
     return entry->definition->alternatives[static_cast<std::size_t>(number - 1)];
 }
 

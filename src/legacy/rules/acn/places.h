@@ -10,13 +10,13 @@
 
 #include "shared/message_view/definition_index.h"
 
-// Conditions ask for the first, the next and the number of occurrences of sets and fields. ACNMsg lists what
-// stands beside each other once; a place is an entry of such a list.
+// Conditions ask for the first, the next and the number of occurrences of sets and fields. AcnMessage lists
+// what stands beside each other once; a place is an entry of such a list.
 
 namespace Legacy {
 
 /// What a reference names.
-enum class ACNRefKind { Segment, Set, FieldGroup, Field, Alternative, Unknown };
+enum class AcnRefKind { Segment, Set, FieldGroup, Field, Alternative, Unknown };
 
 /// What ACN conditions ask of a field and the index does not say: its ACN type, and the no-data marker of its
 /// own class.
@@ -26,7 +26,7 @@ struct FieldFacts {
 using FieldFactsOf = std::function<FieldFacts(const Shared::FieldAlternative&)>;
 
 /// The occurrences of one item beside each other.
-struct ACNOccurrences {
+struct AcnOccurrences {
     struct Occurrence {
         const Dunex::Engine::MtfNode* node;
         /// Of a set: counts all sets of the message. Of a field: counts the fields of its set. Segments and
@@ -38,10 +38,10 @@ struct ACNOccurrences {
     int valued = 0;  ///< with a value
 };
 
-/// An occurrence in the message, or nowhere. Lasts as long as the ACNMsg that made it.
-class ACNPlace {
+/// An occurrence in the message, or nowhere. Lasts as long as the AcnMessage that made it.
+class AcnPlace {
 public:
-    ACNPlace() = default;
+    AcnPlace() = default;
 
     bool IsPositioned() const;
     bool IsField() const { return fields_ && !isGroup_; }
@@ -54,7 +54,7 @@ public:
     int Position() const;
     /// The row of the set or segment; 0 for nowhere.
     int Production() const;
-    ACNRefKind ElementKind() const;
+    AcnRefKind ElementKind() const;
 
     int Occurrences() const;
     int ValuedOccurrences() const;
@@ -69,30 +69,30 @@ public:
     std::string Value() const;
 
 private:
-    friend class ACNMsg;
+    friend class AcnMessage;
 
-    const ACNOccurrences* sets_ = nullptr;
-    const ACNOccurrences* fields_ = nullptr;  ///< null for a set
+    const AcnOccurrences* sets_ = nullptr;
+    const AcnOccurrences* fields_ = nullptr;  ///< null for a set
     std::size_t set_ = 0, field_ = 0;
     bool isGroup_ = false;
 };
 
 /// A message tree as conditions see it.
-class ACNMsg {
+class AcnMessage {
 public:
-    ACNMsg(const Shared::DefinitionIndex& index, const Dunex::Engine::MtfNode* tree);
-    ACNMsg(const ACNMsg&) = delete;
+    AcnMessage(const Shared::DefinitionIndex& index, const Dunex::Engine::MtfNode* tree);
+    AcnMessage(const AcnMessage&) = delete;
 
     /// The first occurrence of the segment, right below the scope, that encloses the row. A scope that is
     /// nowhere is the message.
-    ACNPlace CreateScope(int number, const ACNPlace& scope) const;
+    AcnPlace FindSegmentAround(int number, const AcnPlace& scope) const;
 
     /// The first occurrence, right below the scope, of a set or segment with the row `number`, or of a field
-    /// with the position `number`. Throws ACNRuleError when the scope cannot hold such an item.
-    ACNPlace CreateIterator(ACNRefKind kind, int number, const ACNPlace& scope);
+    /// with the position `number`. Throws AcnRuleError when the scope cannot hold such an item.
+    AcnPlace Find(AcnRefKind kind, int number, const AcnPlace& scope);
 
-    /// The definition of a field. Throws ACNFailure when there is none.
-    const Shared::FieldAlternative& DefinitionOf(const ACNPlace& field) const;
+    /// The definition of a field. Throws AcnFailure when there is none.
+    const Shared::FieldAlternative& DefinitionOf(const AcnPlace& field) const;
 
     const Shared::DefinitionIndex& Index() const { return index_; }
 
@@ -100,14 +100,14 @@ private:
     using MtfNode = Dunex::Engine::MtfNode;
 
     void ListSets(const MtfNode* parent, const MtfNode* first, int& number);
-    ACNPlace FirstOf(const MtfNode* parent, int production) const;
-    const ACNOccurrences& FieldsOf(const MtfNode* set, int position);
-    ACNOccurrences ListFields(const MtfNode* set, int position) const;
+    AcnPlace FirstOf(const MtfNode* parent, int production) const;
+    const AcnOccurrences& FieldsOf(const MtfNode* set, int position);
+    AcnOccurrences ListFields(const MtfNode* set, int position) const;
     const Shared::FieldAlternative& DefinitionOf(const MtfNode* set, const MtfNode* field) const;
 
     const Shared::DefinitionIndex& index_;
     /// By the node that holds them (null: the message), and row or position; 0 stands for field groups.
-    std::map<std::pair<const MtfNode*, int>, ACNOccurrences> occurrences_;
+    std::map<std::pair<const MtfNode*, int>, AcnOccurrences> occurrences_;
 };
 
 }  // namespace Legacy

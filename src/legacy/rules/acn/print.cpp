@@ -1,4 +1,4 @@
-#include <array>
+#include <algorithm>
 
 #include "legacy/rules/acn/expressions.h"
 
@@ -6,176 +6,150 @@
 
 namespace Legacy {
 
+using enum AcnOperator;
+
 namespace {
 
-/// The word of an operator; blanks around it belong to it.
-template <std::size_t count, class Code>
-const char* WordOf(const std::array<const char*, count>& words, Code code) {
-    return words.at(static_cast<std::size_t>(code));
+/// How tightly each construct binds, and how it is written. A, B and C are its operands, N the alternatives
+/// that it names, and L the letter that it gives.
+constexpr struct Form {
+    AcnOperator operation;
+    int level;
+    std::string_view text;
+} kForms[] = {
+    {Literal, 1, ""},
+    {Pattern, 2, ""},
+    {Item, 1, ""},
+    {Present, 2, "A is present"},
+    {Absent, 2, "A is absent"},
+    {Defined, 2, "A is defined"},
+    {Nodata, 2, "A is nodata"},
+    {Unknown, 2, "A is unknown"},
+    {Repetitions, 2, "repetitions of A"},
+    {IsInteger, 2, "A is integer"},
+    {IsFloat, 2, "A is float"},
+    {IsSymbol, 2, "A is symbol"},
+    {IsAlternative, 2, "A is N"},
+    {Equal, 7, "A = B"},
+    {NotEqual, 7, "A /= B"},
+    {Less, 7, "A < B"},
+    {LessEqual, 7, "A <= B"},
+    {Greater, 7, "A > B"},
+    {GreaterEqual, 7, "A >= B"},
+    {Plus, 5, "A + B"},
+    {Minus, 5, "A - B"},
+    {Multiply, 4, "A * B"},
+    {Divide, 4, "A / B"},
+    {Remainder, 4, "A remainder B"},
+    {Negative, 3, "-A"},
+    {Matches, 2, "A matches B"},
+    {Size, 2, "size of A"},
+    {Concat, 6, "A ++ B"},
+    {Extract, 2, "extract (A,B,C)"},
+    {ToInteger, 2, "convert A to integer"},
+    {ToFloat, 2, "convert A to float"},
+    {ToSymbol, 2, "convert A to symbol"},
+    {And, 10, "A and B"},
+    {Or, 10, "A or B"},
+    {Xor, 10, "A xor B"},
+    {Not, 8, "not A"},
+    {When, 11, "when A : B"},
+    {If, 11, "if A then B else C"},
+    {Select, 11, "select A from"},
+    {Case, kOutermostLevel, " case N : A"},
+    {CaseNamed, kOutermostLevel, " case N as L : A"},
+    {CaseNodata, kOutermostLevel, " case nodata : A"},
+    {CaseAbsent, kOutermostLevel, " case absent : A"},
+    {Others, kOutermostLevel, " others : A"},
+    {ForAll, 11, "for all A indexed by L : B"},
+    {ForSome, 11, "for some A indexed by L : B"},
+    {ForNone, 11, "for none A indexed by L : B"},
+    {WithValue, 11, "with value of A named L : B"},
+    {WithItem, 11, "with A named L : B"},
+};
+
+const Form& FormOf(AcnOperator operation) {
+    return *std::ranges::find(kForms, operation, &Form::operation);
 }
 
-constexpr std::array<const char*, 5> kTypes{"", "integer", "float", "symbol", "boolean"};
-
-/// The level outside of an expression: nothing needs parentheses.
-constexpr int kOutermost = 12;
-
-std::string LiteralText(const ACNValue& value) {
-    switch (value.type()) {
-    case ACNValueType::Symbol:
-        return '"' + value.Text() + '"';
-    case ACNValueType::Boolean:
-        return value.Is(true) ? "true" : "false";
-    default:
-        return value.Convert(ACNValueType::Symbol).Text();
-    }
-}
-
-}  // namespace
+void Write(const AcnExpression& expression, std::string& text);
 
 /// Operands as tight as what is around them get no parentheses: "1 - (2 - 3)" reads "1 - 2 - 3".
-void ACNExpression::Print(std::string& text, int outerLevel) const {
-    if (outerLevel < level_) text += '(';
-    Write(text);
-    if (outerLevel < level_) text += ')';
+void Write(const AcnExpression& expression, int outerLevel, std::string& text) {
+    const bool isLooser = LevelOf(expression.operation) > outerLevel;
+    if (isLooser) text += '(';
+    Write(expression, text);
+    if (isLooser) text += ')';
 }
 
-std::string ACNExpression::Text() const {
-    std::string text;
-    Print(text, kOutermost);
-    return text;
-}
-
-std::string ACNRule::Text() const {
-    return (expression_ ? expression_->Text() : "") + ';';
-}
-
-void ACNLiteral::Write(std::string& text) const {
-    text += LiteralText(value_);
-}
-
-std::string ACNReference::TextFrom(std::size_t element) const {
-    std::string text;
-    WriteFrom(element, text);
-    return text;
-}
-
-void ACNReference::WriteFrom(std::size_t element, std::string& text) const {
-    for (std::size_t i = element; i < elements_.size(); ++i) {
-        const ACNElement& part = elements_[i];
-        if (part.kind == ACNRefKind::FieldGroup) {
+void WriteItem(std::span<const AcnElement> item, std::string& text) {
+    for (const AcnElement& element : item) {
+        if (element.kind == AcnRefKind::FieldGroup) {
             text += " field group";
             continue;
         }
-        if (i > element) text += '.';
-        text += part.letter ? std::string(1, part.letter) : part.name;
-        if (!part.subscript) continue;
+        if (&element != &item.front()) text += '.';
+        text += element.letter ? std::string(1, element.letter) : element.name;
+        if (!element.subscript) continue;
         text += '[';
-        part.subscript->Print(text, Level());
+        Write(*element.subscript, LevelOf(Item), text);
         text += ']';
     }
 }
 
-void ACNOccurrence::Write(std::string& text) const {
-    constexpr std::array kTests{" is present", " is absent", " is defined", " is nodata", " is unknown"};
-    if (operator_ == Operator::Repetitions) text += "repetitions of ";
-    item_->Print(text, Level());
-    if (operator_ != Operator::Repetitions) text += WordOf(kTests, operator_);
-}
-
-void ACNComparison::Write(std::string& text) const {
-    constexpr std::array kSigns{" = ", " /= ", " < ", " <= ", " > ", " >= "};
-    left_->Print(text, Level());
-    text += WordOf(kSigns, operator_);
-    right_->Print(text, Level());
-}
-
-void ACNArithmetic::Write(std::string& text) const {
-    constexpr std::array kSigns{" + ", " - ", " * ", " / ", " remainder "};
-    if (operator_ == Operator::Uminus) text += '-';
-    left_->Print(text, Level());
-    if (operator_ == Operator::Uminus) return;
-    text += WordOf(kSigns, operator_);
-    right_->Print(text, Level());
-}
-
-void ACNSymbolExpr::Write(std::string& text) const {
-    if (operator_ == Operator::Size) text += "size of ";
-    if (operator_ == Operator::Extract) text += "extract (";
-    first_->Print(text, Level());
-    if (operator_ == Operator::Size) return;
-    constexpr std::array kBetween{" matches ", "", " ++ ", ","};
-    text += WordOf(kBetween, operator_);
-    second_->Print(text, Level());
-    if (operator_ != Operator::Extract) return;
-    text += ',';
-    third_->Print(text, Level());
-    text += ')';
-}
-
-void ACNLogicalExpr::Write(std::string& text) const {
-    constexpr std::array kWords{" and ", " or ", " xor "};
-    if (operator_ == Operator::Not) text += "not ";
-    left_->Print(text, Level());
-    if (operator_ == Operator::Not) return;
-    text += WordOf(kWords, operator_);
-    right_->Print(text, Level());
-}
-
-void ACNCondition::Write(std::string& text) const {
-    text += alternative_ ? "if " : "when ";
-    condition_->Print(text, Level());
-    text += alternative_ ? " then " : " : ";
-    consequence_->Print(text, Level());
-    if (!alternative_) return;
-    text += " else ";
-    alternative_->Print(text, Level());
-}
-
-void ACNDiscrimination::Write(std::string& text) const {
-    item_->Print(text, Level());
-    text += " is ";
-    text += type_ == ACNValueType::Invalid ? alternative_.name : WordOf(kTypes, type_);
-}
-
-void ACNSelect::Write(std::string& text) const {
-    text += "select ";
-    selector_->Print(text, Level());
-    text += " from";
-    for (const ACNCase& clause : cases_) {
-        constexpr std::array kForms{" case nodata", " case absent", " case "};
-        text += WordOf(kForms, clause.form);
-        for (const ACNAlternative& alternative : clause.alternatives) {
-            if (&alternative != &clause.alternatives.front()) text += ", ";
-            text += alternative.name;
-        }
-        if (clause.letter) text += std::string(" as ") + clause.letter;
-        text += " : ";
-        clause.expression->Print(text, kOutermost);
+void WriteLiteral(const AcnValue::Data& data, std::string& text) {
+    if (const auto* words = std::get_if<std::string>(&data)) {
+        text += '"' + *words + '"';
+    } else if (const auto* truth = std::get_if<bool>(&data)) {
+        text += *truth ? "true" : "false";
+    } else {
+        const AcnValue number(data);
+        text += Apply(ToSymbol, {&number, 1}).Text();
     }
-    text += others_ ? " others : " : " end";
-    if (others_) others_->Print(text, kOutermost);
 }
 
-void ACNQuantification::Write(std::string& text) const {
-    constexpr std::array kQuantifiers{"for all ", "for some ", "for none "};
-    text += WordOf(kQuantifiers, quantifier_);
-    item_->Print(text, Level());
-    text += std::string(" indexed by ") + letter_ + " : ";
-    body_->Print(text, Level());
+void Write(const AcnExpression& expression, std::string& text) {
+    if (expression.operation == Literal) return WriteLiteral(expression.value, text);
+    if (expression.operation == Item) return WriteItem(expression.elements, text);
+    const Form& form = FormOf(expression.operation);
+    for (const char c : form.text) {
+        if (c >= 'A' && c <= 'C') {
+            Write(*expression.operands[static_cast<std::size_t>(c - 'A')], form.level, text);
+        } else if (c == 'N') {
+            for (const AcnElement& alternative : expression.elements) {
+                if (&alternative != &expression.elements.front()) text += ", ";
+                text += alternative.name;
+            }
+        } else {
+            text += c == 'L' ? expression.letter : c;
+        }
+    }
+    if (expression.operation == Pattern) text += std::get<std::string>(expression.value);
+    if (expression.operation != Select) return;
+    for (std::size_t i = 1; i < expression.operands.size(); ++i) Write(*expression.operands[i], text);
+    if (expression.operands.back()->operation != Others) text += " end";
 }
 
-void ACNConversion::Write(std::string& text) const {
-    text += "convert ";
-    operand_->Print(text, Level());
-    text += std::string(" to ") + WordOf(kTypes, target_);
+}  // namespace
+
+int LevelOf(AcnOperator operation) {
+    return FormOf(operation).level;
 }
 
-void ACNWith::Write(std::string& text) const {
-    text += value_ ? "with value of " : "with ";
-    if (value_) value_->Print(text, Level());
-    if (item_) item_->Print(text, Level());
-    text += std::string(" named ") + letter_ + " : ";
-    body_->Print(text, Level());
+std::string TextOf(const AcnExpression& expression) {
+    std::string text;
+    Write(expression, text);
+    return text;
+}
+
+std::string TextOf(std::span<const AcnElement> item) {
+    std::string text;
+    WriteItem(item, text);
+    return text;
+}
+
+std::string AcnRule::Text() const {
+    return (expression ? TextOf(*expression) : "") + ';';
 }
 
 }  // namespace Legacy

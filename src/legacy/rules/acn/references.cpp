@@ -1,273 +1,231 @@
 #include "legacy/rules/acn/references.h"
 
+#include <algorithm>
+
 #include "runtime/text_numbers.h"
 
 namespace Legacy {
-
-using Test = ACNOccurrence::Operator;
 
 namespace {
 
 /// How a text says that nobody knows the value.
 constexpr std::string_view kUnknown = "UNK";
 
-bool IsSetOrSegment(ACNRefKind kind) {
-    return kind == ACNRefKind::Set || kind == ACNRefKind::Segment;
+bool IsSetOrSegment(AcnRefKind kind) {
+    return kind == AcnRefKind::Set || kind == AcnRefKind::Segment;
 }
 
-ACNValueType TypeOf(char acnType) {
+AcnValueType TypeOf(char acnType) {
     switch (acnType) {
     case 'I':
-        return ACNValueType::Integer;
+        return AcnValueType::Integer;
     case 'F':
-        return ACNValueType::Float;
+        return AcnValueType::Float;
     case 'S':
-        return ACNValueType::Symbol;
+        return AcnValueType::Symbol;
     default:
-        return ACNValueType::Invalid;
+        return AcnValueType::Invalid;
     }
 }
 
 }  // namespace
 
-// ---- Letters
-
-void ACNContext::BeginRule(const ACNRange& rows) {
-    range = rows;
-    work.BeginRule();
-    types.clear();
-    for (auto& slot : abbreviations_) slot.reset();
-}
-
-const MFSAbbrevEntry* ACNContext::Find(char letter) const {
-    const auto& slot = abbreviations_[static_cast<std::size_t>(letter - 'A')];
-    return slot ? &*slot : nullptr;
-}
-
-MFSAbbrevEntry& ACNContext::InsertMFSAbbrev(char letter, MFSAbbrevEntry entry) {
-    if (Slot(letter)) throw ACNRuleError(AcnError::AbbreviationInUse, std::string(1, letter));
-    return Slot(letter).emplace(std::move(entry));
-}
-
-MFSAbbrevEntry ACNBoundReference::Abbreviate() {
-    const Element& last = elements_.back();
-    MFSAbbrevEntry entry{.value = GenValue(), .isReference = true};
-    // Also a field without value is a place.
-    if (!entry.value.origin.IsPositioned()) entry.value.origin = {last.kind, last.place};
-    entry.inRange = IsInRange();
-    entry.insideRange = IsInsideRange();
-    entry.lastSubscript = LastSub();
-    entry.noSubReference = elements_.size() == 1 && (!last.abbreviated || last.abbreviated->noSubReference);
-    return entry;
-}
-
 // ---- Binding
 
-ACNValue ACNReference::Evaluate(ACNContext& context) const {
-    return ACNBoundReference(*this, context).Validate();
-}
-
-ACNBoundReference::ACNBoundReference(const ACNReference& reference, ACNContext& context)
-    : reference_(reference), context_(context) {
-    for (const ACNElement& written : reference.Elements()) {
-        const MFSAbbrevEntry* abbreviated = written.letter ? context.Find(written.letter) : nullptr;
-        const ACNRefKind kind = abbreviated ? abbreviated->value.origin.kind : written.kind;
+AcnBoundItem::AcnBoundItem(const AcnExpression& item, AcnContext& context)
+    : written_(item.elements), context_(context) {
+    for (const AcnElement& written : written_) {
+        const auto letter = context.letters.find(written.letter);
+        const AcnAbbreviation* abbreviated = letter == context.letters.end() ? nullptr : &letter->second;
+        const AcnRefKind kind = abbreviated ? abbreviated->value.origin.kind : written.kind;
         elements_.push_back({&written, abbreviated, kind, written.type});
     }
 }
 
-bool ACNBoundReference::IsInRange() const {
-    const ACNRange& range = context_.range;
-    return !range.partial || std::ranges::all_of(elements_, [&](const Element& element) {
-        if (element.written->letter) return element.abbreviated && element.abbreviated->inRange;
-        if (!IsSetOrSegment(element.kind)) return true;
-        const int row = element.written->number;
-        const bool isBound = row == range.first || row == range.last;
-        return range.first <= row && row <= range.last && !(isBound && element.written->subscript);
-    });
+AcnReach AcnBoundItem::Reach() const {
+    AcnReach reach = AcnReach::Inside;
+    if (!context_.range.partial) return reach;
+    for (const Element& element : elements_) reach = std::min(reach, ReachOf(element));
+    return reach;
 }
 
-bool ACNBoundReference::IsInsideRange() const {
-    const ACNRange& range = context_.range;
-    return !range.partial || std::ranges::all_of(elements_, [&](const Element& element) {
-        if (element.written->letter) return element.abbreviated && element.abbreviated->insideRange;
-        const int row = element.written->number;
-        return !IsSetOrSegment(element.kind) || (range.first < row && row < range.last);
-    });
+AcnReach AcnBoundItem::ReachOf(const Element& element) const {
+    if (element.written->letter) return element.abbreviated ? element.abbreviated->reach : AcnReach::Outside;
+    if (!IsSetOrSegment(element.kind)) return AcnReach::Inside;
+    const AcnRange& range = context_.range;
+    const int row = element.written->number;
+    if (range.first < row && row < range.last) return AcnReach::Inside;
+    const bool isBound = row == range.first || row == range.last;
+    return isBound && !element.written->subscript ? AcnReach::AtBound : AcnReach::Outside;
 }
 
-bool ACNBoundReference::HasSubscript(const Element& element) const {
+bool AcnBoundItem::HasSubscript(const Element& element) const {
     return element.written->subscript || (element.abbreviated && element.abbreviated->lastSubscript);
 }
 
-ACNRuleError ACNBoundReference::Error(AcnError error, std::size_t element, std::source_location place) const {
-    return ACNRuleError(error, reference_.TextFrom(element), place);
+AcnRuleError AcnBoundItem::Error(AcnError error, std::size_t element, std::source_location place) const {
+    return AcnRuleError(error, TextOf(std::span(written_).subspan(element)), place);
 }
 
-ACNValue ACNBoundReference::Validate() {
-    return IsInRange() ? PrivValidate(0, {}) : ACNValue();
+AcnValue AcnBoundItem::Bind() {
+    return Reach() == AcnReach::Outside ? AcnValue() : BindFrom(0, {});
 }
 
-/// Binds the elements from this one on.
-ACNValue ACNBoundReference::PrivValidate(std::size_t number, const ACNPlace& scope) {
+AcnValue AcnBoundItem::BindFrom(std::size_t number, const AcnPlace& scope) {
     context_.work.Count();
     Element& element = elements_[number];
-    const ACNElement& written = *element.written;
+    const AcnElement& written = *element.written;
     const bool isLast = number + 1 == elements_.size();
     for (std::size_t i = number; i < elements_.size(); ++i) elements_[i].place = {};
 
     if (!written.letter) {
-        element.place = context_.message.CreateIterator(element.kind, written.number, scope);
+        element.place = context_.message.Find(element.kind, written.number, scope);
     } else if (!element.abbreviated) {
-        throw ACNRuleError(AcnError::UnknownAbbreviation, std::string(1, written.letter));
+        throw AcnRuleError(AcnError::UnknownAbbreviation, std::string(1, written.letter));
     } else if (element.abbreviated->isReference) {
         element.place = element.abbreviated->value.origin.place;
         element.type = element.abbreviated->value.type();
     } else {
-        if (!isLast) throw ACNRuleError(AcnError::UnknownAbbreviation);
+        if (!isLast) throw AcnRuleError(AcnError::UnknownAbbreviation);
         if (written.subscript) throw Error(AcnError::SubscriptOfValue, number);
         return context_.Counted(element.abbreviated->value);
     }
 
-    ACNValue subscript;
+    AcnValue subscript;
     if (written.subscript && element.place.IsPositioned() && !ApplySubscript(number, subscript))
         return subscript;
     if (!element.place.IsPositioned()) return {};
-    if (isLast) return GenValue();
+    if (isLast) return Value();
     if (element.place.Occurrences() > 1 && !HasSubscript(element))
         throw Error(AcnError::SubscriptMissing, number);
-    ACNValue value = PrivValidate(number + 1, element.place);
+    AcnValue value = BindFrom(number + 1, element.place);
     if (!value.origin.IsPositioned()) value.origin = {element.kind, element.place};
     return value;
 }
 
-bool ACNBoundReference::ApplySubscript(std::size_t number, ACNValue& subscript) {
-    const ACNExpression& written = *elements_[number].written->subscript;
-    subscript = written.Evaluate(context_);
+bool AcnBoundItem::ApplySubscript(std::size_t number, AcnValue& subscript) {
+    const AcnExpression& written = *elements_[number].written->subscript;
+    subscript = Evaluate(written, context_);
     if (subscript.IsInvalid()) return false;
-    if (subscript.type() != ACNValueType::Integer)
-        throw ACNRuleError(AcnError::SubscriptType, written.Text());
+    if (subscript.type() != AcnValueType::Integer)
+        throw AcnRuleError(AcnError::SubscriptType, TextOf(written));
     const std::int32_t occurrence = std::get<std::int32_t>(subscript.data);
     if (occurrence > 1) elements_[number].place.Advance(occurrence - 1);
     return true;
 }
 
+AcnAbbreviation AcnBoundItem::Abbreviate() {
+    const Element& last = elements_.back();
+    AcnAbbreviation meaning{.value = Value(), .isReference = true, .reach = Reach()};
+    // Also a field without value is a place.
+    if (!meaning.value.origin.IsPositioned()) meaning.value.origin = {last.kind, last.place};
+    meaning.lastSubscript = HasSubscript(last);
+    meaning.noSubReference = elements_.size() == 1 && (!last.abbreviated || last.abbreviated->noSubReference);
+    return meaning;
+}
+
 // ---- Values
 
-ACNValue ACNBoundReference::GenValue() {
-    const Element& last = elements_.back();
-    const ACNOrigin origin{last.kind, last.place};
-    if (last.kind != ACNRefKind::Field) return ACNValue::Undetermined(origin);
+AcnValue AcnBoundItem::Value() {
+    Element& last = elements_.back();
+    const AcnOrigin origin{last.kind, last.place};
+    if (last.kind != AcnRefKind::Field) return AcnValue::Undetermined(origin);
     if (!last.place.HasContent()) return {};
 
-    ACNValueType type = last.type;
-    if (type == ACNValueType::Invalid) {
-        const auto typeHere = [&] {
-            return TypeOf(context_.factsOf(context_.message.DefinitionOf(last.place)).acnType);
-        };
-        if (last.written->letter) {
-            type = typeHere();
-        } else {
-            ACNValueType& known = context_.types[last.written];
-            if (known == ACNValueType::Invalid) known = typeHere();
-            type = known;
-        }
-    }
+    const bool isTyped = last.written->letter || last.type != AcnValueType::Invalid;
+    AcnValueType& type = isTyped ? last.type : context_.types[last.written];
+    if (type == AcnValueType::Invalid)
+        type = TypeOf(context_.factsOf(context_.message.DefinitionOf(last.place)).acnType);
 
     std::string value = last.place.Value();
     switch (type) {
-    case ACNValueType::Integer:
-        return ACNValue(ToInt32(value), origin);
-    case ACNValueType::Float:
-        return ACNValue(ToDouble(value), origin);
-    case ACNValueType::Symbol:
-        return context_.Counted(ACNValue(std::move(value), origin));
-    case ACNValueType::Boolean:
+    case AcnValueType::Integer:
+        return AcnValue(ToInt32(value), origin);
+    case AcnValueType::Float:
+        return AcnValue(ToDouble(value), origin);
+    case AcnValueType::Symbol:
+        return context_.Counted(AcnValue(std::move(value), origin));
+    case AcnValueType::Boolean:
         throw Error(AcnError::ReferenceType, elements_.size() - 1);
     default:
-        return ACNValue::Undetermined(origin);
+        return AcnValue::Undetermined(origin);
     }
 }
 
-ACNOrigin ACNBoundReference::OriginWithin(std::size_t count) const {
+AcnOrigin AcnBoundItem::OriginWithin(std::size_t count) const {
     while (count > 0 && !elements_[count - 1].place.IsPositioned()) --count;
-    return count > 0 ? ACNOrigin{elements_[count - 1].kind, elements_[count - 1].place} : ACNOrigin();
+    return count > 0 ? AcnOrigin{elements_[count - 1].kind, elements_[count - 1].place} : AcnOrigin();
 }
 
-bool ACNBoundReference::FldRef() const {
-    return elements_.back().kind == ACNRefKind::Field || elements_.back().kind == ACNRefKind::Unknown;
+int AcnBoundItem::Occurrences() const {
+    const AcnAbbreviation* const abbreviated = elements_.back().abbreviated;
+    const bool isValue = abbreviated && !abbreviated->isReference;
+    return (isValue ? abbreviated->value.origin.place : elements_.back().place).Occurrences();
 }
 
-bool ACNBoundReference::SaysNoData(const std::string& value) const {
-    const char marker = context_.factsOf(context_.message.DefinitionOf(elements_.back().place)).noDataMarker;
-    return marker && value.starts_with(marker);
+bool AcnBoundItem::IsField() const {
+    return elements_.back().kind == AcnRefKind::Field || elements_.back().kind == AcnRefKind::Unknown;
 }
 
-ACNValue ACNBoundReference::Says(Test test) const {
-    if (!FldRef()) throw Error(AcnError::NoField, elements_.size() - 1);
-    const ACNPlace& field = elements_.back().place;
+bool AcnBoundItem::SaysNoData() const {
+    const AcnPlace& field = elements_.back().place;
+    const char marker = context_.factsOf(context_.message.DefinitionOf(field)).noDataMarker;
+    return marker && field.Value().starts_with(marker);
+}
+
+AcnValue AcnBoundItem::Says(AcnOperator test) const {
+    if (!IsField()) throw Error(AcnError::NoField, elements_.size() - 1);
+    const AcnPlace& field = elements_.back().place;
     if (!field.HasContent())
-        return ACNValue(false, test == Test::Unknown ? OriginWithin(elements_.size() - 1) : Origin());
-    const std::string value = field.Value();
-    const bool isUnknown = value.starts_with(kUnknown);
-    if (test == Test::Unknown) return ACNValue(isUnknown, Origin());
-    const bool isNodata = SaysNoData(value);
-    return ACNValue(test == Test::Nodata ? isNodata : !isUnknown && !isNodata, Origin());
+        return AcnValue(false, test == AcnOperator::Unknown ? OriginWithin(elements_.size() - 1) : Origin());
+    const bool isUnknown = field.Value().starts_with(kUnknown);
+    if (test == AcnOperator::Unknown) return AcnValue(isUnknown, Origin());
+    return AcnValue(test == AcnOperator::Nodata ? SaysNoData() : !isUnknown && !SaysNoData(), Origin());
 }
 
-bool ACNBoundReference::IsAlternative(int number) const {
+std::optional<int> AcnBoundItem::Alternative() const {
     const Element& last = elements_.back();
-    if (last.kind != ACNRefKind::Field) throw Error(AcnError::NoField, elements_.size() - 1);
+    if (last.kind != AcnRefKind::Field) throw Error(AcnError::NoField, elements_.size() - 1);
     // The parser puts the first alternative where a field is missing.
-    return last.place.HasContent() && last.place.FieldNode()->GetApos() == number;
-}
-
-ACNBoundReference::AltStatus ACNBoundReference::FindAlt(int& alternative) const {
-    const Element& last = elements_.back();
-    if (last.kind != ACNRefKind::Field) throw Error(AcnError::NoField, elements_.size() - 1);
-    if (!last.place.HasContent()) return AltStatus::Absent;
-    if (SaysNoData(last.place.Value())) return AltStatus::NoData;
-    alternative = last.place.FieldNode()->GetApos();
-    return AltStatus::Present;
+    if (!last.place.HasContent()) return std::nullopt;
+    return last.place.FieldNode()->GetApos();
 }
 
 // ---- Presence and repetitions
 
-ACNValue ACNBoundReference::ValidateRepOcc(Test test) {
-    return test == Test::Repetitions && !IsInsideRange() ? ACNValue() : ValidateRepOcc(test, {});
-}
-
-ACNValue ACNBoundReference::ValidateRepOcc(Test test, const ACNPlace& scope) {
+AcnValue AcnBoundItem::InAllSegments(AcnOperator test, const AcnPlace& scope) {
     const Element& first = elements_.front();
-    ACNPlace segment;
+    AcnPlace segment;
     if (!first.written->letter || (first.abbreviated && first.abbreviated->noSubReference)) {
         if (!IsSetOrSegment(first.kind)) throw Error(AcnError::NotInScope, 0);
         const int row =
             first.abbreviated ? first.abbreviated->value.origin.place.Production() : first.written->number;
-        segment = context_.message.CreateScope(row, scope);
+        segment = context_.message.FindSegmentAround(row, scope);
     }
     if (!segment.IsPositioned()) {
-        PrivValidate(0, scope);
+        BindFrom(0, scope);
         return Answer(test);
     }
 
-    std::optional<ACNValue> result;
+    std::optional<AcnValue> result;
     for (; segment.IsPositioned(); segment.Advance(1)) {
-        const ACNValue here = ValidateRepOcc(test, segment);
-        if (!result) {
-            result = here;
-        } else {
-            result = test == Test::Repetitions ? result->Plus(here) : result->And(here);
+        AcnValue here = InAllSegments(test, segment);
+        if (result) {
+            const AcnValue both[] = {*std::move(result), std::move(here)};
+            here = Apply(test == AcnOperator::Repetitions ? AcnOperator::Plus : AcnOperator::And, both);
         }
-        if (!result->origin.IsPositioned()) result->origin = {ACNRefKind::Segment, segment};
+        if (!here.origin.IsPositioned()) here.origin = {AcnRefKind::Segment, segment};
+        result = std::move(here);
     }
     return *result;
 }
 
-ACNValue ACNBoundReference::Answer(Test test) const {
-    const ACNPlace& place = elements_.back().place;
-    if (test != Test::Repetitions) return ACNValue(place.HasContent() == (test == Test::Present), Origin());
-    return ACNValue(LastSub() ? std::int32_t{place.HasContent()} : place.ValuedOccurrences(), Origin());
+AcnValue AcnBoundItem::Answer(AcnOperator test) const {
+    const AcnPlace& place = elements_.back().place;
+    if (test != AcnOperator::Repetitions)
+        return AcnValue(place.HasContent() == (test == AcnOperator::Present), Origin());
+    const bool isOne = HasSubscript(elements_.back());
+    return AcnValue(isOne ? std::int32_t{place.HasContent()} : place.ValuedOccurrences(), Origin());
 }
 
 }  // namespace Legacy

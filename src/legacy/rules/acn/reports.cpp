@@ -45,13 +45,12 @@ constexpr struct {
 
 }  // namespace
 
-int ReportMfsError(const ACNRuleError& error, std::string_view messageId, int ruleNumber) {
+void Report(const AcnRuleError& error, std::string_view messageId, int ruleNumber) {
     const auto* const row =
         std::ranges::find(kTexts, error.code, [](const auto& each) { return each.error; });
     const std::string text = FormatPositional(row->text, error.expression);
     Log_WriteAt(Here(error.place), "In %.*s rule %d: %s", static_cast<int>(messageId.size()),
                 messageId.data(), ruleNumber, text.c_str());
-    return 3;
 }
 
 }  // namespace Legacy

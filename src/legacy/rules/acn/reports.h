@@ -33,8 +33,8 @@ enum class AcnError {
 
 /// A rule does not fit the message definition, or itself. Thrown where it shows; ends the judging of the
 /// rule.
-struct ACNRuleError {
-    explicit ACNRuleError(AcnError error, std::string offending = {},
+struct AcnRuleError {
+    explicit AcnRuleError(AcnError error, std::string offending = {},
                           std::source_location where = std::source_location::current())
         : code(error), expression(std::move(offending)), place(where) {}
 
@@ -44,9 +44,9 @@ struct ACNRuleError {
 };
 
 /// The message does not fit its definition, so that conditions cannot be judged.
-struct ACNFailure {};
+struct AcnFailure {};
 
-/// Writes one line to the log. Answers 3, the status of a wrong rule.
-int ReportMfsError(const ACNRuleError& error, std::string_view messageId, int ruleNumber);
+/// Writes one line to the log.
+void Report(const AcnRuleError& error, std::string_view messageId, int ruleNumber);
 
 }  // namespace Legacy

@@ -1,15 +1,14 @@
 #include "legacy/rules/acn/scanner.h"
 
 #include <algorithm>
-#include <array>
 
-#include "legacy/rules/acn/expressions.h"
 #include "runtime/ascii.h"
 #include "runtime/text_numbers.h"
 
 namespace Legacy {
 
 using Kind = AcnToken::Kind;
+using enum AcnOperator;
 
 namespace {
 
@@ -22,92 +21,92 @@ template <class Test> std::size_t CountWhile(std::string_view text, Test holds) 
     return static_cast<std::size_t>(std::find_if_not(text.begin(), text.end(), holds) - text.begin());
 }
 
-/// Between two words any blanks may stand, or none.
-struct Keyword {
-    std::string_view first, second = {};
-    Kind kind = {};
-    int code = 0;
+constexpr struct Keyword {
+    std::string_view text;
+    Kind kind = Kind::Word;
+    AcnOperator operation = Literal;
+} kKeywords[] = {
+    {";"},
+    {":"},
+    {"("},
+    {")"},
+    {","},
+    {"."},
+    {"["},
+    {"]"},
+    {"=", Kind::Infix, Equal},
+    {"/=", Kind::Infix, NotEqual},
+    {"<", Kind::Infix, Less},
+    {"<=", Kind::Infix, LessEqual},
+    {">", Kind::Infix, Greater},
+    {">=", Kind::Infix, GreaterEqual},
+    {"++", Kind::Infix, Concat},
+    {"+", Kind::Infix, Plus},
+    {"-", Kind::Infix, Minus},
+    {"*", Kind::Infix, Multiply},
+    {"/", Kind::Infix, Divide},
+    {"remainder", Kind::Infix, Remainder},
+    {"and", Kind::Infix, And},
+    {"or", Kind::Infix, Or},
+    {"xor", Kind::Infix, Xor},
+    {"is present", Kind::Test, Present},
+    {"is absent", Kind::Test, Absent},
+    {"is defined", Kind::Test, Defined},
+    {"is nodata", Kind::Test, Nodata},
+    {"is unknown", Kind::Test, Unknown},
+    {"is integer", Kind::Test, IsInteger},
+    {"is float", Kind::Test, IsFloat},
+    {"is symbol", Kind::Test, IsSymbol},
+    {"to integer", Kind::Conversion, ToInteger},
+    {"to float", Kind::Conversion, ToFloat},
+    {"to symbol", Kind::Conversion, ToSymbol},
+    {"is"},
+    {"not"},
+    {"convert"},
+    {"extract"},
+    {"size of"},
+    {"repetitions of"},
+    {"field group"},
+    {"when"},
+    {"if"},
+    {"then"},
+    {"else"},
+    {"select"},
+    {"from"},
+    {"case"},
+    {"case nodata"},
+    {"case absent"},
+    {"as"},
+    {"others"},
+    {"end"},
+    {"for all"},
+    {"for some"},
+    {"for none"},
+    {"indexed by"},
+    {"with"},
+    {"with value of"},
+    {"named"},
+    {"true", Kind::Literal},
+    {"false", Kind::Literal},
 };
 
-template <class Operator> constexpr int Code(Operator code) {
-    return static_cast<int>(code);
+/// How much of the text the keyword takes; 0 when the text does not begin with it. Between its words any
+/// blanks may stand, or none.
+std::size_t Match(std::string_view keyword, std::string_view text) {
+    std::size_t length = 0;
+    for (const char c : keyword) {
+        if (c == ' ') {
+            length += CountWhile(text.substr(length), IsBlank);
+        } else if (text.substr(length).starts_with(c)) {
+            ++length;
+        } else {
+            return 0;
+        }
+    }
+    return length;
 }
 
-constexpr auto kKeywords = std::to_array<Keyword>({
-    {";", "", Kind::Separator},
-    {":", "", Kind::Colon},
-    {"(", "", Kind::Open},
-    {")", "", Kind::Close},
-    {",", "", Kind::Comma},
-    {".", "", Kind::Dot},
-    {"[", "", Kind::OpenSubscript},
-    {"]", "", Kind::CloseSubscript},
-    {"=", "", Kind::Comparison, Code(ACNComparison::Operator::Equal)},
-    {"/=", "", Kind::Comparison, Code(ACNComparison::Operator::NotEqual)},
-    {"<", "", Kind::Comparison, Code(ACNComparison::Operator::Less)},
-    {"<=", "", Kind::Comparison, Code(ACNComparison::Operator::LessEqual)},
-    {">", "", Kind::Comparison, Code(ACNComparison::Operator::Greater)},
-    {">=", "", Kind::Comparison, Code(ACNComparison::Operator::GreaterEqual)},
-    {"++", "", Kind::Concatenation},
-    {"+", "", Kind::Sum, Code(ACNArithmetic::Operator::Plus)},
-    {"-", "", Kind::Sum, Code(ACNArithmetic::Operator::Minus)},
-    {"*", "", Kind::Product, Code(ACNArithmetic::Operator::Multiply)},
-    {"/", "", Kind::Product, Code(ACNArithmetic::Operator::Divide)},
-    {"remainder", "", Kind::Product, Code(ACNArithmetic::Operator::Remainder)},
-    {"and", "", Kind::Logical, Code(ACNLogicalExpr::Operator::And)},
-    {"or", "", Kind::Logical, Code(ACNLogicalExpr::Operator::Or)},
-    {"xor", "", Kind::Logical, Code(ACNLogicalExpr::Operator::Xor)},
-    {"not", "", Kind::Not},
-    {"is", "present", Kind::PresenceTest, Code(ACNOccurrence::Operator::Present)},
-    {"is", "absent", Kind::PresenceTest, Code(ACNOccurrence::Operator::Absent)},
-    {"is", "defined", Kind::ValueTest, Code(ACNOccurrence::Operator::Defined)},
-    {"is", "nodata", Kind::ValueTest, Code(ACNOccurrence::Operator::Nodata)},
-    {"is", "unknown", Kind::ValueTest, Code(ACNOccurrence::Operator::Unknown)},
-    {"is", "integer", Kind::TypeTest, Code(ACNValueType::Integer)},
-    {"is", "float", Kind::TypeTest, Code(ACNValueType::Float)},
-    {"is", "symbol", Kind::TypeTest, Code(ACNValueType::Symbol)},
-    {"is", "", Kind::Is},
-    {"to", "integer", Kind::Conversion, Code(ACNValueType::Integer)},
-    {"to", "float", Kind::Conversion, Code(ACNValueType::Float)},
-    {"to", "symbol", Kind::Conversion, Code(ACNValueType::Symbol)},
-    {"convert", "", Kind::Convert},
-    {"extract", "", Kind::Extract},
-    {"size", "of", Kind::SizeOf},
-    {"repetitions", "of", Kind::Repetitions},
-    {"field", "group", Kind::FieldGroup},
-    {"when", "", Kind::When},
-    {"if", "", Kind::If},
-    {"then", "", Kind::Then},
-    {"else", "", Kind::Else},
-    {"select", "", Kind::Select},
-    {"from", "", Kind::From},
-    {"case", "", Kind::Case},
-    {"case", "nodata", Kind::CaseNodata},
-    {"case", "absent", Kind::CaseAbsent},
-    {"as", "", Kind::As},
-    {"others", "", Kind::Others},
-    {"end", "", Kind::EndOfSelect},
-    {"for", "all", Kind::For, Code(ACNQuantification::Quantifier::All)},
-    {"for", "some", Kind::For, Code(ACNQuantification::Quantifier::Some)},
-    {"for", "none", Kind::For, Code(ACNQuantification::Quantifier::None)},
-    {"indexed", "by", Kind::IndexedBy},
-    {"with", "", Kind::With},
-    {"value", "of", Kind::ValueOf},
-    {"named", "", Kind::Named},
-    {"true", "", Kind::Literal, true},
-    {"false", "", Kind::Literal, false},
-});
-
-/// How much of the text the keyword takes; 0 when the text does not begin with it.
-std::size_t Match(const Keyword& keyword, std::string_view text) {
-    if (!text.starts_with(keyword.first)) return 0;
-    std::size_t length = keyword.first.size();
-    if (keyword.second.empty()) return length;
-    length += CountWhile(text.substr(length), IsBlank);
-    return text.substr(length).starts_with(keyword.second) ? length + keyword.second.size() : 0;
-}
-
-AcnToken Literal(ACNValue::Data value) {
+AcnToken LiteralToken(AcnValue::Data value) {
     return {.kind = Kind::Literal, .value = std::move(value)};
 }
 
@@ -152,10 +151,10 @@ AcnToken AcnScanner::ReadNumber() {
     if (unit == "M") multiplier = 1'000'000;
     if (multiplier > 1) Take(blanks + 1);
 
-    if (hasFraction) return Literal(ToDouble(digits) * multiplier);
+    if (hasFraction) return LiteralToken(ToDouble(digits) * multiplier);
     // Integers have 32 bits and wrap.
-    return Literal(static_cast<std::int32_t>(static_cast<std::uint32_t>(ToInt32(digits)) *
-                                             static_cast<std::uint32_t>(multiplier)));
+    return LiteralToken(static_cast<std::int32_t>(static_cast<std::uint32_t>(ToInt32(digits)) *
+                                                  static_cast<std::uint32_t>(multiplier)));
 }
 
 /// A text that is never closed takes all that follows.
@@ -163,7 +162,7 @@ AcnToken AcnScanner::ReadText() {
     const std::size_t end = rest_.find('"', 1);
     const std::string_view text = Take(end == std::string_view::npos ? end : end + 1);
     if (end == std::string_view::npos) return {.kind = Kind::End};
-    return Literal(std::string(text.substr(1, text.size() - 2)));
+    return LiteralToken(std::string(text.substr(1, text.size() - 2)));
 }
 
 /// '#', the type of the value, the kind of the item, and its number.
@@ -175,8 +174,8 @@ AcnToken AcnScanner::ReadReference() {
         return {};
     }
     const std::string_view text = Take(1 + letters + digits);
-    AcnToken token{.kind = Kind::Reference, .code = ToInt32(text.substr(1 + letters))};
-    // Letters in the order of ACNValueType and ACNRefKind.
+    AcnToken token{.kind = Kind::Reference, .number = ToInt32(text.substr(1 + letters))};
+    // Letters in the order of AcnValueType and AcnRefKind.
     const bool isRight = Decode("UIFSB", text[1], token.type) && Decode("IS?FAU", text[2], token.item);
     return isRight ? token : AcnToken();
 }
@@ -184,8 +183,8 @@ AcnToken AcnScanner::ReadReference() {
 AcnToken AcnScanner::ReadCapitals() {
     const auto isOfLabel = [](char c) { return Ascii::IsUpper(c) || Ascii::IsDigit(c) || c == '_'; };
     const std::string_view text = Take(std::max<std::size_t>(CountWhile(rest_, isOfLabel), 1));
-    if (text == "TRUE" || text == "FALSE") return Literal(text == "TRUE");
-    if (text.size() == 1 && text != "^") return {.kind = Kind::Abbreviation, .text = text};
+    if (text == "TRUE" || text == "FALSE") return LiteralToken(text == "TRUE");
+    if (text.size() == 1 && text != "^") return {.kind = Kind::Letter, .text = text};
     constexpr std::size_t kLongestLabel = 30;
     return {.kind = text.size() > kLongestLabel ? Kind::Error : Kind::Label, .text = text};
 }
@@ -201,22 +200,22 @@ AcnToken AcnScanner::ReadKeyword() {
         if (blanks > 0 && length > 0) {
             std::string_view pattern = Take(kMatches.size() + blanks + length).substr(kMatches.size());
             pattern.remove_prefix(CountWhile(pattern, [](char c) { return c == ' '; }));
-            return {.kind = Kind::Matches, .text = pattern};
+            return {.kind = Kind::Infix, .operation = Matches, .value = std::string(pattern)};
         }
     }
 
     const Keyword* longest = nullptr;
     std::size_t length = 0;
     for (const Keyword& keyword : kKeywords) {
-        const std::size_t matched = Match(keyword, rest_);
+        const std::size_t matched = Match(keyword.text, rest_);
         if (matched <= length) continue;
         length = matched;
         longest = &keyword;
     }
     Take(std::max<std::size_t>(length, 1));
     if (!longest) return {};
-    if (longest->kind == Kind::Literal) return Literal(longest->code != 0);
-    return {.kind = longest->kind, .code = longest->code};
+    if (longest->kind == Kind::Literal) return LiteralToken(longest->text == "true");
+    return {.kind = longest->kind, .text = longest->text, .operation = longest->operation};
 }
 
 }  // namespace Legacy

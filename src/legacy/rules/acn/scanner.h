@@ -9,61 +9,24 @@ namespace Legacy {
 struct AcnToken {
     enum class Kind {
         End,
-        Error,      ///< a character that begins no other token, or a wrong reference or label
-        Separator,  ///< ";"
-        Literal,
-        Reference,     ///< "#US4"
-        Label,         ///< two capitals or more, or "^"
-        Abbreviation,  ///< one capital
-        FieldGroup,
-        PresenceTest,  ///< "is present"; its operator is that of ACNOccurrence, as for the next one
-        ValueTest,     ///< "is defined"
-        Repetitions,
-        Is,
-        TypeTest,    ///< "is integer"
+        Error,       ///< a character that begins no other token, or a wrong reference or label
+        Word,        ///< a keyword or sign
+        Infix,       ///< "+", and "matches" with its pattern
+        Test,        ///< "is present"
         Conversion,  ///< "to integer"
-        Convert,
-        Extract,
-        SizeOf,
-        Matches,  ///< with the pattern
-        When,
-        If,
-        Then,
-        Else,
-        Select,
-        From,
-        Case,
-        CaseNodata,
-        CaseAbsent,
-        As,
-        Others,
-        EndOfSelect,
-        For,
-        IndexedBy,
-        With,
-        ValueOf,
-        Named,
-        Logical,
-        Not,
-        Comparison,
-        Concatenation,
-        Sum,
-        Product,
-        Colon,
-        Open,
-        Close,
-        Comma,
-        Dot,
-        OpenSubscript,
-        CloseSubscript,
+        Literal,
+        Reference,  ///< "#US4"
+        Label,      ///< two capitals or more, or "^"
+        Letter,     ///< one capital
     };
 
     Kind kind = Kind::Error;
-    int code = 0;                ///< operator, quantifier or type; of a reference the number
-    std::string_view text = {};  ///< of a label, an abbreviation or a pattern
-    ACNValue::Data value = {};   ///< of a literal
-    ACNRefKind item = ACNRefKind::Unknown;
-    ACNValueType type = ACNValueType::Invalid;
+    std::string_view text = {};  ///< of keywords with one blank between their words
+    AcnOperator operation = AcnOperator::Literal;
+    AcnValue::Data value = {};  ///< of a literal or a pattern
+    AcnRefKind item = AcnRefKind::Unknown;
+    AcnValueType type = AcnValueType::Invalid;
+    int number = 0;
 };
 
 /// Cuts a text of conditions into tokens. The longest token wins, and keywords need no blank behind them:

@@ -2,8 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
-#include <functional>
+#include <compare>
 #include <limits>
 
 #include "legacy/rules/acn/reports.h"
@@ -13,75 +12,137 @@
 
 namespace Legacy {
 
+using enum AcnOperator;
+using enum AcnValueType;
+
 namespace {
 
-using enum ACNValueType;
+using Operands = std::span<const AcnValue>;
 
-/// The first origin that tells a place, or else the first one.
-const ACNOrigin& FirstOrigin(const ACNValue& first, const ACNValue& second) {
-    return first.origin.IsPositioned() || !second.origin.IsPositioned() ? first.origin : second.origin;
-}
+// ---- Types
 
-/// The first origin, or else the second one, whether or not it tells a place.
-const ACNOrigin& OriginOrElse(const ACNValue& first, const ACNValue& second) {
-    return first.origin.IsPositioned() ? first.origin : second.origin;
-}
-
-// ---- Comparisons
-
-template <class Comparison> ACNValue Compare(const ACNValue& left, const ACNValue& right, Comparison holds) {
-    if (left.type() == Boolean || right.type() == Boolean) throw ACNRuleError(AcnError::ComparisonType);
-    if (left.IsInvalid())
-        return ACNValue::Undetermined(right.IsInvalid() ? OriginOrElse(left, right) : left.origin);
-    if (right.IsInvalid()) return ACNValue::Undetermined(right.origin);
-    if (left.type() != right.type()) throw ACNRuleError(AcnError::ComparisonType);
-    const bool result = std::visit(
-        [&](const auto& value) { return holds(value, std::get<std::decay_t<decltype(value)>>(right.data)); },
-        left.data);
-    return ACNValue(result, FirstOrigin(left, right));
-}
-
-// ---- Arithmetic
-
-/// Two numbers of the same type, or one that is invalid: then there is a result already.
-bool HasNumbers(const ACNValue& left, const ACNValue& right, bool takesFloat, ACNValue& result) {
-    for (const ACNValue* operand : {&left, &right}) {
-        const ACNValueType type = operand->type();
-        if (type == Symbol || type == Boolean || (type == Float && !takesFloat))
-            throw ACNRuleError(AcnError::ArithmeticType);
+/// Those that can be determined must have one of the types, and all the same.
+void Expect(Operands operands, std::initializer_list<AcnValueType> types, AcnError error) {
+    AcnValueType common = Invalid;
+    for (const AcnValue& operand : operands) {
+        if (operand.IsInvalid()) continue;
+        if (std::ranges::find(types, operand.type()) == types.end()) throw AcnRuleError(error);
+        if (common != Invalid && common != operand.type()) throw AcnRuleError(error);
+        common = operand.type();
     }
-    if (left.IsInvalid()) {
-        result = ACNValue::Undetermined(right.IsInvalid() ? OriginOrElse(left, right) : left.origin);
-    } else if (right.IsInvalid()) {
-        result = ACNValue::Undetermined(right.origin);
-    } else if (left.type() != right.type()) {
-        throw ACNRuleError(AcnError::ArithmeticType);
-    } else {
-        return true;
-    }
-    return false;
 }
+
+void CheckTypes(AcnOperator operation, Operands operands) {
+    switch (operation) {
+    case Equal:
+    case NotEqual:
+    case Less:
+    case LessEqual:
+    case Greater:
+    case GreaterEqual:
+        return Expect(operands, {Integer, Float, Symbol}, AcnError::ComparisonType);
+    case Plus:
+    case Minus:
+    case Multiply:
+    case Divide:
+    case Negative:
+        return Expect(operands, {Integer, Float}, AcnError::ArithmeticType);
+    case Remainder:
+        return Expect(operands, {Integer}, AcnError::ArithmeticType);
+    case Extract:
+        Expect(operands.subspan(1), {Integer}, AcnError::SymbolType);
+        return Expect(operands.first(1), {Symbol}, AcnError::SymbolType);
+    case Matches:
+    case Size:
+    case Concat:
+        return Expect(operands, {Symbol}, AcnError::SymbolType);
+    case ToInteger:
+    case ToFloat:
+    case ToSymbol:
+        return Expect(operands, {Integer, Float, Symbol}, AcnError::ConversionType);
+    default:
+        return Expect(operands, {Boolean}, AcnError::LogicalType);
+    }
+}
+
+// ---- Origins
+
+/// The first one that tells a place.
+AcnOrigin OriginOf(Operands operands) {
+    const auto found = std::ranges::find_if(operands, &AcnOrigin::IsPositioned, &AcnValue::origin);
+    return found == operands.end() ? AcnOrigin() : found->origin;
+}
+
+/// The operand for which the result cannot be determined, with a place if any of them tells one; else null.
+const AcnValue* FindInvalid(Operands operands) {
+    const AcnValue* found = nullptr;
+    for (const AcnValue& operand : operands) {
+        if (operand.IsInvalid() && (!found || !found->origin.IsPositioned())) found = &operand;
+    }
+    return found;
+}
+
+// ---- Numbers
 
 /// Integers have 32 bits and wrap.
 std::int32_t Wrap(std::int64_t number) {
     return static_cast<std::int32_t>(static_cast<std::uint32_t>(number));
 }
 
-std::int64_t Integer64(const ACNValue& value) {
+std::int64_t Integer64(const AcnValue& value) {
     return std::get<std::int32_t>(value.data);
 }
 
-template <class Operation>
-ACNValue Calculate(const ACNValue& left, const ACNValue& right, Operation calculate) {
-    ACNValue result;
-    if (!HasNumbers(left, right, true, result)) return result;
-    result.origin = FirstOrigin(left, right);
-    if (left.type() == Integer) {
-        result.data = Wrap(calculate(Integer64(left), Integer64(right)));
-    } else {
-        result.data = calculate(std::get<double>(left.data), std::get<double>(right.data));
+template <class Number> Number Calculate(AcnOperator operation, Number left, Number right) {
+    switch (operation) {
+    case Plus:
+        return left + right;
+    case Minus:
+        return left - right;
+    case Multiply:
+        return left * right;
+    default:
+        return left / right;
     }
-    return result;
+}
+
+/// What comes from the place of the divisor: an integer that cannot be divided, and a decimal number that
+/// can.
+AcnValue Calculate(AcnOperator operation, const AcnValue& left, const AcnValue& right,
+                   const AcnOrigin& origin) {
+    const bool divides = operation == Divide || operation == Remainder;
+    const AcnOrigin& ofDivisor = right.origin.IsPositioned() ? right.origin : origin;
+    if (left.type() == Float) {
+        const double number = std::get<double>(left.data), other = std::get<double>(right.data);
+        if (divides && other == 0) return AcnValue::Undetermined(origin);
+        return AcnValue(Calculate(operation, number, other), divides ? ofDivisor : origin);
+    }
+    const std::int64_t number = Integer64(left), other = Integer64(right);
+    if (divides && other == 0) return AcnValue::Undetermined(ofDivisor);
+    return AcnValue(Wrap(operation == Remainder ? number % other : Calculate(operation, number, other)),
+                    origin);
+}
+
+AcnValue::Data Negate(const AcnValue& value) {
+    if (value.type() == Float) return -std::get<double>(value.data);
+    return Wrap(-Integer64(value));
+}
+
+bool Holds(AcnOperator comparison, std::partial_ordering order) {
+    switch (comparison) {
+    case Equal:
+        return order == 0;
+    case NotEqual:
+        return order != 0;
+    case Less:
+        return order < 0;
+    case LessEqual:
+        return order <= 0;
+    case Greater:
+        return order > 0;
+    default:
+        return order >= 0;
+    }
 }
 
 // ---- Conversions
@@ -92,7 +153,7 @@ std::string WithSixDecimals(double number) {
     return std::string(text, end);
 }
 
-ACNValue::Data Truncate(double number) {
+AcnValue::Data Truncate(double number) {
     constexpr double kSmallest = std::numeric_limits<std::int32_t>::min();
     constexpr double kLargest = std::numeric_limits<std::int32_t>::max();
     if (!(number < kLargest)) return {};
@@ -101,7 +162,7 @@ ACNValue::Data Truncate(double number) {
 
 /// Nothing for a text with other characters than digits, and one full stop where a fraction may stand. Only
 /// the first word counts: what follows may tell thousands, "K", and millions, "M".
-ACNValue::Data ReadNumber(const std::string& text, bool mayHaveFraction) {
+AcnValue::Data ReadNumber(const std::string& text, bool mayHaveFraction) {
     const std::size_t wordEnd = std::min(text.find_first_of(" \t\n"), text.size());
     const auto word = std::string_view(text).substr(0, wordEnd);
     const auto isOther = [](char c) { return !Ascii::IsDigit(c) && c != '.'; };
@@ -115,195 +176,73 @@ ACNValue::Data ReadNumber(const std::string& text, bool mayHaveFraction) {
     return Wrap(std::int64_t{ToInt32(text)} * multiplier);
 }
 
-ACNValue::Data ConvertInteger(std::int32_t number, ACNValueType target) {
-    if (target == Float) return static_cast<double>(number);
-    if (target == Symbol) return std::to_string(number);
-    return number;
+AcnValue::Data Convert(const AcnValue& value, AcnOperator target) {
+    if (const auto* number = std::get_if<std::int32_t>(&value.data)) {
+        if (target == ToFloat) return static_cast<double>(*number);
+        if (target == ToSymbol) return std::to_string(*number);
+    } else if (const auto* decimal = std::get_if<double>(&value.data)) {
+        if (target == ToInteger) return Truncate(*decimal);
+        if (target == ToSymbol) return WithSixDecimals(*decimal);
+    } else if (target != ToSymbol) {
+        return ReadNumber(value.Text(), target == ToFloat);
+    }
+    return value.data;
 }
 
-ACNValue::Data ConvertFloat(double number, ACNValueType target) {
-    if (target == Integer) return Truncate(number);
-    if (target == Symbol) return WithSixDecimals(number);
-    return number;
+/// `count` characters from the one with the number `first`, the first being 1.
+AcnValue::Data ExtractFrom(const std::string& text, std::int64_t first, std::int64_t count) {
+    const std::int64_t size = static_cast<std::int64_t>(CountCharacters(text)), last = first + count - 1;
+    if (first < 1 || first > size || last < 1 || last > size || count < 0) return {};
+    return std::string(
+        SubCharacters(text, static_cast<std::size_t>(first - 1), static_cast<std::size_t>(count)));
 }
 
 }  // namespace
 
-ACNValue ACNValue::Equals(const ACNValue& right) const {
-    return Compare(*this, right, std::equal_to());
-}
-ACNValue ACNValue::NotEquals(const ACNValue& right) const {
-    return Compare(*this, right, std::not_equal_to());
-}
-ACNValue ACNValue::Less(const ACNValue& right) const {
-    return Compare(*this, right, std::less());
-}
-ACNValue ACNValue::LessEqual(const ACNValue& right) const {
-    return Compare(*this, right, std::less_equal());
-}
-ACNValue ACNValue::Greater(const ACNValue& right) const {
-    return Compare(*this, right, std::greater());
-}
-ACNValue ACNValue::GreaterEqual(const ACNValue& right) const {
-    return Compare(*this, right, std::greater_equal());
-}
-
-ACNValue ACNValue::Plus(const ACNValue& right) const {
-    return Calculate(*this, right, std::plus());
-}
-ACNValue ACNValue::Minus(const ACNValue& right) const {
-    return Calculate(*this, right, std::minus());
-}
-ACNValue ACNValue::Multiply(const ACNValue& right) const {
-    return Calculate(*this, right, std::multiplies());
-}
-
-/// The error belongs to the divisor if that is 0, for integers. For decimal numbers it is the other way
-/// round.
-ACNValue ACNValue::Divide(const ACNValue& right) const {
-    ACNValue result;
-    if (!HasNumbers(*this, right, true, result)) return result;
-    if (type() == Integer) {
-        if (Integer64(right) == 0) return ACNValue::Undetermined(FirstOrigin(right, *this));
-        return ACNValue(Wrap(Integer64(*this) / Integer64(right)), FirstOrigin(*this, right));
+AcnValue Apply(AcnOperator operation, Operands operands) {
+    CheckTypes(operation, operands);
+    const AcnValue &left = operands.front(), &right = operands.back();
+    if (operation == And || operation == Or) {
+        // The same with true and false exchanged: one value decides, whatever the other is.
+        const bool deciding = operation == Or;
+        if (left.Is(deciding)) return left;
+        if (right.Is(deciding)) return right;
     }
-    const double divisor = std::get<double>(right.data);
-    if (divisor == 0) return ACNValue::Undetermined(FirstOrigin(*this, right));
-    return ACNValue(std::get<double>(data) / divisor, FirstOrigin(right, *this));
-}
+    if (const AcnValue* invalid = FindInvalid(operands)) return *invalid;
 
-ACNValue ACNValue::Remainder(const ACNValue& right) const {
-    ACNValue result;
-    if (!HasNumbers(*this, right, false, result)) return result;
-    if (Integer64(right) == 0) return ACNValue::Undetermined(FirstOrigin(right, *this));
-    return ACNValue(Wrap(Integer64(*this) % Integer64(right)), FirstOrigin(*this, right));
-}
-
-ACNValue ACNValue::Uminus() const {
-    switch (type()) {
-    case Invalid:
-        return *this;
-    case Integer:
-        return ACNValue(Wrap(-Integer64(*this)), origin);
-    case Float:
-        return ACNValue(-std::get<double>(data), origin);
+    const AcnOrigin origin = OriginOf(operands);
+    switch (operation) {
+    case Plus:
+    case Minus:
+    case Multiply:
+    case Divide:
+    case Remainder:
+        return Calculate(operation, left, right, origin);
+    case Negative:
+        return AcnValue(Negate(left), origin);
+    case Matches:
+        throw NoValue();
+    case Size:
+        return AcnValue(static_cast<std::int32_t>(CountCharacters(left.Text())), origin);
+    case Concat:
+        return AcnValue(left.Text() + right.Text(), origin);
+    case Extract:
+        return AcnValue(ExtractFrom(left.Text(), Integer64(operands[1]), Integer64(right)), origin);
+    case ToInteger:
+    case ToFloat:
+    case ToSymbol:
+        return AcnValue(Convert(left, operation), origin);
+    case And:
+    case Or:
+        return AcnValue(operation == And, origin);
+    case Xor:
+        if (left.Is(true)) return AcnValue(!right.Is(true), left.origin);
+        return right.Is(true) ? right : AcnValue(false, origin);
+    case Not:
+        return AcnValue(!left.Is(true), origin);
     default:
-        throw ACNRuleError(AcnError::ArithmeticType);
+        return AcnValue(Holds(operation, left.data <=> right.data), origin);
     }
-}
-
-// ---- Texts
-
-namespace {
-
-/// True for a text, false for an invalid value.
-bool IsText(const ACNValue& value) {
-    if (value.type() != Symbol && !value.IsInvalid()) throw ACNRuleError(AcnError::SymbolType);
-    return !value.IsInvalid();
-}
-
-}  // namespace
-
-ACNValue ACNValue::Matches() const {
-    if (IsText(*this)) throw NoValue();
-    return *this;
-}
-
-ACNValue ACNValue::Size() const {
-    if (!IsText(*this)) return *this;
-    return ACNValue(static_cast<std::int32_t>(CountCharacters(Text())), origin);
-}
-
-ACNValue ACNValue::Concat(const ACNValue& right) const {
-    const bool hasLeft = IsText(*this), hasRight = IsText(right);
-    if (!hasLeft) return ACNValue::Undetermined(hasRight ? origin : FirstOrigin(*this, right));
-    if (!hasRight) return ACNValue::Undetermined(right.origin);
-    return ACNValue(Text() + right.Text(), FirstOrigin(*this, right));
-}
-
-ACNValue ACNValue::Extract(const ACNValue& start, const ACNValue& length) const {
-    const bool hasText = IsText(*this);
-    for (const ACNValue* number : {&start, &length}) {
-        if (number->type() != Integer && !number->IsInvalid()) throw ACNRuleError(AcnError::SymbolType);
-    }
-    if (!hasText || start.IsInvalid() || length.IsInvalid()) {
-        // The first invalid operand that tells a place, or else the first one.
-        const ACNValue* cause = nullptr;
-        for (const ACNValue* operand : {this, &start, &length}) {
-            if (!operand->IsInvalid()) continue;
-            if (!cause || (!cause->origin.IsPositioned() && operand->origin.IsPositioned())) cause = operand;
-        }
-        return ACNValue::Undetermined(cause->origin);
-    }
-
-    const ACNOrigin& from = origin.IsPositioned() ? origin : FirstOrigin(start, length);
-    const std::int64_t size = static_cast<std::int64_t>(CountCharacters(Text()));
-    const std::int64_t first = Integer64(start), count = Integer64(length), last = first + count - 1;
-    if (first < 1 || first > size || last < 1 || last > size || count < 0)
-        return ACNValue::Undetermined(from);
-    return ACNValue(std::string(SubCharacters(Text(), static_cast<std::size_t>(first - 1),
-                                              static_cast<std::size_t>(count))),
-                    from);
-}
-
-ACNValue ACNValue::Convert(ACNValueType target) const {
-    switch (type()) {
-    case Invalid:
-        return *this;
-    case Integer:
-        return ACNValue(ConvertInteger(std::get<std::int32_t>(data), target), origin);
-    case Float:
-        return ACNValue(ConvertFloat(std::get<double>(data), target), origin);
-    case Symbol:
-        if (target == Symbol) return *this;
-        return ACNValue(ReadNumber(Text(), target == Float), origin);
-    default:
-        throw ACNRuleError(AcnError::ConversionType);
-    }
-}
-
-// ---- Logic
-
-namespace {
-
-void ExpectLogical(const ACNValue& value) {
-    if (value.type() != Boolean && !value.IsInvalid()) throw ACNRuleError(AcnError::LogicalType);
-}
-
-/// "and" and "or" are the same with true and false exchanged: one value decides, whatever the other is.
-ACNValue Decide(const ACNValue& left, const ACNValue& right, bool deciding) {
-    ExpectLogical(left);
-    ExpectLogical(right);
-    if (left.Is(deciding)) return left;
-    if (right.Is(deciding)) return right;
-    if (left.IsInvalid())
-        return ACNValue::Undetermined(right.IsInvalid() ? FirstOrigin(left, right) : left.origin);
-    if (right.IsInvalid()) return right;
-    return ACNValue(!deciding, FirstOrigin(left, right));
-}
-
-}  // namespace
-
-ACNValue ACNValue::And(const ACNValue& right) const {
-    return Decide(*this, right, false);
-}
-
-ACNValue ACNValue::Or(const ACNValue& right) const {
-    return Decide(*this, right, true);
-}
-
-ACNValue ACNValue::Xor(const ACNValue& right) const {
-    ExpectLogical(*this);
-    ExpectLogical(right);
-    if (IsInvalid()) return ACNValue::Undetermined(right.IsInvalid() ? FirstOrigin(*this, right) : origin);
-    if (right.IsInvalid()) return right;
-    if (Is(true)) return ACNValue(!right.Is(true), origin);
-    return right.Is(true) ? right : ACNValue(false, FirstOrigin(*this, right));
-}
-
-ACNValue ACNValue::Not() const {
-    ExpectLogical(*this);
-    return IsInvalid() ? *this : ACNValue(!Is(true), origin);
 }
 
 }  // namespace Legacy

@@ -35,19 +35,15 @@ MessageRules::MessageRules(const Catalogue& catalogue, const Model::Message& mes
     };
     const std::string snRules = JoinRules(ofClass(&Model::Class::rules), message.rules, '\n');
     if (!Ascii::Trim(snRules).empty()) sn = ParseSnRules(snRules, message.id);
-    hasSn = !sn.rules.empty();
-
-    const std::string conditions =
-        JoinRules(ofClass(&Model::Class::acnConditions), message.acnConditions, ';');
-    hasAcn = !Ascii::Trim(conditions).empty();
-    if (hasAcn) acn = BuildACNRuleTree(conditions, message.id);
+    acn = ParseAcnRules(JoinRules(ofClass(&Model::Class::acnConditions), message.acnConditions, ';'),
+                        message.id);
     factsOf = [&root](const Shared::FieldAlternative& field) { return FactsOf(root, field); };
 }
 
 void RuleCheck::JudgeSnRules(const SnMessage& message, std::vector<Finding>& found) {
     if (index_.binary) return;
     int number = 0;
-    for (const SnRule& rule : rules_.sn.rules) {
+    for (const SnRule& rule : rules_.sn) {
         ++number;
         try {
             work_.BeginRule();

@@ -26,9 +26,8 @@ struct MessageRules {
     MessageRules() = default;  ///< none
     MessageRules(const Catalogue& catalogue, const Model::Message& message);
 
-    bool hasSn = false, hasAcn = false;  ///< there are rules of that language
-    SnParseResult sn;
-    AcnParseResult acn;
+    std::vector<SnRule> sn;
+    std::vector<AcnRule> acn;
     FieldFactsOf factsOf;  ///< out of the catalogue
 };
 
@@ -43,8 +42,9 @@ public:
     /// Appends a finding for each place where the message breaks an SN rule. One that cannot be judged is
     /// logged; it is no reason to fail.
     void JudgeSnRules(const SnMessage& message, std::vector<Finding>& found);
-    /// The same for ACN conditions. Negative when they could not be judged.
-    int JudgeConditions(const Dunex::Engine::MtfNode* tree, const ACNRange& range,
+    /// The same for ACN conditions. Negative when the message does not fit its definition, so that they
+    /// cannot be judged.
+    int JudgeConditions(const Dunex::Engine::MtfNode* tree, const AcnRange& range,
                         std::vector<Finding>& found);
 
     /// A rule was left out, since judging takes too long.

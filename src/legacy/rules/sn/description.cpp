@@ -220,10 +220,10 @@ private:
 }  // namespace
 
 std::string DescribeSnRule(const std::string& rule, const Shared::RuleWording& wording) {
-    const SnParseResult read = ParseWrittenRule(rule);
-    if (read.rules.empty()) return {};
+    const std::vector<SnRule> read = ParseWrittenRule(rule);
+    if (read.empty()) return {};
     try {
-        return Description(wording).Describe(read.rules.front());
+        return Description(wording).Describe(read.front());
     } catch (const NoWords&) {
         return rule;
     }

@@ -34,39 +34,33 @@ public:
         : scanner_(text), messageId_(messageId.empty() ? "<unavailable>" : messageId), isWritten_(isWritten) {
     }
 
-    SnParseResult Parse() {
+    std::vector<SnRule> Parse() {
+        std::vector<SnRule> rules;
         Next();
         do {
-            if (Is(SnTokenKind::LineEnd)) {
-                Next();
-                continue;
-            }
+            if (Accept(SnTokenKind::LineEnd)) continue;
             try {
-                result_.rules.push_back(ParseRule());
-                ++result_.counter;
+                rules.push_back(ParseRule());
+                ++counter_;
                 if (!(isWritten_ && Is(SnTokenKind::End))) Expect(SnTokenKind::LineEnd);
             } catch (const SyntaxError&) {
-                if (!SkipLine()) result_.result = 1;
+                SkipLine();
             } catch (const TooDeep&) {
-                Log("rule no %d for message %s is nested too deep", result_.counter + 1);
-                result_.result = 2;
+                Log("rule no %d for message %s is nested too deep", counter_ + 1);
+                break;
             }
-        } while (!Is(SnTokenKind::End) && result_.result == 0);
-        return std::move(result_);
+        } while (!Is(SnTokenKind::End));
+        return rules;
     }
 
 private:
-    /// Goes on behind the next line end; false when there is none. Hosts know rule numbers that count each
-    /// token on the way.
-    bool SkipLine() {
+    /// Goes on behind the next line end. Hosts know rule numbers that count each token on the way.
+    void SkipLine() {
         for (;;) {
-            ++result_.counter;
-            if (++logged_ <= kMostLogged)
-                Log("rule no %d for message %s contained syntax error", result_.counter);
-            if (Is(SnTokenKind::End)) return false;
-            const bool atLineEnd = Is(SnTokenKind::LineEnd);
+            ++counter_;
+            if (++logged_ <= kMostLogged) Log("rule no %d for message %s contained syntax error", counter_);
+            if (Is(SnTokenKind::End) || Accept(SnTokenKind::LineEnd)) return;
             Next();
-            if (atLineEnd) return true;
         }
     }
 
@@ -220,17 +214,17 @@ private:
     SnToken token_;
     const std::string messageId_;
     const bool isWritten_;
-    SnParseResult result_;
+    int counter_ = 0;  ///< lines with a rule, and one for each step over a syntax error
     int logged_ = 0;
 };
 
 }  // namespace
 
-SnParseResult ParseSnRules(std::string_view text, std::string_view messageId) {
+std::vector<SnRule> ParseSnRules(std::string_view text, std::string_view messageId) {
     return Parser(text, messageId, false).Parse();
 }
 
-SnParseResult ParseWrittenRule(std::string_view text) {
+std::vector<SnRule> ParseWrittenRule(std::string_view text) {
     return Parser(text, {}, true).Parse();
 }
 

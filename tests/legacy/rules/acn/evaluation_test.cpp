@@ -20,35 +20,35 @@ FieldFacts FactsOf(const Shared::FieldAlternative& field) {
 /// What a rule says, with the place: number of the set, and position of the field. '?' is undetermined,
 /// "none" no verdict; for a wrong rule what the log says.
 std::string Judge(const TestDefinition& definition, const Dunex::Engine::MtfNode* tree,
-                  const std::string& rule, const ACNRange& range = {}) {
+                  const std::string& rule, const AcnRange& range = {}) {
     LogFile log;
     WorkLimit work;
-    ACNContext context(definition.index, tree, FactsOf, work);
-    const AcnParseResult rules = BuildACNRuleTree(rule + ';', "M");
-    if (rules.status != 0) return "cannot be read";
-    std::optional<ACNValue> value;
+    AcnContext context(definition.index, tree, FactsOf, work);
+    const std::vector<AcnRule> rules = ParseAcnRules(rule + ';', "M");
+    if (!log.Messages().empty()) return "cannot be read";
+    std::optional<AcnValue> value;
     try {
-        const int status = rules.rules.at(0).Validate(context, range, value);
-        if (status != 0) {
-            const std::string line = log.Messages().at(0);
-            const std::size_t before = status == 3 ? line.find("rule 0:") + 6 : line.rfind(':');
-            return std::to_string(status) + line.substr(before + 1);
-        }
+        value = rules.at(0).Judge(context, range);
     } catch (const TakesTooLong&) {
         return "too long";
     }
+    if (!log.Messages().empty()) {
+        const std::string line = log.Messages().at(0);
+        return "wrong:" + line.substr(line.find("rule 0:") + 7);
+    }
     if (!value) return "none";
-    std::string text = value->IsInvalid()                       ? "?"
-                       : value->type() == ACNValueType::Boolean ? value->Is(true) ? "true" : "false"
-                                                                : value->Convert(ACNValueType::Symbol).Text();
-    const ACNPlace& place = value->origin.place;
+    std::string text = value->IsInvalid() ? "?"
+                       : value->type() == AcnValueType::Boolean
+                           ? value->Is(true) ? "true" : "false"
+                           : Apply(AcnOperator::ToSymbol, {&*value, 1}).Text();
+    const AcnPlace& place = value->origin.place;
     if (place.IsPositioned()) text += " " + std::to_string(place.SetNumber());
     if (place.Position()) text += "/" + std::to_string(place.Position());
     return text;
 }
 
 std::string Judge(const TestDefinition& definition, const TestMessage& message, const std::string& rule,
-                  const ACNRange& range = {}) {
+                  const AcnRange& range = {}) {
     return Judge(definition, message.Tree(), rule, range);
 }
 
@@ -67,8 +67,9 @@ TEST(AcnValues, FollowTheRulesOfTheirTypes) {
         {"7 remainder 0", "?"},
         {"1.0 / -0.0", "?"},
         {"1.5 * 2.0", "3.000000"},
-        {"1 = 1.0", "3 In the comparison  the operands are not of same type or the type is illegal, the type "
-                    "shall be float or integer, or symbol"},
+        {"1 = 1.0",
+         "wrong: In the comparison  the operands are not of same type or the type is illegal, the type "
+         "shall be float or integer, or symbol"},
         {"\"ab\" < \"abc\"", "true"},
         {"\"Å\" > \"z\"", "true"},
         {"1 / 0 = 1", "?"},
@@ -77,7 +78,7 @@ TEST(AcnValues, FollowTheRulesOfTheirTypes) {
         {"true xor 1 / 0 = 1", "?"},
         {"true xor true", "false"},
         {"false and 1", "false"},
-        {"true and 1", "3 In a logical expression an operand is not of type boolean"},
+        {"true and 1", "wrong: In a logical expression an operand is not of type boolean"},
         {"size of \"KØGE\"", "4"},
         {"extract(\"KØGE\", 2, 2)", "ØG"},
         {"extract(\"ABCDE\", 5, 1) ++ extract(\"ABCDE\", 3, 0)", "E"},
@@ -93,22 +94,23 @@ TEST(AcnValues, FollowTheRulesOfTheirTypes) {
         {"convert \" X\" to integer", "0"},
         {"convert 2147483646.9 to integer", "2147483646"},
         {"convert 2147483647.0 to integer", "?"},
-        {"convert -9000M * 1.0 to integer",
-         "3 In the arithmetical expression  the operands are not of same type or the type is illegal, the "
-         "type shall be integer, or float - except for remaining"},
+        {"convert -9000M * 1.0 to integer", "wrong: In the arithmetical expression  the operands are not of "
+                                            "same type or the type is illegal, the "
+                                            "type shall be integer, or float - except for remaining"},
         {"convert -9000.0M to integer", "-2147483648"},
         {"convert 1 to symbol ++ \"\"", "1"},
         {"\"A\" matches A", "none"},
         {"when false : 1", "true"},
         {"when 1 / 0 = 1 : false", "?"},
         {"when 1 : true",
-         "3 In when 1 : true a operand required to be of type boolean is of an illegal type"},
+         "wrong: In when 1 : true a operand required to be of type boolean is of an illegal type"},
         {"if false then true else 1 = 2", "false"},
         {"with value of 1 + 2 named N : N * N", "9"},
-        {"with value of 1 named N : with value of 2 named N : N", "3 The abbreviation N is already in use"},
-        {"N = 1", "3 The abbreviation N is used but not defined"},
+        {"with value of 1 named N : with value of 2 named N : N",
+         "wrong: The abbreviation N is already in use"},
+        {"N = 1", "wrong: The abbreviation N is used but not defined"},
         {"with value of 1 named N : N[1] = 1",
-         "3 N[1] is not repeatable but it has a subscript in a reference"},
+         "wrong: N[1] is not repeatable but it has a subscript in a reference"},
     };
     for (const auto& c : cases) EXPECT_EQ(Judge(definition, message, c.rule), c.outcome) << c.rule;
 }
@@ -141,8 +143,8 @@ TEST(AcnConditions, FindTheirPlacesInTheMessage) {
         {"#US2 SHIP.#UF3 F1", "1.500000 2/3", "? 2"},
         {"#US2 SHIP.#UF4 F1", "? 2/4", "? 2"},
         {"#US2 SHIP.#BF1 F1",
-         "3 In F1 the type of an operand is illegal, the type shal be either integer, float, or symbol",
-         "3 In F1 the type of an operand is illegal, the type shal be either integer, float, or symbol"},
+         "wrong: In F1 the type of an operand is illegal, the type shal be either integer, float, or symbol",
+         "wrong: In F1 the type of an operand is illegal, the type shal be either integer, float, or symbol"},
         {number + "[3] = 7", "true 4/5", "? 3"},
         {number + "[0] = 5", "true 4/1", "? 3"},
         {number + "[4] = 5", "? 4", "? 3"},
@@ -151,8 +153,8 @@ TEST(AcnConditions, FindTheirPlacesInTheMessage) {
         {"#US2 SHIP.#SF2 F1 is nodata", "true 2/2", "false 2/2"},
         {"#US2 SHIP.#SF1 F1 is unknown", "false 2/1", "true 2/1"},
         {"#US2 SHIP.#SF2 F1 is defined", "false 2/2", "false 2/2"},
-        {"#US2 SHIP is defined", "3 The reference is not a field reference SHIP",
-         "3 The reference is not a field reference SHIP"},
+        {"#US2 SHIP is defined", "wrong: The reference is not a field reference SHIP",
+         "wrong: The reference is not a field reference SHIP"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(Judge(definition, full, c.rule), c.inFull) << c.rule;
@@ -174,12 +176,12 @@ TEST(AcnConditions, BindLettersToPlacesValuesAndNumbers) {
         {"#US2 SHIP.#UF4 F1 is #UA5 TEXT", "false 2"},
         {"#US2 SHIP.#UF1 F1 is integer", "true 2/1"},
         {"#US2 SHIP.#UF4 F1 is integer", "false 2"},
-        {"#US2 SHIP is integer", "3 The reference is not a field reference SHIP is integer"},
+        {"#US2 SHIP is integer", "wrong: The reference is not a field reference SHIP is integer"},
         {"select #US2 SHIP.#SF3 F1 from case #UA3 AA, #UA4 BB as W : W = \"1.5\" end", "true 2/3"},
         {"select #US2 SHIP.#SF2 F1 from case #UA2 AA : true case nodata : false end", "false 2/2"},
         {"select #US2 SHIP.#SF4 F1 from case absent : 1 others : 2", "1 2"},
         {"select #US2 SHIP.#SF3 F1 from case #UA3 AA : true end",
-         "3 In select SHIP.F1 from case AA : true end all alternatives are not represented and an other "
+         "wrong: In select SHIP.F1 from case AA : true end all alternatives are not represented and an other "
          "clause is required"},
         // Letters for places
         {"with #US2 SHIP named S : S.#UF1 F1 = 13", "false 2/1"},
@@ -198,17 +200,17 @@ TEST(AcnConditions, BindLettersToPlacesValuesAndNumbers) {
         {"for some #US7 RMKS indexed by I : true", "false"},
         {"for all #US2 SHIP.#SF4 F1 indexed by I : false", "true 2"},
         {"with value of 1 named I : for all #US7 RMKS indexed by I : true",
-         "3 The abbreviation I is already in use"},
+         "wrong: The abbreviation I is already in use"},
         {"for all #US2 SHIP indexed by I : I",
-         "3 In a quantification the expression for all SHIP indexed by I : I is not of type boolean"},
+         "wrong: In a quantification the expression for all SHIP indexed by I : I is not of type boolean"},
         // References that do not fit the definition
         {hold + ".#US4 HOLD is present",
-         "3 HOLDS.HOLD is repeatable but has a subelement and no subscript in a reference"},
-        {hold + "[\"A\"].#US4 HOLD is present", "3 \"A\" subscript is not of type integer"},
-        {"#UF1 NO is present", "3 The message reference NO is not defined in the scope"},
-        {"#US2 SHIP.#US1 MSGID = 1", "3 The message reference  is not defined in the scope"},
-        {"#US2 SHIP.#UA1 AA = 1", "3 The message reference  is not defined in the scope"},
-        {hold + "[1].#UF1 NO = 1", "3 A field or field group is referenced outside a set reference"},
+         "wrong: HOLDS.HOLD is repeatable but has a subelement and no subscript in a reference"},
+        {hold + "[\"A\"].#US4 HOLD is present", "wrong: \"A\" subscript is not of type integer"},
+        {"#UF1 NO is present", "wrong: The message reference NO is not defined in the scope"},
+        {"#US2 SHIP.#US1 MSGID = 1", "wrong: The message reference  is not defined in the scope"},
+        {"#US2 SHIP.#UA1 AA = 1", "wrong: The message reference  is not defined in the scope"},
+        {hold + "[1].#UF1 NO = 1", "wrong: A field or field group is referenced outside a set reference"},
     };
     for (const auto& c : cases) EXPECT_EQ(Judge(definition, message, c.rule), c.outcome) << c.rule;
 }
@@ -242,7 +244,7 @@ TEST(AcnConditions, FindSegmentsInATreeOfTheContentOfOne) {
 TEST(AcnConditions, AreUndeterminedOutsideOfTheRowsThatAreJudged) {
     const TestDefinition definition("MSGID/M SHIP+/O RMKS/O DECL/O");
     const TestMessage message(definition, "SHIP/1//SHIP/2//RMKS/A//");
-    const ACNRange range{.partial = true, .first = 2, .last = 4};
+    const AcnRange range{.partial = true, .first = 2, .last = 4};
     for (const auto& [rule, outcome] :
          std::vector<std::pair<std::string, std::string>>{{"#US1 MSGID is present", "?"},
                                                           {"#US2 SHIP is present", "true 1"},

@@ -10,9 +10,9 @@ using testing::IsEmpty;
 namespace Legacy {
 namespace {
 
-std::string Printed(const AcnParseResult& result) {
-    std::string text = std::to_string(result.status);
-    for (const ACNRule& rule : result.rules) text += ' ' + rule.Text();
+std::string Printed(const std::vector<AcnRule>& rules) {
+    std::string text;
+    for (const AcnRule& rule : rules) text += rule.Text();
     return text;
 }
 
@@ -59,8 +59,7 @@ TEST(AcnParser, WritesRulesBackWithTheParenthesesThatTheyNeed) {
     };
     LogFile log;
     for (const auto& c : cases)
-        EXPECT_EQ(Printed(BuildACNRuleTree(std::string(c.rule) + ';', "M")),
-                  "0 " + std::string(c.printed) + ';');
+        EXPECT_EQ(Printed(ParseAcnRules(std::string(c.rule) + ';', "M")), std::string(c.printed) + ';');
     EXPECT_THAT(log.Messages(), IsEmpty());
 }
 
@@ -68,31 +67,31 @@ TEST(AcnParser, KeepsTheNumbersOfRulesBehindAWrongOne) {
     const struct {
         std::string_view text, result;
     } cases[] = {
-        {"A is present;;", "0 A is present; ;"},
-        {"true; 1 ! 2 ; false;", "3 true; ; false;"},
-        {"A = ; \"x;\" = A;", "3 ; \"x;\" = A;"},
-        {"1 ! \";\" ; A;", "3 ; A;"},
-        {"true; false", "1 true;"},
-        {"true; A = \"x; false;", "1 true;"},
-        {"", "1"},
-        {" \n", "1"},
-        {"A;\r\nB;", "3 A; ;"},
-        {"elsewhere;", "3 ;"},
-        {"#XF12 NAME = 1; #SX12 NAME = 1; #F12 NAME = 1;", "3 ; ; ;"},
-        {"#US4 LABEL_WITH_FAR_TOO_MANY_LETTERS is present;", "3 ;"},
-        {"A field group = 1;", "3 ;"},
-        {"select A from others : true;", "3 ;"},
-        {"A matches[B];", "3 ;"},
-        {"A.B is present;", "3 ;"},
-        {"((true);", "3 ;"},
+        {"A is present;;", "A is present;;"},
+        {"true; 1 ! 2 ; false;", "true;;false;"},
+        {"A = ; \"x;\" = A;", ";\"x;\" = A;"},
+        {"1 ! \";\" ; A;", ";A;"},
+        {"true; false", "true;"},
+        {"true; A = \"x; false;", "true;"},
+        {"", ""},
+        {" \n", ""},
+        {"A;\r\nB;", "A;;"},
+        {"elsewhere;", ";"},
+        {"#XF12 NAME = 1; #SX12 NAME = 1; #F12 NAME = 1;", ";;;"},
+        {"#US4 LABEL_WITH_FAR_TOO_MANY_LETTERS is present;", ";"},
+        {"A field group = 1;", ";"},
+        {"select A from others : true;", ";"},
+        {"A matches[B];", ";"},
+        {"A.B is present;", ";"},
+        {"((true);", ";"},
     };
     Log_Suspend();
-    for (const auto& c : cases) EXPECT_EQ(Printed(BuildACNRuleTree(c.text, "M")), c.result) << c.text;
+    for (const auto& c : cases) EXPECT_EQ(Printed(ParseAcnRules(c.text, "M")), c.result) << c.text;
 }
 
 TEST(AcnParser, NamesMessageAndRuleInTheLog) {
     LogFile log;
-    BuildACNRuleTree("true; SHIP is present; #US4 SHIP is #SF5 FEET; 1 = 2; 1 =;", "ARRIVAL");
+    ParseAcnRules("true; SHIP is present; #US4 SHIP is #SF5 FEET; 1 = 2; 1 =;", "ARRIVAL");
     std::vector<std::string> texts;
     for (const std::string& line : log.Messages()) texts.push_back(line.substr(line.find("In ")));
     EXPECT_THAT(
@@ -112,11 +111,11 @@ TEST(AcnParser, GivesUpARuleThatIsNestedTooDeeply) {
     Log_Suspend();
     for (const std::string_view piece :
          {"(", "not ", "-", "1 and ", "when 1 : ", "1 ++ ", "A[", "select A from case nodata : "}) {
-        const AcnParseResult result = BuildACNRuleTree("true;" + repeat(piece, 100'000) + "1;", "M");
-        EXPECT_EQ(Printed(result), "2 true;") << piece;
+        const std::vector<AcnRule> result = ParseAcnRules("true;" + repeat(piece, 100'000) + "1;", "M");
+        EXPECT_EQ(Printed(result), "true;") << piece;
     }
-    EXPECT_EQ(BuildACNRuleTree(repeat("1 and ", 900) + "1;", "M").status, 0);
-    EXPECT_EQ(BuildACNRuleTree(repeat("1;", 100'000), "M").rules.size(), 100'000u);
+    EXPECT_EQ(ParseAcnRules(repeat("1 and ", 900) + "1;", "M").size(), 1u);
+    EXPECT_EQ(ParseAcnRules(repeat("1;", 100'000), "M").size(), 100'000u);
 }
 
 }  // namespace

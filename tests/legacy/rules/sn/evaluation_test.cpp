@@ -24,11 +24,11 @@ std::string Judge(const std::string& rule, const std::string& text, int classTyp
     definition.index.classDefinition.max_line_length = 20;
     const TestMessage tree(definition, text);
     const SnMessage message = SnMessageOfTree(definition.index, tree.Tree());
-    const SnParseResult read = ParseSnRules(rule + '\n', "TEST");
-    if (read.rules.size() != 1) return "no rule";
+    const std::vector<SnRule> read = ParseSnRules(rule + '\n', "TEST");
+    if (read.size() != 1) return "no rule";
     std::vector<Finding> found;
     WorkLimit work;
-    if (const int status = EvaluateSnRule(read.rules[0], message, work, found)) return std::to_string(status);
+    if (const int status = EvaluateSnRule(read[0], message, work, found)) return std::to_string(status);
     std::string places;
     for (const Finding& finding : found) {
         if (!places.empty()) places += ' ';

@@ -13,9 +13,9 @@ protected:
     LogFile log_;
 };
 
-std::string Written(const SnParseResult& result) {
+std::string Written(const std::vector<SnRule>& rules) {
     std::string text;
-    for (const SnRule& rule : result.rules) text += WriteSnRule(rule) + '\n';
+    for (const SnRule& rule : rules) text += WriteSnRule(rule) + '\n';
     return text;
 }
 
@@ -38,11 +38,9 @@ TEST_F(SnParser, ReadsAllForms) {
         {"(1)F1 = \"A\nB\" ", "(1)F1 = \"A\nB\" "},
     };
     for (const auto& c : cases) {
-        const SnParseResult read = ParseSnRules(std::string(c.rule) + '\n', "M");
+        const std::vector<SnRule> read = ParseSnRules(std::string(c.rule) + '\n', "M");
         EXPECT_EQ(Written(read), std::string(c.written) + '\n');
-        EXPECT_EQ(read.counter, 1) << c.rule;
-        EXPECT_EQ(read.result, 0) << c.rule;
-        EXPECT_EQ(ParseWrittenRule(c.written).rules, read.rules) << c.written;
+        EXPECT_EQ(ParseWrittenRule(c.written), read) << c.written;
     }
     EXPECT_TRUE(log_.Messages().empty());
 }
@@ -51,25 +49,27 @@ TEST_F(SnParser, CountsEachStepOverAnError) {
     const struct {
         const char* text;
         const char* written;
-        int counter, result;
+        int lastWrong;  ///< number of the last rule that the log calls wrong; 0 for none
     } cases[] = {
-        {"", "", 1, 1},
-        {"\n \n% nothing\n\n", "", 0, 0},
-        {"(5)P", "(5) P \n", 2, 1},
-        {"(5)P\r\n(6)P\r\n", "(5) P \n(6) P \n", 6, 0},
-        {"(5)P % joins\n(6)P\n(7)P\n", "(7) P \n", 4, 0},
-        {"(5)P %", "(5) P \n", 3, 1},
-        {"(5)F1,05 P\n(6)P\n", "(6) P \n", 4, 0},
-        {"(5)F1 = \"\t\"\n(6)P\n", "(6) P \n", 4, 0},
-        {"(5\n(6)P ([7]@\n(8)M([3])\n(9)P\n", "(9) P \n", 5, 0},
-        {"(5)MPQ\n(6)PM\n[7]P\n(3S)F1 P\n", "(6) P \n", 14, 0},
-        {"(5)M ([4]@) & ([3]@)\n", "(5) Q ([4] @ ) \n", 9, 0},
+        {"", "", 1},
+        {"\n \n% nothing\n\n", "", 0},
+        {"(5)P", "(5) P \n", 2},
+        {"(5)P\r\n(6)P\r\n", "(5) P \n(6) P \n", 6},
+        {"(5)P % joins\n(6)P\n(7)P\n", "(7) P \n", 3},
+        {"(5)P %", "(5) P \n", 3},
+        {"(5)F1,05 P\n(6)P\n", "(6) P \n", 3},
+        {"(5)F1 = \"\t\"\n(6)P\n", "(6) P \n", 3},
+        {"(5\n(6)P ([7]@\n(8)M([3])\n(9)P\n", "(9) P \n", 4},
+        {"(5)MPQ\n(6)PM\n[7]P\n(3S)F1 P\n", "(6) P \n", 14},
+        {"(5)M ([4]@) & ([3]@)\n", "(5) Q ([4] @ ) \n", 9},
     };
     for (const auto& c : cases) {
-        const SnParseResult read = ParseSnRules(c.text, "M");
-        EXPECT_EQ(Written(read), c.written) << c.text;
-        EXPECT_EQ(read.counter, c.counter) << c.text;
-        EXPECT_EQ(read.result, c.result) << c.text;
+        const std::size_t before = log_.Messages().size();
+        EXPECT_EQ(Written(ParseSnRules(c.text, "M")), c.written) << c.text;
+        const std::vector<std::string> logged = log_.Messages();
+        const int lastWrong =
+            logged.size() > before ? std::stoi(logged.back().substr(logged.back().find("rule no ") + 8)) : 0;
+        EXPECT_EQ(lastWrong, c.lastWrong) << c.text;
     }
 }
 
@@ -84,18 +84,17 @@ TEST_F(SnParser, NamesTheFaultyRule) {
 
 TEST_F(SnParser, SurvivesHostileTexts) {
     const std::string many(100'000, '(');
-    EXPECT_EQ(ParseSnRules("(1)P\n(2)M " + many + "\n(3)P\n", "M").result, 2);
-    EXPECT_EQ(ParseSnRules("(1)P\n(2)M " + many + "\n(3)P\n", "M").rules.size(), 1u);
+    EXPECT_EQ(ParseSnRules("(1)P\n(2)M " + many + "\n(3)P\n", "M").size(), 1u);
     for (const char* piece : {"\"", "*", "%", "*\"", ",", "(1)Z "}) {
         std::string text;
         for (int i = 0; i < 100'000; ++i) text += piece;
-        EXPECT_EQ(ParseSnRules("(1)P\n" + text, "M").rules.size(), 1u) << piece;
+        EXPECT_EQ(ParseSnRules("(1)P\n" + text, "M").size(), 1u) << piece;
     }
     std::string deep = "[1]@";
     for (int i = 0; i < 999; ++i) deep = '(' + deep + ')';
-    const SnParseResult read = ParseSnRules("(1)P (" + deep + ")\n", "M");
-    ASSERT_EQ(read.rules.size(), 1u);
-    EXPECT_EQ(ParseWrittenRule(WriteSnRule(read.rules[0])).rules, read.rules);
+    const std::vector<SnRule> read = ParseSnRules("(1)P (" + deep + ")\n", "M");
+    ASSERT_EQ(read.size(), 1u);
+    EXPECT_EQ(ParseWrittenRule(WriteSnRule(read[0])), read);
 }
 
 }  // namespace
