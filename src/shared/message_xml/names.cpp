@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <span>
 
 #include "runtime/ascii.h"
@@ -24,37 +25,24 @@ std::string NameOf(std::string_view label, std::string_view text) {
     return name;
 }
 
-/// Equal names get numbers; those that the definition has brought stay as they are.
-class Numbering {
-public:
-    void Add(std::string& name, bool isMade) {
-        if (isMade) made_[name].push_back(&name);
+/// Names for things that stand side by side. Equal ones get numbers, unless the definition has brought them.
+/// What is equal nevertheless is marked.
+template <class Things> std::vector<XmlName> NamesOf(Things&& things) {
+    std::vector<XmlName> names;
+    std::map<std::string, std::vector<std::size_t>> made;
+    for (const auto& thing : things) {
+        names.push_back({NameOf(thing.label, thing.name)});
+        if (thing.label.empty()) made[names.back().text].push_back(names.size() - 1);
     }
-
-    void Finish() {
-        for (const auto& [name, equal] : made_) {
-            if (equal.size() == 1) continue;
-            const std::string base = name;
-            int number = 0;
-            for (std::string* const numbered : equal) *numbered = base + '_' + std::to_string(++number);
-        }
+    for (const auto& [name, equal] : made) {
+        for (std::size_t i = 0; equal.size() > 1 && i < equal.size(); ++i)
+            names[equal[i]].text += '_' + std::to_string(i + 1);
     }
-
-private:
-    std::map<std::string, std::vector<std::string*>> made_;
-};
-
-/// Marks those names of a scope that are equal nevertheless.
-class EqualNames {
-public:
-    void Add(int scope, XmlName& name) {
-        const auto [first, isNew] = first_.try_emplace({scope, name.text}, &name);
-        if (!isNew) first->second->isShared = name.isShared = true;
-    }
-
-private:
-    std::map<std::pair<int, std::string_view>, XmlName*> first_;
-};
+    std::map<std::string_view, int> count;
+    for (const XmlName& name : names) ++count[name.text];
+    for (XmlName& name : names) name.isShared = count[name.text] > 1;
+    return names;
+}
 
 template <class Name> const Name& At(const std::vector<Name>& names, int number) {
     static const auto& none = *new Name;
@@ -62,8 +50,8 @@ template <class Name> const Name& At(const std::vector<Name>& names, int number)
     return number > 0 && index < names.size() ? names[index] : none;
 }
 
-bool IsBound(const IndexedSet& set) {
-    return set.segmentStart || set.segmentEnd;
+bool IsSet(const IndexedSet& set) {
+    return !set.segmentStart && !set.segmentEnd && !set.sfi.empty();
 }
 
 }  // namespace
@@ -85,14 +73,14 @@ std::string MakeXmlName(std::string_view text) {
 }
 
 XmlNames::XmlNames(const DefinitionIndex& index) : index_(index), sets_(index.sets.size()) {
-    Numbering numbering;
-    for (std::size_t i = 0; i < sets_.size(); ++i) {
-        const IndexedSet& set = index.sets[i];
-        if (IsBound(set) || set.sfi.empty()) continue;
-        sets_[i].text = NameOf(set.label, set.name);
-        numbering.Add(sets_[i].text, set.label.empty() && i >= kSpecialSets);
+    for (std::size_t i = 0; i < kSpecialSets; ++i) {
+        if (IsSet(index.sets[i])) sets_[i].text = NameOf(index.sets[i].label, index.sets[i].name);
     }
-    numbering.Finish();
+    auto rows = index.sets | std::views::drop(kSpecialSets) | std::views::filter(IsSet);
+    const std::vector<XmlName> names = NamesOf(rows);
+    auto next = names.begin();
+    for (const IndexedSet& set : rows)
+        sets_[static_cast<std::size_t>(&set - index.sets.data())].text = (next++)->text;
 
     // A segment is called after the set that opens it. Segments of a class do not always mark that one.
     for (std::size_t i = 0; i < sets_.size(); ++i) {
@@ -105,23 +93,23 @@ XmlNames::XmlNames(const DefinitionIndex& index) : index_(index), sets_(index.se
         const std::span inside(index.sets.begin() + static_cast<std::ptrdiff_t>(i),
                                end ? index.sets.begin() + kSpecialSets + end : index.sets.end());
         auto first =
-            std::ranges::find_if(inside, [](const IndexedSet& set) { return set.initial && !IsBound(set); });
-        if (first == inside.end()) first = std::ranges::find_if_not(inside, IsBound);
+            std::ranges::find_if(inside, [](const IndexedSet& set) { return set.initial && IsSet(set); });
+        if (first == inside.end()) first = std::ranges::find_if(inside, IsSet);
         sets_[i].text = (first == inside.end() ? std::string() : Of(*first).text) + "_segment";
     }
 
-    // Where a set for remarks on the message may stand, it comes before rows that are called the same.
-    EqualNames equal;
+    std::map<std::pair<int, std::string_view>, int> count;
+    const auto segmentOf = [&](std::size_t i) { return i < kSpecialSets ? -1 : index.sets[i].parentSegment; };
+    for (std::size_t i = 0; i < sets_.size(); ++i) ++count[{segmentOf(i), sets_[i].text}];
     for (std::size_t i = 0; i < sets_.size(); ++i) {
-        if (sets_[i].text.empty()) continue;
+        XmlName& name = sets_[i];
+        if (name.text.empty()) continue;
+        // Where a set for remarks on the message may stand, it comes before rows that are called the same.
         const bool isSpecial = i < kSpecialSets;
-        equal.Add(isSpecial ? -1 : index.sets[i].parentSegment, sets_[i]);
-        if (isSpecial) {
-            if (sets_[i].text == kFieldGroupName) sets_[i].isShared = true;
-            continue;
-        }
-        rows_[sets_[i].text].push_back(index.sets[i].position);
-        if (index.remarksPosition && sets_[i].text == sets_[kSpecialSets - 1].text) sets_[i].isShared = true;
+        const bool isOther = isSpecial ? name.text == kFieldGroupName
+                                       : index.remarksPosition && name.text == sets_[kSpecialSets - 1].text;
+        name.isShared = isOther || count[{segmentOf(i), name.text}] > 1;
+        if (!isSpecial) rows_[name.text].push_back(index.sets[i].position);
     }
     for (const IndexedSet& set : index.sets) {
         if (set.definition) NameInside(*set.definition);
@@ -139,62 +127,37 @@ void XmlNames::NameInside(const SetDefinition& set) {
     if (!isNew) return;
     SetNames& names = known->second;
 
+    const std::vector<FieldAlternative>& all = set.alternatives;
     int last = set.positionCount;
-    for (const FieldAlternative& alternative : set.alternatives) last = std::max(last, alternative.position);
-    names.positions.resize(static_cast<std::size_t>(std::max(0, last)));
-    names.alternatives.resize(set.alternatives.size());
-    names.components.resize(set.alternatives.size());
-    Numbering positions;
+    for (const FieldAlternative& alternative : all) last = std::max(last, alternative.position);
+    std::vector<PositionName> positions;
     for (int position = 1; position <= last; ++position) {
         const auto named = std::ranges::find(set.positions, position, &PositionName::position);
-        const auto first = std::ranges::find(set.alternatives, position, &FieldAlternative::position);
-        const std::string_view label = named == set.positions.end() ? std::string_view() : named->label;
-        std::string_view text = named == set.positions.end() ? std::string_view() : named->name;
-        if (text.empty() && first != set.alternatives.end()) text = first->name;
-        std::string& name = names.positions[static_cast<std::size_t>(position) - 1].text;
-        name = NameOf(label, text);
-        positions.Add(name, label.empty());
+        const auto first = std::ranges::find(all, position, &FieldAlternative::position);
+        PositionName& added = positions.emplace_back();
+        if (named != set.positions.end()) added = *named;
+        if (added.name.empty() && first != all.end()) added.name = first->name;
     }
-    positions.Finish();
-    EqualNames equal;
+    names.positions = NamesOf(positions);
     for (int position = 1; position <= last; ++position) {
         XmlName& name = names.positions[static_cast<std::size_t>(position) - 1];
-        equal.Add(0, name);
         // An element with others in it may also be a group, or a set about this one.
         const bool isOther =
             name.text == kFieldGroupName || name.text == sets_[1].text || name.text == sets_[2].text;
-        const auto fields =
-            std::ranges::equal_range(set.alternatives, position, {}, &FieldAlternative::position);
+        const auto fields = std::ranges::equal_range(all, position, {}, &FieldAlternative::position);
         if (isOther && (fields.size() > 1 || (!fields.empty() && fields.front().IsComposite())))
             name.isShared = true;
     }
 
-    for (std::size_t begin = 0, end = 0; begin < set.alternatives.size(); begin = end) {
-        while (end < set.alternatives.size() &&
-               set.alternatives[end].position == set.alternatives[begin].position)
-            ++end;
-        Numbering alternatives;
-        for (std::size_t i = begin; i < end; ++i) {
-            const FieldAlternative& alternative = set.alternatives[i];
-            NameComponents(alternative, names.components[i]);
-            if (end - begin == 1) continue;
-            names.alternatives[i].text = NameOf(alternative.label, alternative.name);
-            alternatives.Add(names.alternatives[i].text, alternative.label.empty());
-        }
-        alternatives.Finish();
-        for (std::size_t i = begin; end - begin > 1 && i < end; ++i)
-            equal.Add(set.alternatives[i].position, names.alternatives[i]);
+    for (auto begin = all.begin(), end = begin; begin != all.end(); begin = end) {
+        end = std::find_if(begin, all.end(),
+                           [&](const auto& next) { return next.position != begin->position; });
+        const bool isAlone = end - begin == 1;
+        const std::vector<XmlName> alternatives =
+            isAlone ? std::vector<XmlName>(1) : NamesOf(std::ranges::subrange(begin, end));
+        names.alternatives.insert(names.alternatives.end(), alternatives.begin(), alternatives.end());
     }
-}
-
-void XmlNames::NameComponents(const FieldAlternative& composite, std::vector<std::string>& names) {
-    names.reserve(composite.components.size());
-    Numbering numbering;
-    for (const ComponentNames& component : composite.components) {
-        names.push_back(NameOf(component.label, component.name));
-        numbering.Add(names.back(), component.label.empty());
-    }
-    numbering.Finish();
+    for (const FieldAlternative& field : all) names.components.push_back(NamesOf(field.components));
 }
 
 const XmlName& XmlNames::Of(const IndexedSet& set) const {
@@ -216,7 +179,7 @@ const XmlName& XmlNames::OfAlternative(const IndexedSet& set, int alternative) c
 }
 
 std::string_view XmlNames::OfComponent(const IndexedSet& set, int alternative, int component) const {
-    return At(At(Inside(set).components, alternative), component);
+    return At(At(Inside(set).components, alternative), component).text;
 }
 
 }  // namespace Shared

@@ -46,12 +46,11 @@ public:
 private:
     /// What the elements inside a set are called.
     struct SetNames {
-        std::vector<XmlName> positions, alternatives;      ///< by their numbers less one
-        std::vector<std::vector<std::string>> components;  ///< by alternative
+        std::vector<XmlName> positions, alternatives;  ///< by their numbers less one
+        std::vector<std::vector<XmlName>> components;  ///< by alternative
     };
 
     void NameInside(const SetDefinition& set);
-    static void NameComponents(const FieldAlternative& composite, std::vector<std::string>& names);
     const SetNames& Inside(const IndexedSet& set) const;
 
     const DefinitionIndex& index_;
