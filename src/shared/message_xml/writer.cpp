@@ -68,15 +68,6 @@ private:
 
     static Name NameOf(const XmlName& name, int number) { return {name.text, number, name.isShared}; }
 
-    struct Field {
-        const IndexedSet* set;
-        const FieldAlternative* definition;
-        int number;               ///< among the alternatives of the set
-        std::string_view noData;  ///< the marker of a field without data
-
-        bool IsNoData(std::string_view value) const { return !value.empty() && value == noData; }
-    };
-
     int WriteNode(const MtfNode& node, const GHOST_ITEM_T* ghostsInside) {
         const bool isInsideSet = set_ != nullptr;  // where only fields may stand
         switch (node.GetKind()) {
@@ -156,7 +147,7 @@ private:
     void WriteUnrecognised(const MtfNode& node) {
         std::string text = node.GetText();
         const MtfNode* const field = node.GetFirstChild();
-        const bool hasValue = field && (!options_.keepAlternatives || field->GetValue());
+        const bool hasValue = field && (!options_.isDraft || field->GetValue());
         if (hasValue) text += '/' + GetMtfNodeValue(field);
         path_.push_back(0);
         WriteElement(NameOf(names_.OfPosition(*set_, 1), 1), {kPreserve}, text, true);
@@ -200,68 +191,81 @@ private:
                                                                         : nullptr;
     }
 
+    struct Field {
+        const FieldAlternative& definition;
+        int number;               ///< among the alternatives of the set
+        std::string_view noData;  ///< the marker of a field without data
+    };
+
     int WriteField(const MtfNode& node) {
         const FieldAlternative* const definition = DefinitionOf(node);
         if (!definition) return Status::kUnwritable;
         const char& classMarker = index_.classDefinition.no_data_marker;
-        const Field field{set_, definition, node.GetApos(),
+        const Field field{*definition, node.GetApos(),
                           definition->noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)
                                                            : definition->noDataMarker};
+        const std::string value = GetMtfNodeValue(&node);
+        const bool isNoData = !value.empty() && value == field.noData, hasData = !value.empty() && !isNoData;
+
         // The parts of a field with a template have no names: they are written as one value.
-        if (node.GetKind() == MtfNodeKind::CompositeField && !definition->HasTemplate())
-            WriteComposite(field, node);
-        else if (node.GetKind() == MtfNodeKind::CompositeValue && !options_.compositesAsValue && split_)
-            WriteParts(field, GetMtfNodeValue(&node));
-        else
-            WriteValue(field, GetMtfNodeValue(&node));
+        if (node.GetKind() == MtfNodeKind::CompositeField && !definition->HasTemplate()) {
+            if (HasComponentWithData(node, field))
+                WriteContent(field, false, [&](bool isAlone) { WriteComponents(node, isAlone); });
+            else if (node.GetFirstChild() || allFields_)
+                WriteEmpty(field, isNoData || !options_.isDraft, false);
+        } else if (node.GetKind() == MtfNodeKind::CompositeValue && !options_.isDraft && split_) {
+            if (hasData)
+                WriteContent(field, true, [&](bool) { WriteParts(field, value); });
+            else if ((isNoData && definition->IsMandatory()) || allFields_)
+                WriteEmpty(field, isNoData, false);
+        } else if (hasData) {
+            WriteContent(field, false, [&](bool) { AppendXmlText(xml_, value); });
+        } else if (isNoData || allFields_) {
+            WriteEmpty(field, isNoData, !definition->IsMandatory());
+        }
         return 0;
     }
 
-    void WriteValue(const Field& field, std::string_view value) {
-        if (value.empty() || field.IsNoData(value)) return WriteEmptyValue(field, field.IsNoData(value));
-        const Name position = PositionOf(field), alternative = AlternativeOf(field);
-        if (alternative.text.empty()) return WriteElement(position, AttributesOf(field), value, true);
-        StartTag(position);
-        WriteElement(alternative, AttributesOf(field), value, false);
-        EndTag(position);
-    }
-
-    void WriteComposite(const Field& field, const MtfNode& node) {
-        if (!HasComponentWithData(node, field)) {
-            const bool isNil = field.IsNoData(GetMtfNodeValue(&node)) || !options_.keepAlternatives;
-            return WriteEmptyComposite(field, node.GetFirstChild(), isNil);
-        }
-        const Name position = PositionOf(field), alternative = AlternativeOf(field);
-        StartTag(position);
-        if (!alternative.text.empty()) StartTagWithoutPlace(alternative);
-        WriteComponents(node, !alternative.text.empty());
-        if (!alternative.text.empty()) EndTag(alternative);
-        EndTag(position);
-    }
-
-    /// Writes a composite value that the tree holds in one piece.
-    void WriteParts(const Field& field, std::string_view value) {
-        const bool isNoData = field.IsNoData(value);
-        if (value.empty() || isNoData) {
-            return WriteEmptyComposite(field, isNoData && field.definition->IsMandatory(), isNoData);
-        }
-        const Name position = PositionOf(field), alternative = AlternativeOf(field);
-        StartTag(position);
-        if (!alternative.text.empty()) StartTag(alternative);
-        int number = 0;
-        for (const std::string_view part : PartsOf(value, *field.definition, split_))
-            WriteElement({names_.OfComponent(*field.set, field.number, ++number)}, {}, part, false);
-        if (!alternative.text.empty()) EndTag(alternative);
-        EndTag(position);
-    }
-
     Name PositionOf(const Field& field) const {
-        return NameOf(names_.OfPosition(*field.set, field.definition->position), field.number);
+        return NameOf(names_.OfPosition(*set_, field.definition.position), field.number);
     }
 
     /// Empty when the position has no other.
     Name AlternativeOf(const Field& field) const {
-        return NameOf(names_.OfAlternative(*field.set, field.number), field.number);
+        return NameOf(names_.OfAlternative(*set_, field.number), field.number);
+    }
+
+    /// `write` gets whether the position has no other field; then its element alone is around the content.
+    template <class Write> void WriteContent(const Field& field, bool alternativeHasPlace, Write write) {
+        const Name position = PositionOf(field), alternative = AlternativeOf(field);
+        const bool isAlone = alternative.text.empty();
+        if (!isAlone) StartTag(position);
+        StartTag(isAlone ? position : alternative, AttributesOf(field), isAlone || alternativeHasPlace);
+        write(isAlone);
+        if (!isAlone) EndTag(alternative);
+        EndTag(position);
+    }
+
+    /// `isNil`: the message says that there are no data.
+    void WriteEmpty(const Field& field, bool isNil, bool mayBeComment) {
+        const Name position = PositionOf(field), alternative = AlternativeOf(field);
+        if (options_.isDraft && !alternative.text.empty()) {
+            StartTag(position);
+            EmptyElement(alternative, AttributesOf(field, isNil), false);
+            EndTag(position);
+        } else if (isNil && mayBeComment && !position.isShared) {
+            xml_.append("<!--xsi:nil(").append(position.text).append(")-->");
+            NoteNumber(position);
+        } else {
+            EmptyElement(position, AttributesOf(field, isNil), true);
+        }
+    }
+
+    static Attributes AttributesOf(const Field& field, bool isNil = false) {
+        Attributes attributes;
+        if (isNil) attributes.push_back(kNil);
+        if (field.definition.kind == 'F') attributes.push_back(kPreserve);
+        return attributes;
     }
 
     /// Binary messages know no marker: there it is a value like others.
@@ -273,53 +277,25 @@ private:
         return false;
     }
 
-    /// `isNoData`: the message says so with a marker; else there is no value.
-    void WriteEmptyValue(const Field& field, bool isNoData) {
-        if (!isNoData && !allFields_) return;
-        if (WriteEmptyAlternative(field, isNoData)) return;
-        const Name position = PositionOf(field);
-        if (!isNoData || field.definition->IsMandatory() || position.isShared)
-            return EmptyElement(position, AttributesOf(field, isNoData), true);
-        xml_.append("<!--xsi:nil(").append(position.text).append(")-->");
-        NoteNumber(position);
-    }
-
-    void WriteEmptyComposite(const Field& field, bool isWritten, bool isNil) {
-        if (!isWritten && !allFields_) return;
-        if (WriteEmptyAlternative(field, isNil)) return;
-        EmptyElement(PositionOf(field), isNil ? Attributes{kNil} : Attributes(), true);
-    }
-
-    /// Templates remember which of several fields an empty one is.
-    bool WriteEmptyAlternative(const Field& field, bool isNil) {
-        const Name alternative = AlternativeOf(field);
-        if (!options_.keepAlternatives || alternative.text.empty()) return false;
-        const Name position = PositionOf(field);
-        StartTag(position);
-        EmptyElement(alternative, AttributesOf(field, isNil), false);
-        EndTag(position);
-        return true;
-    }
-
-    static Attributes AttributesOf(const Field& field, bool isNil = false) {
-        Attributes attributes;
-        if (isNil) attributes.push_back(kNil);
-        if (field.definition->kind == 'F') attributes.push_back(kPreserve);
-        return attributes;
-    }
-
-    void WriteComponents(const MtfNode& composite, bool isInsideAlternative) {
+    void WriteComponents(const MtfNode& composite, bool withPlace) {
         path_.push_back(0);
         for (const MtfNode* part = composite.GetFirstChild(); part; part = part->next, ++path_.back()) {
             const std::string_view name = names_.OfComponent(*set_, composite.GetApos(), part->GetCompNo());
             if (name.empty()) continue;
             const std::string_view value = part->GetValue() ? part->GetValue() : "";
             if (value.empty())
-                EmptyElement({name}, {}, !isInsideAlternative);
+                EmptyElement({name}, {}, withPlace);
             else
-                WriteElement({name}, {}, value, !isInsideAlternative);
+                WriteElement({name}, {}, value, withPlace);
         }
         path_.pop_back();
+    }
+
+    /// Of a composite value that the tree holds in one piece.
+    void WriteParts(const Field& field, std::string_view value) {
+        int number = 0;
+        for (const std::string_view part : PartsOf(value, field.definition, split_))
+            WriteElement({names_.OfComponent(*set_, field.number, ++number)}, {}, part, false);
     }
 
     // ---- What could be inserted
@@ -371,10 +347,9 @@ private:
 
     // ---- Tags
 
-    void StartTag(const Name& name, const Attributes& attributes = {}) {
-        OpenTag(name, attributes, true, true);
+    void StartTag(const Name& name, const Attributes& attributes = {}, bool withPlace = true) {
+        OpenTag(name, attributes, true, withPlace);
     }
-    void StartTagWithoutPlace(const Name& name) { OpenTag(name, {}, true, false); }
     void EmptyElement(const Name& name, const Attributes& attributes, bool withPlace) {
         OpenTag(name, attributes, false, withPlace);
     }
@@ -410,7 +385,7 @@ private:
 
     void WriteElement(const Name& name, const Attributes& attributes, std::string_view value,
                       bool withPlace) {
-        OpenTag(name, attributes, true, withPlace);
+        StartTag(name, attributes, withPlace);
         AppendXmlText(xml_, value);
         EndTag(name);
     }

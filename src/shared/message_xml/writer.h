@@ -15,9 +15,8 @@ struct XmlWriteOptions {
     bool identifiers = false;  ///< the attribute `zoltid` with the place of each node in the tree
     bool allFields = false;    ///< also empty optional ones
 
-    // Of templates alone.
-    bool keepAlternatives = false;   ///< an empty field still says which alternative it is
-    bool compositesAsValue = false;  ///< composite values are not cut
+    /// For templates: composite values stay whole, and an empty field still says which alternative it is.
+    bool isDraft = false;
     /// Gets a number for each element: that of the set or segment, of the field, of a group below 0, or 0.
     std::string* elements = nullptr;
 };

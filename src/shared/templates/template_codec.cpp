@@ -287,8 +287,7 @@ std::optional<std::string> FormatTemplateEntry(const MtfTemplateFile& entry, con
     if (!view.index || (tree && !view.names)) return std::nullopt;
 
     std::string contents;
-    const XmlWriteOptions options{
-        .allFields = true, .keepAlternatives = true, .compositesAsValue = true, .elements = elements};
+    const XmlWriteOptions options{.allFields = true, .isDraft = true, .elements = elements};
     if (tree && WriteXmlBody(view, tree.get(), nullptr, options, contents) != 0) return std::nullopt;
 
     std::string id;
