@@ -212,24 +212,22 @@ XmlElement ReadLists(std::string_view text) {
     }
 }
 
-/// Brings a template that was stored for another edition of its message into the present one. `lists` is what
-/// stands behind it. Answers whether the message is another one now.
-bool MoveToPresentEdition(const XmlElement& lists, const MessageView& view, Settings& settings,
-                          XmlElement& message) {
+/// Where a template was stored for another edition of its message, brings the settings into the present one
+/// and answers with the message there. `lists` is what stands behind the template.
+std::optional<XmlElement> MoveToPresentEdition(const XmlElement& lists, const MessageView& view,
+                                               Settings& settings, const XmlElement& message) {
     std::string former = lists.At(kSets).text;
     if (former.empty()) {  // of an older engine, which names things by the numbers and names of its edition
         former = lists.At(kRows).text;
-        if (former.empty()) return false;
+        if (former.empty()) return std::nullopt;
         std::ranges::replace(former, ' ', '\n');
         former.insert(0, kSpecialSets, '\n');
     }
     const std::string present = DescribeEdition(view);
-    if (former == present) return false;
+    if (former == present) return std::nullopt;
     const EditionChange change(former, present);
     change.Renumber(settings);
-    auto translated = Translate(message, lists.At(kElements).text, change, view);
-    if (translated) message = std::move(*translated);
-    return translated.has_value();
+    return Translate(message, lists.At(kElements).text, change, view);
 }
 
 /// Throws ReadingFailed when the text is no template.
@@ -237,7 +235,6 @@ std::unique_ptr<MtfTemplateFile> ReadEntry(std::string_view text, std::string_vi
                                            const FindView& find, bool leaveOutUnknown) {
     const XmlElement root = ReadElements(text);
     const XmlElement &entry = root.inside.front(), &stored = entry.At("mtf_template");
-    XmlElement message = stored.At(kContents);
     std::unique_ptr<MtfTemplateFile> read = ReadHead(entry);
     MtfTemplate& content = read->content;
     Settings settings;
@@ -249,13 +246,15 @@ std::unique_ptr<MtfTemplateFile> ReadEntry(std::string_view text, std::string_vi
 
     const MessageView view = find(content.GetMessage());
     const bool isKnown = view.index && view.names;
-    if (isKnown && MoveToPresentEdition(ReadLists(behind), view, settings, message)) leaveOutUnknown = true;
+    const XmlElement& message = stored.At(kContents);
+    std::optional<XmlElement> moved;
+    if (isKnown) moved = MoveToPresentEdition(ReadLists(behind), view, settings, message);
     AddInOrder(content, std::move(settings));
     if (message.IsEmpty()) return read;
     if (!isKnown) throw ReadingFailed{-1};
     const XmlReadOptions options{
-        .buildComponents = bool(view.split), .isDraft = true, .leaveOutUnknown = leaveOutUnknown};
-    content.SetTree(ReadXmlMessage(view, message, options).get());
+        .buildComponents = bool(view.split), .isDraft = true, .leaveOutUnknown = leaveOutUnknown || moved};
+    content.SetTree(ReadXmlMessage(view, moved ? *moved : message, options).get());
     return read;
 }
 
