@@ -46,20 +46,19 @@ private:
     }
 
     void WriteField(const MtfNode& node, const SetDefinition* set) {
-        const auto number = static_cast<std::size_t>(node.GetApos());
-        if (!set || number < 1 || number > set->alternatives.size()) return;
-        const FieldAlternative& field = set->alternatives[number - 1];
+        const FieldAlternative* const field = set ? set->FindField(node.GetApos()) : nullptr;
+        if (!field) return;
 
-        std::string value(field.descriptor);
+        std::string value(field->descriptor);
         if (!value.empty()) value += ':';
         const std::string content = Dunex::Engine::GetMtfNodeValue(&node);
         const std::string_view trimmed = Ascii::Trim(content);
-        text_.append(kFieldIndent).append(field.name);
-        endsWithFreeText_ = field.kind == 'F';
+        text_.append(kFieldIndent).append(field->name);
+        endsWithFreeText_ = field->kind == 'F';
         if (endsWithFreeText_)
             WriteLines(value.append(trimmed));
         else
-            WriteBesideName(field.name, trimmed.empty() ? value : value.append(content));
+            WriteBesideName(field->name, trimmed.empty() ? value : value.append(content));
     }
 
     void WriteBesideName(std::string_view name, std::string_view value) {

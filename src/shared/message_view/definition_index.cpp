@@ -4,6 +4,11 @@
 
 namespace Shared {
 
+const SetDefinition& IndexedSet::Definition() const {
+    static const auto& none = *new SetDefinition;
+    return definition ? *definition : none;
+}
+
 const IndexedSet* DefinitionIndex::FindSet(int number) const {
     if (number >= 1 && number <= RowCount())
         return &sets[static_cast<std::size_t>(number + kSpecialSets - 1)];
@@ -25,6 +30,11 @@ std::optional<std::string_view> DefinitionIndex::ForcedValue(const IndexedSet& s
         if (known.position == field.position) return valueOf(known);
     }
     return std::nullopt;
+}
+
+std::string_view DefinitionIndex::NoDataMarker(const FieldAlternative& field) const {
+    const char& marker = classDefinition.no_data_marker;
+    return field.noDataMarker.empty() ? std::string_view(&marker, marker != 0) : field.noDataMarker;
 }
 
 }  // namespace Shared

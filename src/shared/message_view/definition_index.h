@@ -72,6 +72,11 @@ struct SetDefinition {
     std::vector<DefaultValue> defaults = {};  ///< without set number
 
     bool IsColumnar() const { return type == 'C'; }
+    /// By its number among the alternatives, from 1; null when there is none.
+    const FieldAlternative* FindField(int number) const {
+        return number >= 1 && number <= std::ssize(alternatives) ? &alternatives[std::size_t(number) - 1]
+                                                                 : nullptr;
+    }
 };
 
 /// A row of a message's set sequence, or one of its special sets.
@@ -90,6 +95,8 @@ struct IndexedSet {
     const SetDefinition* definition = nullptr;  ///< null for bounds, and when the catalogue cannot tell
 
     bool IsMandatory() const { return occurrence == 'M'; }
+    /// Without any field when there is no definition.
+    const SetDefinition& Definition() const;
 };
 
 /// How many special sets there are, see SpecialSetNumber.
@@ -103,6 +110,8 @@ struct DefinitionIndex {
     /// decides, those of class and message, which go by the row, before those of the set.
     std::optional<std::string_view> ForcedValue(const IndexedSet& set, const FieldAlternative& field,
                                                 int row) const;
+    /// With which a field says that it has no data; empty when it cannot.
+    std::string_view NoDataMarker(const FieldAlternative& field) const;
 
     int RowCount() const { return static_cast<int>(sets.size()) - kSpecialSets; }
 

@@ -164,21 +164,21 @@ const XmlName& XmlNames::Of(const IndexedSet& set) const {
     return sets_[static_cast<std::size_t>(&set - index_.sets.data())];
 }
 
-const XmlNames::SetNames& XmlNames::Inside(const IndexedSet& set) const {
+const XmlNames::SetNames& XmlNames::Inside(const SetDefinition& set) const {
     static const auto& none = *new SetNames;
-    const auto found = insideSet_.find(set.definition);
+    const auto found = insideSet_.find(&set);
     return found == insideSet_.end() ? none : found->second;
 }
 
-const XmlName& XmlNames::OfPosition(const IndexedSet& set, int position) const {
+const XmlName& XmlNames::OfPosition(const SetDefinition& set, int position) const {
     return At(Inside(set).positions, position);
 }
 
-const XmlName& XmlNames::OfAlternative(const IndexedSet& set, int alternative) const {
+const XmlName& XmlNames::OfAlternative(const SetDefinition& set, int alternative) const {
     return At(Inside(set).alternatives, alternative);
 }
 
-std::string_view XmlNames::OfComponent(const IndexedSet& set, int alternative, int component) const {
+std::string_view XmlNames::OfComponent(const SetDefinition& set, int alternative, int component) const {
     return At(At(Inside(set).components, alternative), component).text;
 }
 

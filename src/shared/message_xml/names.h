@@ -37,11 +37,11 @@ public:
     const std::vector<int>& RowsOf(std::string_view name) const;
 
     /// The element of a field position.
-    const XmlName& OfPosition(const IndexedSet& set, int position) const;
+    const XmlName& OfPosition(const SetDefinition& set, int position) const;
     /// The element of an alternative inside that of its position; empty when the position has only this one.
-    const XmlName& OfAlternative(const IndexedSet& set, int alternative) const;
+    const XmlName& OfAlternative(const SetDefinition& set, int alternative) const;
     /// The element of a component, from 1, of a composite field; empty when it has no such component.
-    std::string_view OfComponent(const IndexedSet& set, int alternative, int component) const;
+    std::string_view OfComponent(const SetDefinition& set, int alternative, int component) const;
 
 private:
     /// What the elements inside a set are called.
@@ -51,7 +51,7 @@ private:
     };
 
     void NameInside(const SetDefinition& set);
-    const SetNames& Inside(const IndexedSet& set) const;
+    const SetNames& Inside(const SetDefinition& set) const;
 
     const DefinitionIndex& index_;
     std::vector<XmlName> sets_;  ///< in the order of the index

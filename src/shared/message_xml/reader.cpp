@@ -154,20 +154,20 @@ private:
     void ReadSet(Level& level, const IndexedSet& set, const XmlElement& element) {
         const int number = set.position ? set.position : set.setNumber;
         MtfNode* const node = tree_.Append(level, MtfNodeKind::Set, number);
-        FieldLevel fields{{node}, set, number};
+        FieldLevel fields{{node}, set.Definition(), number};
         for (const XmlElement& inner : element.inside) {
             // One that holds its text itself is a field, whatever it is called.
             const bool isGroup = !inner.inside.empty() && inner.number == 0 && inner.name == kFieldGroupName;
             const IndexedSet* const amplification =
                 inner.inside.empty() ? nullptr : FindSpecialSet(inner, kSetInformation, kGroupInformation);
-            if (amplification && !(isGroup && HasGroups(set)))
+            if (amplification && !(isGroup && HasGroups(fields.set)))
                 ReadSet(level, *amplification, inner);
             else if (isGroup)
                 ReadGroup(fields, inner);
             else
-                ReadField(fields, inner, PositionCount(set));
+                ReadField(fields, inner, PositionCount(fields.set));
         }
-        AddAbsentFields(fields, PositionCount(set) + 1);
+        AddAbsentFields(fields, PositionCount(fields.set) + 1);
         if (number == kUnrecognisedSet) TakeIdentifier(*node);
     }
 
@@ -193,36 +193,27 @@ private:
 
     /// The fields of a set, or those of one of its groups.
     struct FieldLevel : Level {
-        const IndexedSet& set;
+        const SetDefinition& set;
         int production;
         int next = 1;  ///< the first position without a node
         bool isGroup = false;
         int lastGroup = 0;  ///< where the group begins that has been read last; it may come again
     };
 
-    static const std::vector<FieldAlternative>& Alternatives(const IndexedSet& set) {
-        static const auto& none = *new std::vector<FieldAlternative>;
-        return set.definition ? set.definition->alternatives : none;
-    }
-
-    static int PositionCount(const IndexedSet& set) {
-        return Alternatives(set).empty() ? 0 : Alternatives(set).back().position;
+    static int PositionCount(const SetDefinition& set) {
+        return set.alternatives.empty() ? 0 : set.alternatives.back().position;
     }
 
     /// The number of the first alternative at a position or behind it.
-    static int FirstAt(const IndexedSet& set, int position) {
-        const auto& all = Alternatives(set);
+    static int FirstAt(const SetDefinition& set, int position) {
+        const auto& all = set.alternatives;
         const auto found =
             std::ranges::find_if(all, [position](const auto& field) { return field.position >= position; });
         return found == all.end() ? 0 : static_cast<int>(found - all.begin()) + 1;
     }
 
-    static const FieldAlternative& Alternative(const IndexedSet& set, int number) {
-        return Alternatives(set)[static_cast<std::size_t>(number) - 1];
-    }
-
-    static bool HasGroups(const IndexedSet& set) {
-        return std::ranges::any_of(Alternatives(set), [](const auto& field) { return field.group != 0; });
+    static bool HasGroups(const SetDefinition& set) {
+        return std::ranges::any_of(set.alternatives, [](const auto& field) { return field.group != 0; });
     }
 
     /// All groups are called the same: the first field tells which one it is.
@@ -259,7 +250,7 @@ private:
         return group.number || !options_.isDraft ? group : GroupFrom(1, fields.set, field);
     }
 
-    Group GroupFrom(int position, const IndexedSet& set, const XmlElement& field) const {
+    Group GroupFrom(int position, const SetDefinition& set, const XmlElement& field) const {
         for (const int last = PositionCount(set); position <= last; ++position) {
             if (!IsCalled(set, position, field)) continue;
             if (const Group group = GroupAt(set, position); group.number) return group;
@@ -267,12 +258,12 @@ private:
         return {};
     }
 
-    static Group GroupAt(const IndexedSet& set, int position) {
+    static Group GroupAt(const SetDefinition& set, int position) {
         const int number = FirstAt(set, position);
-        const int group = number ? Alternative(set, number).group : 0;
+        const int group = number ? set.FindField(number)->group : 0;
         if (group == 0) return {};
         Group result{group};
-        for (const FieldAlternative& field : Alternatives(set)) {
+        for (const FieldAlternative& field : set.alternatives) {
             if (field.group != group) continue;
             if (!result.first) result.first = field.position;
             result.last = field.position;
@@ -280,11 +271,10 @@ private:
         return result;
     }
 
-    bool IsCalled(const IndexedSet& set, int position, const XmlElement& field) const {
+    bool IsCalled(const SetDefinition& set, int position, const XmlElement& field) const {
         if (names_.OfPosition(set, position).text != field.name) return false;
-        const auto number = static_cast<std::size_t>(field.number);
-        return number == 0 ||
-               (number <= Alternatives(set).size() && Alternatives(set)[number - 1].position == position);
+        const FieldAlternative* const meant = set.FindField(field.number);
+        return field.number == 0 || (meant && meant->position == position);
     }
 
     /// Elements have the name of their position. One with several alternatives holds the element of one of
@@ -316,10 +306,10 @@ private:
     }
 
     /// The one of this name at the position of `first`; 0 when there is none.
-    int FindAlternative(const IndexedSet& set, int first, const XmlElement& field) const {
-        const int count = static_cast<int>(Alternatives(set).size());
-        const int position = Alternative(set, first).position;
-        for (int number = first; number <= count && Alternative(set, number).position == position; ++number) {
+    int FindAlternative(const SetDefinition& set, int first, const XmlElement& field) const {
+        const int position = set.FindField(first)->position;
+        for (int number = first; set.FindField(number) && set.FindField(number)->position == position;
+             ++number) {
             if (names_.OfAlternative(set, number).text == field.name && field.IsNumber(number)) return number;
         }
         return 0;
@@ -328,7 +318,7 @@ private:
     /// Reads a value. The parts of a composite or template value stand in elements of their own, or it comes
     /// in one piece.
     void ReadContent(FieldLevel& fields, int number, const XmlElement& element, bool isNil) {
-        const FieldAlternative& field = Alternative(fields.set, number);
+        const FieldAlternative& field = *fields.set.FindField(number);
         const bool isComposite = !field.components.empty();
         if (element.inside.empty()) {
             const bool isEmpty = isComposite && !options_.isDraft && IsBlank(element.text);
@@ -342,7 +332,7 @@ private:
     }
 
     void ReadComponents(FieldLevel& fields, int number, const XmlElement& element) {
-        std::vector<std::string> values(Alternative(fields.set, number).components.size());
+        std::vector<std::string> values(fields.set.FindField(number)->components.size());
         std::size_t next = 0;
         for (const XmlElement& part : element.inside) {
             const std::size_t index = FindComponent(fields, number, next, part.name);
@@ -360,7 +350,7 @@ private:
     /// The first one of this name from `index` on, else their number.
     std::size_t FindComponent(const FieldLevel& fields, int number, std::size_t index,
                               std::string_view name) const {
-        const std::size_t count = Alternative(fields.set, number).components.size();
+        const std::size_t count = fields.set.FindField(number)->components.size();
         while (index < count && names_.OfComponent(fields.set, number, static_cast<int>(index) + 1) != name)
             ++index;
         return index;
@@ -369,13 +359,10 @@ private:
     // ---- Nodes of fields
 
     void AddField(FieldLevel& fields, int number, std::string_view value, bool isNil) {
-        const FieldAlternative& field = Alternative(fields.set, number);
-        const char classMarker = index_.classDefinition.no_data_marker;
+        const FieldAlternative& field = *fields.set.FindField(number);
         // In a binary message a composite field without data has no marker but a bit.
-        if (value.empty() && isNil && !(index_.binary && field.IsComposite())) {
-            value = field.noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)
-                                               : field.noDataMarker;
-        }
+        if (value.empty() && isNil && !(index_.binary && field.IsComposite()))
+            value = index_.NoDataMarker(field);
         if (field.IsComposite() && options_.buildComponents && (split_ || value.empty())) {
             return AddComposite(fields, number,
                                 value.empty() ? std::vector<std::string_view>()
@@ -394,7 +381,7 @@ private:
         const bool hasValue =
             std::ranges::any_of(values, [](std::string_view value) { return !value.empty(); });
         if (options_.isDraft && !hasValue) components.parent->SetAbsent(true);
-        const std::size_t count = Alternative(fields.set, number).components.size();
+        const std::size_t count = fields.set.FindField(number)->components.size();
         for (std::size_t i = 0; i < count; ++i) {
             const std::string_view value = i < values.size() ? values[i] : std::string_view();
             const int component = static_cast<int>(i) + 1;
@@ -410,8 +397,8 @@ private:
     void AddAbsentFields(FieldLevel& fields, int end) {
         while (fields.next < end) {
             const int number = FirstAt(fields.set, fields.next);
-            if (!number || Alternative(fields.set, number).position >= end) break;
-            const FieldAlternative& field = Alternative(fields.set, number);
+            if (!number || fields.set.FindField(number)->position >= end) break;
+            const FieldAlternative& field = *fields.set.FindField(number);
             fields.next = field.position + 1;
             if (field.group != 0 && !fields.isGroup) {
                 const Group group = GroupAt(fields.set, field.position);

@@ -138,8 +138,8 @@ private:
         const MtfNode* const text = node.GetFirstChild();
         const Name name = NameOf(names_.Of(*set), node.GetProd());
         StartTag(name);
-        WriteElement(NameOf(names_.OfPosition(*set, 1), 1), {kPreserve}, text ? GetMtfNodeValue(text) : "",
-                     true);
+        WriteElement(NameOf(names_.OfPosition(set->Definition(), 1), 1), {kPreserve},
+                     text ? GetMtfNodeValue(text) : "", true);
         EndTag(name);
     }
 
@@ -150,7 +150,7 @@ private:
         const bool hasValue = field && (!options_.isDraft || field->GetValue());
         if (hasValue) text += '/' + GetMtfNodeValue(field);
         path_.push_back(0);
-        WriteElement(NameOf(names_.OfPosition(*set_, 1), 1), {kPreserve}, text, true);
+        WriteElement(NameOf(names_.OfPosition(set_->Definition(), 1), 1), {kPreserve}, text, true);
         path_.pop_back();
     }
 
@@ -185,10 +185,7 @@ private:
     }
 
     const FieldAlternative* DefinitionOf(const MtfNode& field) const {
-        const auto number = static_cast<std::size_t>(field.GetApos());
-        const SetDefinition* const set = set_ ? set_->definition : nullptr;
-        return set && number >= 1 && number <= set->alternatives.size() ? &set->alternatives[number - 1]
-                                                                        : nullptr;
+        return set_ ? set_->Definition().FindField(field.GetApos()) : nullptr;
     }
 
     struct Field {
@@ -200,10 +197,7 @@ private:
     int WriteField(const MtfNode& node) {
         const FieldAlternative* const definition = DefinitionOf(node);
         if (!definition) return Status::kUnwritable;
-        const char& classMarker = index_.classDefinition.no_data_marker;
-        const Field field{*definition, node.GetApos(),
-                          definition->noDataMarker.empty() ? std::string_view(&classMarker, classMarker != 0)
-                                                           : definition->noDataMarker};
+        const Field field{*definition, node.GetApos(), index_.NoDataMarker(*definition)};
         const std::string value = GetMtfNodeValue(&node);
         const bool isNoData = !value.empty() && value == field.noData, hasData = !value.empty() && !isNoData;
 
@@ -227,12 +221,12 @@ private:
     }
 
     Name PositionOf(const Field& field) const {
-        return NameOf(names_.OfPosition(*set_, field.definition.position), field.number);
+        return NameOf(names_.OfPosition(set_->Definition(), field.definition.position), field.number);
     }
 
     /// Empty when the position has no other.
     Name AlternativeOf(const Field& field) const {
-        return NameOf(names_.OfAlternative(*set_, field.number), field.number);
+        return NameOf(names_.OfAlternative(set_->Definition(), field.number), field.number);
     }
 
     /// `write` gets whether the position has no other field; then its element alone is around the content.
@@ -280,7 +274,8 @@ private:
     void WriteComponents(const MtfNode& composite, bool withPlace) {
         path_.push_back(0);
         for (const MtfNode* part = composite.GetFirstChild(); part; part = part->next, ++path_.back()) {
-            const std::string_view name = names_.OfComponent(*set_, composite.GetApos(), part->GetCompNo());
+            const std::string_view name =
+                names_.OfComponent(set_->Definition(), composite.GetApos(), part->GetCompNo());
             if (name.empty()) continue;
             const std::string_view value = part->GetValue() ? part->GetValue() : "";
             if (value.empty())
@@ -295,7 +290,7 @@ private:
     void WriteParts(const Field& field, std::string_view value) {
         int number = 0;
         for (const std::string_view part : PartsOf(value, field.definition, split_))
-            WriteElement({names_.OfComponent(*set_, field.number, ++number)}, {}, part, false);
+            WriteElement({names_.OfComponent(set_->Definition(), field.number, ++number)}, {}, part, false);
     }
 
     // ---- What could be inserted

@@ -131,12 +131,11 @@ std::string DescribeEdition(const MessageView& message) {
         const auto [definition, isNew] = known.try_emplace(set.definition, known.size());
         text += Word(IdentifierOf(*message.index, set)) + ' ' + Word(set.name) + ' ' +
                 std::to_string(definition->second);
-        for (int number = 1; isNew && number <= std::ssize(set.definition->alternatives); ++number) {
-            const FieldAlternative& field =
-                set.definition->alternatives[static_cast<std::size_t>(number) - 1];
+        for (int number = 1; isNew && set.definition->FindField(number); ++number) {
+            const FieldAlternative& field = *set.definition->FindField(number);
             text += ' ' + std::to_string(field.position) + ' ' + Word(field.fieldId) + ' ' +
-                    message.names->OfPosition(set, field.position).text + '/' +
-                    message.names->OfAlternative(set, number).text;
+                    message.names->OfPosition(*set.definition, field.position).text + '/' +
+                    message.names->OfAlternative(*set.definition, number).text;
         }
         // Nobody reads the XML name: it is there since a message with other ones is another edition, too.
         text += ' ' + message.names->Of(set).text + '\n';

@@ -125,24 +125,22 @@ private:
         const bool isPosition = !element.inside.empty() && element.inside.front().number != 0;
         const XmlElement& field = isPosition ? element.inside.front() : element;
         const int number = change_.FieldOf(formerSet, field.number);
-        const auto count = set.definition ? std::ssize(set.definition->alternatives) : 0;
-        if (number < 1 || number > count) return LeaveOut(field);
+        const FieldAlternative* const definition = set.Definition().FindField(number);
+        if (!definition) return LeaveOut(field);
 
-        const auto& all = set.definition->alternatives;
-        const FieldAlternative& definition = all[static_cast<std::size_t>(number) - 1];
-        const int position = definition.position;
-        const auto first = std::ranges::find(all, definition.group, &FieldAlternative::group);
+        const auto first =
+            std::ranges::find(set.definition->alternatives, definition->group, &FieldAlternative::group);
         const std::pair group =
-            definition.group ? std::pair(first->position, times) : std::pair(position, -1);
-        XmlElement& kept = fields[group][position];
+            definition->group ? std::pair(first->position, times) : std::pair(definition->position, -1);
+        XmlElement& kept = fields[group][definition->position];
         if (!kept.IsEmpty() || kept.isNil) return LeaveOut(field);
         kept = field;
         kept.number = number;
     }
 
     XmlElement InPlace(const IndexedSet& set, int position, XmlElement field) const {
-        XmlElement element = Named(names_.OfPosition(set, position), field.number);
-        field.name = names_.OfAlternative(set, field.number).text;
+        XmlElement element = Named(names_.OfPosition(set.Definition(), position), field.number);
+        field.name = names_.OfAlternative(set.Definition(), field.number).text;
         if (field.name.empty()) {
             field.name = element.name;
             return field;
