@@ -102,9 +102,8 @@ Answer<Delegate::Errors> LegacyDelegate::ValidateField(const MsgId* message, con
         const Shared::DefinitionIndex& index = open.grammar.Index();
         const Shared::IndexedSet* const set = index.FindSet(SetNumberOf(*field));
         if (!set || !set->definition) throw NoAnswer{kBadSetNumber};
-        const auto number = static_cast<std::size_t>(field->GetApos());
-        if (number < 1 || number > set->definition->alternatives.size()) throw NoAnswer{kBadFieldNumber};
-        const Shared::FieldAlternative& entry = set->definition->alternatives[number - 1];
+        const Shared::FieldAlternative& entry =
+            Legacy::Require(set->definition->FindField(field->GetApos()), kBadFieldNumber);
         return Judge(open, *set,
                      {.field = FieldOf(open.catalogue, entry.fieldId, entry.className),
                       .value = value,

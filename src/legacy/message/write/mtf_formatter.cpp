@@ -227,9 +227,9 @@ private:
                 if (set.IsColumnar() && !isLast) EndRow(*node);
                 continue;
             }
-            const auto number = static_cast<std::size_t>(node->GetApos());
-            if (number < 1 || number > set.alternatives.size()) continue;
-            const Shared::FieldAlternative& field = set.alternatives[number - 1];
+            const Shared::FieldAlternative* const known = set.FindField(node->GetApos());
+            if (!known) continue;
+            const Shared::FieldAlternative& field = *known;
             if (hasGap && Shared::IsRequired(field.occurrence)) isValueMissing_ = true;
             const int width = widths.Next() * (field.justification == 'R' ? -1 : 1);
             const std::string value = GetMtfNodeValue(node);

@@ -117,16 +117,15 @@ private:
                 WriteFields(set, node->GetFirstChild());
                 continue;
             }
-            const auto number = static_cast<std::size_t>(node->GetApos());
-            if (number < 1 || number > set.alternatives.size()) continue;
+            const Shared::FieldAlternative* const field = set.FindField(node->GetApos());
+            if (!field) continue;
             const std::size_t width = column < heads.size() ? CountCharacters(heads[column++]) : 0;
-            WriteField(set, number, GetMtfNodeValue(node), width);
+            WriteField(set, *field, GetMtfNodeValue(node), width);
         }
     }
 
-    void WriteField(const Shared::SetDefinition& set, std::size_t number, std::string value,
-                    std::size_t width) {
-        const Shared::FieldAlternative& field = set.alternatives[number - 1];
+    void WriteField(const Shared::SetDefinition& set, const Shared::FieldAlternative& field,
+                    std::string value, std::size_t width) {
         if (value.empty()) value = kNoData;
         value.erase(0, std::min(value.find_first_not_of('\n'), value.size()));
         text_ += '/';
@@ -139,13 +138,9 @@ private:
             width > length && !(isLeft && field.position == set.alternatives.back().position);
         const std::string blanks(isFilled ? width - length : 0, ' ');
         text_ += isLeft ? value + blanks : blanks + value;
-        if (HasOthersAtPosition(set, number)) text_ += '!' + FieldNumbers(field.fieldId);
-    }
-
-    static bool HasOthersAtPosition(const Shared::SetDefinition& set, std::size_t number) {
-        const int position = set.alternatives[number - 1].position;
-        return (number > 1 && set.alternatives[number - 2].position == position) ||
-               (number < set.alternatives.size() && set.alternatives[number].position == position);
+        const auto choices =
+            std::ranges::count(set.alternatives, field.position, &Shared::FieldAlternative::position);
+        if (choices > 1) text_ += '!' + FieldNumbers(field.fieldId);
     }
 
     const Shared::DefinitionIndex& index_;

@@ -44,10 +44,8 @@ private:
             if (node->GetKind() == MtfNodeKind::FieldGroup) {
                 ReadFields(node->GetFirstChild(), definition, set, needed);
             } else if (IsField(*node)) {
-                const auto number = static_cast<std::size_t>(node->GetApos());
                 SnField& field = set.fields.emplace_back();
-                if (number >= 1 && number <= definition.alternatives.size())
-                    field.definition = &definition.alternatives[number - 1];
+                field.definition = definition.FindField(node->GetApos());
                 field.value = ValueOf(*node);
                 const char occurrence = field.definition ? field.definition->occurrence : 'O';
                 if (!field.value.empty() || Shared::IsRequired(occurrence)) needed = set.fields.size();
