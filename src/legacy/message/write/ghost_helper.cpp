@@ -98,10 +98,10 @@ private:
             children = nullptr;
         } else if (const Shared::IndexedSet* const single = SingleSegment(before, level)) {
             // Such a segment has items of its own: for its children, or at the beginning of its level for
-            // itself.
+            // itself when it is missing.
             if (children)
                 Add(items, place, {before->row, 0}, children);
-            else if (!before)
+            else if (!before && !rows.IsEmpty())
                 Add(items, place, {single->position, single->segmentLink}, nullptr);
             rows.first = std::max(rows.first, single->segmentLink + 1);
             children = nullptr;
@@ -157,7 +157,8 @@ private:
         const Shared::IndexedSet* const row = RowOf(*behind);
         if (!row) return behind->row;
         if (row->repeatable && !row->segmentStart) return row->position;
-        return row->repeatable && before ? row->segmentLink : row->position - 1;
+        return row->repeatable && before && !SingleSegment(before, level) ? row->segmentLink
+                                                                          : row->position - 1;
     }
 
     /// Alternatives stand side by side.

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "api/tree/field_walk.h"
 #include "legacy/message/processing.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
@@ -246,8 +245,7 @@ private:
     void EndRow(const MtfNode& row) {
         // Without its empty cells nothing but the mark would be left of an empty row, and that ends the
         // table.
-        const bool isEmpty = Dunex::Engine::MtfFieldIterator(row.GetFirstChild(), true).AtEnd();
-        if (isEmpty && *index_.classDefinition.set_continuation)
+        if (Mtf_ParseTreeSetIsEmpty(&row) && *index_.classDefinition.set_continuation)
             lines_.ForgetEnd();
         else
             lines_.CutAtEnd();

@@ -52,14 +52,14 @@ protected:
         return text;
     }
 
+    ShortMessage message_{"LIST* TEXT* TABLE*", {}, kSets};
+
 private:
     static MtfNode* AddFields(MtfNode* parent, int row, std::initializer_list<const char*> values) {
         int entry = 0;
         for (const char* const value : values) parent->AddChild(Field(row, ++entry, value));
         return parent;
     }
-
-    ShortMessage message_{"LIST* TEXT* TABLE*", {}, kSets};
 };
 
 TEST_F(MtfFormatter, EndsASetBehindItsLastValue) {
@@ -90,6 +90,11 @@ TEST_F(MtfFormatter, FillsColumns) {
     EXPECT_EQ(Write(With(CreateSetNode(3),
                          {Row({"A", "B", "C"}), Row({"D", nullptr, "E"}), Row({"F", "G", nullptr})})),
               "TABLE\n/LEFT /RIGHT/END\n/A    /    B/C\n/D    /    -/E\n/F    /    G//");
+    // The mark alone would end the table, so an empty row keeps its cells.
+    std::strcpy(message_.index.classDefinition.set_continuation, ">");
+    EXPECT_EQ(
+        Write(With(CreateSetNode(3), {Row({nullptr, nullptr, nullptr}), Row({"-", "-", "-"}), Row({"A"})})),
+        "TABLE\n>/LEFT /RIGHT/END\n>/-    /    -/-    \n>/-    /    -/-\n>/A//");
 }
 
 }  // namespace

@@ -1,0 +1,35 @@
+#include <string>
+
+#include <dunex/release.h>
+#include <gtest/gtest.h>
+
+#include "api/tree/tree_text.h"
+#include "legacy/message/processing.h"
+#include "legacy/message/short_message.h"
+
+namespace {
+
+using namespace Dunex::Engine;
+
+/// "2:8-10(...)": rows 8 to 10 behind the second node, and what could stand in the segment before that place.
+std::string Describe(const GHOST_ITEM_T* item) {
+    std::string text;
+    for (; item; item = item->next) {
+        text += ' ' + std::to_string(item->position) + ':' + std::to_string(item->first);
+        text += '-' + std::to_string(item->last);
+        if (item->children) text += '(' + Describe(item->children) + " )";
+    }
+    return text;
+}
+
+TEST(LegacyGhosts, OfferNoSegmentTwiceThatMayComeOnce) {
+    // rows:              1 23 4  6   8 9
+    ShortMessage message("A ((B) C?) (D)*");
+    const OwnedTree tree = Own(With(CreateSegmentNode(2), {With(CreateSegmentNode(3), {CreateSetNode(4)})}));
+    tree->AddSibling(With(CreateSegmentNode(8), {CreateSetNode(9)}));
+    GHOST_ITEM_T* const ghosts = Legacy::ListGhosts(message.Grammar(), tree.get(), false);
+    EXPECT_EQ(Describe(ghosts), " 0:1-1 1:2-0( 1:6-6 ) 2:8-10");
+    F_GHOST_ITEM_T(ghosts);
+}
+
+}  // namespace
