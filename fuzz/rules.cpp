@@ -17,7 +17,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
 
     const std::string text(reinterpret_cast<const char*>(data), size);
     Log_Suspend();
-    if (const auto parsed = RuleParser::Parse(text)) ExtractAssignment(*parsed);
+    if (const auto parsed = ParseRule(text)) ExtractAssignment(*parsed);
     StepNumbers numbers;
     const PreparedRule rule(text, numbers);
     Message::Message message(kPortCall, tree.get());

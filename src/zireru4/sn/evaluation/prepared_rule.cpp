@@ -34,10 +34,15 @@ Target TargetOf(const Field& field) {
             .numbers = {}};
 }
 
-void AddMissingSubscript(Set& set) {
-    if (set.subscript) return;
-    const bool isSetAlone = !set.field && !set.fieldGroupSubscript;
-    set.subscript = isSetAlone ? std::make_shared<Subscript>('Z') : std::make_shared<Subscript>(1u);
+/// Puts the subscript into a set that lacks one, and answers that of the innermost element. All occurrences
+/// of a set are meant, and all are counted, but what a set holds is looked for in the first one.
+Subscript& CompleteSubscripts(Path& path, bool counting) {
+    if (!path.set) return path.segments.back().subscript;
+    Set& set = *path.set;
+    const bool isInnermost = !set.fieldGroupSubscript;
+    const bool meansAll = isInnermost && (counting || !set.field);
+    if (!set.subscript) set.subscript = meansAll ? Subscript('Z') : Subscript(1u);
+    return isInnermost ? *set.subscript : *set.fieldGroupSubscript;
 }
 
 Quantor StartOf(const Subscript& subscript) {
@@ -73,60 +78,71 @@ const StepNumbers::Entry& StepNumbers::Enter(const Target& target) {
 }
 
 /// Fills a prepared rule from its tree, and puts into the tree the subscripts that it lacks.
-class RuleReader final : public ASTVisitor {
+class RuleReader {
 public:
     RuleReader(PreparedRule& rule, StepNumbers& numbers) : rule_(rule), numbers_(numbers) {
         AddQuantor({QuantorKind::Fixed, 0});
     }
 
-    void Visit(Rule& rule) override {
+    void Read(Rule& rule) {
         const std::size_t node = Open(RuleNode::Kind::Rule);
-        rule.statement->Accept(*this);
-        if (rule.condition) rule.condition->Accept(*this);
+        Read(rule.statement);
+        if (rule.condition) Read(*rule.condition);
         Close(node);
         PlaceLoops(rule_.nodes_, rule_.quantors_, std::move(uses_));
     }
 
-    void Visit(LogicExpression& expression) override {
-        if (expression.op == LogicOperators::Single) return expression.left->Accept(*this);
-        const bool isAnd = expression.op == LogicOperators::And;
-        const std::size_t node = Open(isAnd ? RuleNode::Kind::And : RuleNode::Kind::Or);
-        expression.left->Accept(*this);
-        expression.right->Accept(*this);
-        Close(node);
-    }
-
-    void Visit(UnaryExpression& expression) override {
-        const std::size_t node = Open(RuleNode::Kind::Occurrence);
-        rule_.nodes_[node].reqPro = expression.reqPro;
-        PathInstance path = ReadLeftPath(*expression.path, true);
-        // Whether a field has a value is asked of the one that is meant, not of the next that has one.
-        path.back().target.onlyWithValue = false;
-        rule_.nodes_[node].path = Numbered(std::move(path));
-        Close(node);
-    }
-
-    void Visit(AssignmentExpression& expression) override {
-        const std::size_t node = Open(RuleNode::Kind::Comparison);
-        rule_.nodes_[node].path = Numbered(ReadLeftPath(*expression.path, false));
-        rule_.nodes_[node].operands.push_back(TextPattern(expression.value));
-        Close(node);
-    }
-
-    void Visit(CombinedExpression& expression) override {
-        const std::size_t node = Open(RuleNode::Kind::Comparison);
-        const ComparatorRow& comparator = RowOf(expression.comparator);
-        const bool counting = comparator.countsOccurrences;
-        rule_.nodes_[node].comparator = expression.comparator;
-        rule_.nodes_[node].path = Numbered(ReadLeftPath(*expression.path, counting));
-        for (const auto& operand : expression.rightOperands) {
-            rule_.nodes_[node].operands.push_back(operand->path ? PathOperandOf(*operand->path, counting)
-                                                                : LiteralOf(*operand, comparator.operand));
+private:
+    void Read(Expression& expression) {
+        using enum Expression::Kind;
+        if (expression.kind == Parentheses) return Read(expression.parts[0]);
+        const std::size_t node = Open(KindOf(expression));
+        switch (expression.kind) {
+        case Occurrence: {
+            rule_.nodes_[node].reqPro = expression.reqPro;
+            PathInstance path = ReadLeftPath(expression.path, true);
+            // Whether a field has a value is asked of the one that is meant, not of the next that has one.
+            path.back().target.onlyWithValue = false;
+            rule_.nodes_[node].path = Numbered(std::move(path));
+            break;
+        }
+        case Assignment:
+            rule_.nodes_[node].path = Numbered(ReadLeftPath(expression.path, false));
+            rule_.nodes_[node].operands.push_back(TextPattern(expression.value));
+            break;
+        case Comparison:
+            ReadComparison(expression, node);
+            break;
+        default:
+            for (Expression& part : expression.parts) Read(part);
         }
         Close(node);
     }
 
-private:
+    static RuleNode::Kind KindOf(const Expression& expression) {
+        switch (expression.kind) {
+        case Expression::Kind::Occurrence:
+            return RuleNode::Kind::Occurrence;
+        case Expression::Kind::And:
+            return RuleNode::Kind::And;
+        case Expression::Kind::Or:
+            return RuleNode::Kind::Or;
+        default:
+            return RuleNode::Kind::Comparison;
+        }
+    }
+
+    void ReadComparison(Expression& expression, std::size_t node) {
+        const ComparatorRow& comparator = RowOf(expression.comparator);
+        const bool counting = comparator.countsOccurrences;
+        rule_.nodes_[node].comparator = expression.comparator;
+        rule_.nodes_[node].path = Numbered(ReadLeftPath(expression.path, counting));
+        for (RightOperand& operand : expression.rightOperands) {
+            rule_.nodes_[node].operands.push_back(operand.path ? PathOperandOf(*operand.path, counting)
+                                                               : LiteralOf(operand, comparator.operand));
+        }
+    }
+
     std::size_t Open(RuleNode::Kind kind) {
         current_ = rule_.nodes_.size();
         rule_.nodes_.push_back({.kind = kind, .loops = {}, .path = {}, .operands = {}});
@@ -142,28 +158,26 @@ private:
     }
 
     PreparedOperand PathOperandOf(Path& path, bool counting) {
-        PathInstance steps = ReadPath(path, counting);
-        const bool isIndex = (GetInnermostSubscript(path)->type & Subscript::This) != 0;
-        return PathOperand{Numbered(std::move(steps)), isIndex};
+        const bool isIndex = (CompleteSubscripts(path, counting).type & Subscript::This) != 0;
+        return PathOperand{Numbered(ReadPath(path, counting)), isIndex};
     }
 
     /// `counting`: the expression asks how often the place occurs. Then the innermost subscript does not
     /// loop: "some" and "every" are what is counted.
     PathInstance ReadPath(Path& path, bool counting) {
-        if (counting && !GetInnermostSubscript(path)) ResetInnermostSubscript(path);
-        counted_ = counting ? GetInnermostSubscript(path) : nullptr;
+        const Subscript& innermost = CompleteSubscripts(path, counting);
+        counted_ = counting ? &innermost : nullptr;
         const std::size_t rangePath = rule_.rangePaths_.size();
         rule_.rangePaths_.emplace_back();
 
         PathInstance steps;
-        for (const auto& segment : path.segments) AddStep(steps, TargetOf(*segment), *segment->subscript);
+        for (const Segment& segment : path.segments) AddStep(steps, TargetOf(segment), segment.subscript);
         if (path.set) AddSteps(steps, *path.set);
         rule_.rangePaths_[rangePath] = Numbered(std::move(rule_.rangePaths_[rangePath]));
         return steps;
     }
 
-    void AddSteps(PathInstance& steps, Set& set) {
-        AddMissingSubscript(set);
+    void AddSteps(PathInstance& steps, const Set& set) {
         AddStep(steps, TargetOf(set), *set.subscript);
         if (set.fieldGroupSubscript) {
             const Target group{.kind = ElementKind::FieldGroup, .numbers = {}};
@@ -278,17 +292,16 @@ PreparedRule::PreparedRule(std::string text, StepNumbers& numbers) : PreparedRul
     Read(numbers);
 }
 
-std::shared_ptr<Rule> PreparedRule::Read(StepNumbers& numbers) {
-    if (std::count(text_.begin(), text_.end(), '[') > kMostElements) return nullptr;
-    std::shared_ptr<Rule> tree = RuleParser::Parse(text_);
-    if (!tree) return nullptr;
-    RuleReader reader(*this, numbers);
-    tree->Accept(reader);
+std::optional<Rule> PreparedRule::Read(StepNumbers& numbers) {
+    if (std::count(text_.begin(), text_.end(), '[') > kMostElements) return std::nullopt;
+    std::optional<Rule> tree = ParseRule(text_);
+    if (!tree) return tree;
+    RuleReader(*this, numbers).Read(*tree);
     if (const PathStep* subject = FindSubject(*this)) subject_ = *subject;
     return tree;
 }
 
-std::shared_ptr<Rule> PreparedRule::MakeTree() const {
+std::optional<Rule> PreparedRule::MakeTree() const {
     StepNumbers numbers;
     return PreparedRule(text_).Read(numbers);
 }

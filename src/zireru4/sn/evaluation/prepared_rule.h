@@ -96,7 +96,7 @@ public:
     const PathStep* Subject() const { return subject_ ? &*subject_ : nullptr; }
 
     /// The syntax tree, made anew: only the texts of broken rules need it, and there are hundreds of rules.
-    std::shared_ptr<Rule> MakeTree() const;
+    std::optional<Rule> MakeTree() const;
 
     /// The rule itself, then everything in it in the order of its text. The first part of a node stands
     /// behind it, the second behind the end of the first.
@@ -109,7 +109,7 @@ private:
     friend class RuleReader;
 
     explicit PreparedRule(std::string text) : text_(std::move(text)) {}
-    std::shared_ptr<Rule> Read(StepNumbers& numbers);
+    std::optional<Rule> Read(StepNumbers& numbers);
 
     std::string text_;
     bool decidable_ = true;

@@ -1,6 +1,5 @@
 #include "zireru4/sn/evaluation/rule_text.h"
 
-#include <stdexcept>
 #include <string_view>
 #include <utility>
 
@@ -67,79 +66,88 @@ bool IsEvery(const Subscript& subscript) {
 }
 
 /// Writes the text of a rule, phrase by phrase.
-class SLFormatter final : public ASTVisitor {
+class SLFormatter {
 public:
     explicit SLFormatter(const TextSettings& settings) : settings_(settings) {}
 
     const std::string& GetText() const { return text_; }
 
-    void Visit(Rule& rule) override {
-        condition_ = rule.condition.get();
-        rule.statement->Accept(*this);
-        if (rule.condition && rule.statement->reqPro != ReqPro::RequiredIf) {
+    void Describe(const Rule& rule) {
+        Describe(rule.statement);
+        if (rule.statement.reqPro == ReqPro::RequiredIf) {
+            Write(Phrase::IsRequiredIf);
+            DescribeCondition(*rule.condition);
+            Write(Phrase::OtherwiseProhibited);
+        } else if (rule.condition) {
             Write(Phrase::If);
-            WriteCondition();
+            DescribeCondition(*rule.condition);
         }
         Write(Phrase::FullStop);
     }
 
-    void Visit(UnaryExpression& expression) override {
-        expression.path->Accept(*this);
-        if (expression.reqPro == ReqPro::Required) {
-            Write(inCondition_ ? Phrase::Occurs : Phrase::IsRequired);
-        } else if (expression.reqPro == ReqPro::Prohibited) {
-            Write(inCondition_ ? Phrase::DoesNotOccur : Phrase::IsProhibited);
-        } else if (expression.reqPro == ReqPro::RequiredIf && !inCondition_) {
-            Write(Phrase::IsRequiredIf);
-            WriteCondition();
-            Write(Phrase::OtherwiseProhibited);
-        } else {
-            const auto requirement = std::to_string(static_cast<int>(expression.reqPro));
-            throw std::runtime_error(Fill(Phrase::UnexpectedRequirement, requirement));
+private:
+    void DescribeCondition(const Expression& condition) {
+        inCondition_ = true;
+        Describe(condition);
+    }
+
+    void Describe(const Expression& expression) {
+        switch (expression.kind) {
+        case Expression::Kind::Occurrence:
+            Describe(expression.path);
+            if (expression.reqPro == ReqPro::Required)
+                Write(inCondition_ ? Phrase::Occurs : Phrase::IsRequired);
+            if (expression.reqPro == ReqPro::Prohibited)
+                Write(inCondition_ ? Phrase::DoesNotOccur : Phrase::IsProhibited);
+            break;
+        case Expression::Kind::Assignment:
+            Describe(expression.path);
+            Write(Phrase::IsAssigned, expression.value);
+            break;
+        case Expression::Kind::Comparison:
+            DescribeComparison(expression);
+            break;
+        default:
+            DescribeLogic(expression);
         }
     }
 
-    void Visit(LogicExpression& expression) override {
+    void DescribeLogic(const Expression& expression) {
         const bool wasInLogic = std::exchange(inLogic_, true);
-        if (expression.op == LogicOperators::Single) {
+        if (expression.kind == Expression::Kind::Parentheses) {
             Write(Phrase::OpeningParenthesis);
-            expression.left->Accept(*this);
+            Describe(expression.parts[0]);
             Write(Phrase::ClosingParenthesis);
         } else {
-            expression.left->Accept(*this);
+            Describe(expression.parts[0]);
             Write(Phrase::Blank);
-            Write(expression.op == LogicOperators::And ? Phrase::And : Phrase::Or);
+            Write(expression.kind == Expression::Kind::And ? Phrase::And : Phrase::Or);
             Write(Phrase::Blank);
-            expression.right->Accept(*this);
+            Describe(expression.parts[1]);
         }
         inLogic_ = wasInLogic;
     }
 
     /// "L must equal A or B"; inside "and" and "or" in full, "(L equals A or L equals B)".
-    void Visit(CombinedExpression& expression) override {
+    void DescribeComparison(const Expression& expression) {
         const auto [statement, condition] = PhrasesOf(expression.comparator);
         const Phrase::Id phrase = inCondition_ ? condition : statement;
-        const std::string place = TextOf(*expression.path);
+        const std::string place = TextOf(expression.path);
         const bool inParentheses = inLogic_ && expression.rightOperands.size() > 1;
 
         if (inParentheses) Write(Phrase::OpeningParenthesis);
-        for (const auto& operand : expression.rightOperands) {
-            const bool isFirst = operand == expression.rightOperands.front();
+        for (const RightOperand& operand : expression.rightOperands) {
+            const bool isFirst = &operand == &expression.rightOperands.front();
             if (!isFirst) WriteJoiningWord(RowOf(expression.comparator).joiner == "&" ? "and" : "or");
-            const std::string value = TextOf(*operand);
+            const std::string value = TextOf(operand);
             text_ += isFirst || inLogic_ ? place + Fill(phrase, value) : value;
         }
         if (inParentheses) Write(Phrase::ClosingParenthesis);
     }
 
-    void Visit(AssignmentExpression& expression) override {
-        expression.path->Accept(*this);
-        Write(Phrase::IsAssigned, expression.value);
-    }
-
-    void Visit(RightOperand& operand) override {
+    void Describe(const RightOperand& operand) {
         if (operand.path) {
-            operand.path->Accept(*this);
+            Describe(*operand.path);
         } else if (!operand.value.empty()) {
             text_ += operand.value;
         } else {
@@ -150,30 +158,32 @@ public:
         }
     }
 
-    void Visit(Path& path) override {
+    void Describe(const Path& path) {
         if (path.set) {
-            path.set->Accept(*this);
+            Describe(*path.set);
         } else {
-            path.segments.back()->Accept(*this);
+            Describe(path.segments.back());
         }
     }
 
     /// "Every occurrence" goes without saying for a set and for a field group, but not for what a field is
     /// in.
-    void Visit(Set& set) override {
-        if (set.field) set.field->Accept(*this);
+    void Describe(const Set& set) {
+        if (set.field)
+            Write(set.field->significant ? Phrase::SignificantFieldIn : Phrase::FieldIn,
+                  std::to_string(set.field->number));
         if (set.fieldGroupSubscript) {
-            if (set.field || !IsEvery(*set.fieldGroupSubscript)) set.fieldGroupSubscript->Accept(*this);
+            if (set.field || !IsEvery(*set.fieldGroupSubscript)) Describe(*set.fieldGroupSubscript);
             Write(Phrase::FieldGroupIn);
         }
         const bool isSetAlone = !set.field && !set.fieldGroupSubscript;
-        if (set.subscript && !(isSetAlone && IsEvery(*set.subscript))) set.subscript->Accept(*this);
+        if (set.subscript && !(isSetAlone && IsEvery(*set.subscript))) Describe(*set.subscript);
         const bool isNumbered = set.number != Set::kUnnumbered;
         Write(Phrase::Set, isNumbered ? std::to_string(set.number) : "^", isNumbered ? NameOf(set) : "^");
     }
 
-    void Visit(Segment& segment) override {
-        if (!IsEvery(*segment.subscript)) segment.subscript->Accept(*this);
+    void Describe(const Segment& segment) {
+        if (!IsEvery(segment.subscript)) Describe(segment.subscript);
         Write(Phrase::Segment);
         if (segment.numbers.empty()) {
             Write(Phrase::NumberRange, std::to_string(segment.first), std::to_string(segment.last));
@@ -186,7 +196,7 @@ public:
         Write(Phrase::Name, NameOf(segment));
     }
 
-    void Visit(Subscript& subscript) override {
+    void Describe(const Subscript& subscript) {
         if (subscript.type == Subscript::Numbered) {
             Write(Phrase::NumberedOccurrence, std::to_string(subscript.number));
             return;
@@ -198,16 +208,6 @@ public:
             Write(Phrase::Corresponding, std::string(1, subscript.letter));
     }
 
-    void Visit(Field& field) override {
-        Write(field.significant ? Phrase::SignificantFieldIn : Phrase::FieldIn, std::to_string(field.number));
-    }
-
-private:
-    void WriteCondition() {
-        inCondition_ = true;
-        condition_->Accept(*this);
-    }
-
     /// The words of lists are no phrases: they only follow their case.
     void WriteJoiningWord(std::string_view word) {
         Write(Phrase::Blank);
@@ -215,9 +215,9 @@ private:
         Write(Phrase::Blank);
     }
 
-    template <class Node> std::string TextOf(Node& node) const {
+    template <class Node> std::string TextOf(const Node& node) const {
         SLFormatter formatter(settings_);
-        node.Accept(formatter);
+        formatter.Describe(node);
         return formatter.text_;
     }
 
@@ -247,16 +247,15 @@ private:
 
     const TextSettings& settings_;
     std::string text_;
-    Expression* condition_ = nullptr;
     bool inCondition_ = false;
     bool inLogic_ = false;  ///< between the operands of "and" and "or", or in parentheses
 };
 
 }  // namespace
 
-std::string DescribeRule(Rule& rule, const TextSettings& settings) {
+std::string DescribeRule(const Rule& rule, const TextSettings& settings) {
     SLFormatter formatter(settings);
-    rule.Accept(formatter);
+    formatter.Describe(rule);
     return formatter.GetText();
 }
 

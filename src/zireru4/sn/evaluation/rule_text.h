@@ -18,6 +18,6 @@ struct TextSettings {
 
 /// A rule in English: "field 2 in occurrence 1 of section 4 (Track) must equal /BLUE/." Of a path only the
 /// set and what is in it are written, or the innermost segment.
-std::string DescribeRule(Rule& rule, const TextSettings& settings);
+std::string DescribeRule(const Rule& rule, const TextSettings& settings);
 
 }  // namespace Zireru4::SN

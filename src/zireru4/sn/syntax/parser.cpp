@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <type_traits>
+#include <utility>
 
 #include "runtime/ascii.h"
 
@@ -24,107 +25,113 @@ class SNGrammar {
 public:
     explicit SNGrammar(std::string_view text) : text_(text) {}
 
-    std::shared_ptr<Rule> RuleText() {
-        const auto path = ElementPath();
-        if (!path) return nullptr;
+    std::optional<Rule> RuleText() {
+        auto path = ElementPath();
+        if (!path) return std::nullopt;
         if (Take("RP")) {
-            const auto condition = ConditionExpr();
-            return condition ? std::make_shared<Rule>(Occurrence(path, ReqPro::RequiredIf), condition)
-                             : nullptr;
+            auto condition = ConditionExpr();
+            if (!condition) return std::nullopt;
+            return Rule{Occurrence(std::move(*path), ReqPro::RequiredIf), std::move(condition)};
         }
-        const auto statement = StatementExpr(path);
-        return statement ? std::make_shared<Rule>(statement, ConditionExpr()) : nullptr;
+        auto statement = StatementExpr(std::move(*path));
+        if (!statement) return std::nullopt;
+        return Rule{std::move(*statement), ConditionExpr()};
     }
 
     bool IsAtEnd() const { return NextToken() == text_.size(); }
 
 private:
-    using PathPtr = std::shared_ptr<Path>;
-    using SubscriptPtr = std::shared_ptr<Subscript>;
-    using ExpressionPtr = std::shared_ptr<Expression>;
-    using LeftOperandPtr = std::shared_ptr<LeftOperandExpression>;
+    using Kind = Expression::Kind;
+    using MaybeExpression = std::optional<Expression>;
+    template <class Result> using Production = std::optional<Result> (SNGrammar::*)();
 
-    LeftOperandPtr StatementExpr(const PathPtr& path) {
+    MaybeExpression StatementExpr(Path path) {
         if (auto comparison = ComparisonExpr(path)) return comparison;
-        if (Take("P")) return Occurrence(path, ReqPro::Prohibited);
-        if (Take("R")) return Occurrence(path, ReqPro::Required);
-        if (!IsField(*path) || !Take("A")) return nullptr;
+        if (Take("P")) return Occurrence(std::move(path), ReqPro::Prohibited);
+        if (Take("R")) return Occurrence(std::move(path), ReqPro::Required);
+        if (!IsField(path) || !Take("A")) return std::nullopt;
         const auto value = QuotedText();
-        return value ? std::make_shared<AssignmentExpression>(path, std::string(*value)) : nullptr;
+        if (!value) return std::nullopt;
+        return Expression{.kind = Kind::Assignment, .path = std::move(path), .value = std::string(*value)};
     }
 
     // Conditions. The operands of "&" and "|" have parentheses of their own, and the whole has one pair more.
 
-    ExpressionPtr ConditionExpr() {
-        const auto logic = InParentheses(&SNGrammar::OrExpr);
-        return logic ? logic : InParentheses(&SNGrammar::SimpleCondition);
+    MaybeExpression ConditionExpr() {
+        auto logic = InParentheses(&SNGrammar::OrExpr);
+        return logic ? std::move(logic) : InParentheses(&SNGrammar::SimpleCondition);
     }
 
-    ExpressionPtr OrExpr() { return Chain(&SNGrammar::AndExpr, "|", LogicOperators::Or); }
-    ExpressionPtr AndExpr() { return Chain(&SNGrammar::PrimaryExpr, "&", LogicOperators::And); }
+    MaybeExpression OrExpr() { return Chain(&SNGrammar::AndExpr, "|", Kind::Or); }
+    MaybeExpression AndExpr() { return Chain(&SNGrammar::PrimaryExpr, "&", Kind::And); }
 
-    ExpressionPtr PrimaryExpr() {
-        const auto nested = InParentheses(&SNGrammar::OrExpr);
-        return nested ? std::make_shared<LogicExpression>(nested)
+    MaybeExpression PrimaryExpr() {
+        auto nested = InParentheses(&SNGrammar::OrExpr);
+        return nested ? Join(Kind::Parentheses, std::move(*nested))
                       : InParentheses(&SNGrammar::SimpleCondition);
     }
 
-    ExpressionPtr SimpleCondition() {
-        const auto path = ElementPath();
-        if (!path) return nullptr;
-        if (auto comparison = ComparisonExpr(path)) return comparison;
-        if (Take("@")) return Occurrence(path, ReqPro::Required);
-        return Take("!@") ? Occurrence(path, ReqPro::Prohibited) : nullptr;
+    MaybeExpression SimpleCondition() {
+        auto path = ElementPath();
+        if (!path) return std::nullopt;
+        if (auto comparison = ComparisonExpr(*path)) return comparison;
+        if (Take("@")) return Occurrence(std::move(*path), ReqPro::Required);
+        if (Take("!@")) return Occurrence(std::move(*path), ReqPro::Prohibited);
+        return std::nullopt;
     }
 
-    ExpressionPtr InParentheses(ExpressionPtr (SNGrammar::*production)()) {
-        const auto start = position_;
-        if (Take("(")) {
-            if (auto inner = (this->*production)(); inner && Take(")")) return inner;
-        }
-        position_ = start;
-        return nullptr;
+    MaybeExpression InParentheses(Production<Expression> production) {
+        return Try([&]() -> MaybeExpression {
+            auto inner = After("(", production);
+            return inner && Take(")") ? std::move(inner) : std::nullopt;
+        });
     }
 
-    ExpressionPtr Chain(ExpressionPtr (SNGrammar::*production)(), std::string_view sign, LogicOperators op) {
+    MaybeExpression Chain(Production<Expression> production, std::string_view sign, Kind kind) {
         auto result = (this->*production)();
-        if (!result) return nullptr;
-        while (const auto next = After(sign, production)) {
-            result = std::make_shared<LogicExpression>(result, op, next);
-        }
+        if (!result) return result;
+        while (auto next = After(sign, production)) result = Join(kind, std::move(*result), std::move(*next));
         return result;
     }
 
-    static LeftOperandPtr Occurrence(const PathPtr& path, ReqPro reqPro) {
-        return std::make_shared<UnaryExpression>(path, reqPro);
+    template <class... Parts> static Expression Join(Kind kind, Parts... parts) {
+        Expression joined{.kind = kind};
+        joined.parts.reserve(sizeof...(parts));
+        (joined.parts.push_back(std::move(parts)), ...);
+        return joined;
+    }
+
+    static Expression Occurrence(Path path, ReqPro reqPro) {
+        return {.kind = Kind::Occurrence, .path = std::move(path), .reqPro = reqPro};
     }
 
     // Comparisons
 
-    LeftOperandPtr ComparisonExpr(const PathPtr& path) {
+    MaybeExpression ComparisonExpr(const Path& path) {
         for (const auto& row : kComparators) {
-            if (!row.countsOccurrences && !IsField(*path)) continue;
-            if (auto comparison = Try([&] { return ComparisonExpr(path, row); })) return comparison;
+            if (!row.countsOccurrences && !IsField(path)) continue;
+            auto comparison = Try([&] { return ComparisonWith(row); });
+            if (!comparison) continue;
+            comparison->path = path;
+            return comparison;
         }
-        return nullptr;
+        return std::nullopt;
     }
 
-    std::shared_ptr<CombinedExpression> ComparisonExpr(const PathPtr& path, const ComparatorRow& row) {
-        if (!Take(row.written) || !Take(row.writtenSecond)) return nullptr;
+    MaybeExpression ComparisonWith(const ComparatorRow& row) {
+        if (!Take(row.written) || !Take(row.writtenSecond)) return std::nullopt;
         const auto operand = OperandOf(row.operand);
         auto next = (this->*operand)();
-        if (!next) return nullptr;
-        auto comparison = std::make_shared<CombinedExpression>(path, row.comparator);
+        if (!next) return std::nullopt;
+        Expression comparison{.kind = Kind::Comparison, .comparator = row.comparator};
         do {
-            comparison->rightOperands.push_back(next);
-            next = row.joiner.empty() ? nullptr : After(row.joiner, operand);
+            comparison.rightOperands.push_back(std::move(*next));
+            next = row.joiner.empty() ? std::nullopt : After(row.joiner, operand);
         } while (next);
         return comparison;
     }
 
-    using OperandProduction = std::shared_ptr<RightOperand> (SNGrammar::*)();
-
-    static OperandProduction OperandOf(OperandKind kind) {
+    static Production<RightOperand> OperandOf(OperandKind kind) {
         switch (kind) {
         case OperandKind::FieldFormat:
             return &SNGrammar::FieldFormatOperand;
@@ -135,24 +142,27 @@ private:
         }
     }
 
-    std::shared_ptr<RightOperand> FieldFormatOperand() {
+    std::optional<RightOperand> FieldFormatOperand() {
         const auto ffirn = After("FF", &SNGrammar::UnsignedNumber);
         const auto fudn = ffirn ? After("-", &SNGrammar::UnsignedNumber) : std::nullopt;
-        return fudn ? std::make_shared<RightOperand>(*ffirn, *fudn) : nullptr;
+        if (!fudn) return std::nullopt;
+        return RightOperand{.ffirn = *ffirn, .fudn = *fudn};
     }
 
-    std::shared_ptr<RightOperand> TextOperand() {
+    std::optional<RightOperand> TextOperand() {
         if (const auto text = Try([this] { return TextValue(); }))
-            return std::make_shared<RightOperand>(std::string(*text));
-        const auto path = ElementPath();
-        return path && IsField(*path) ? std::make_shared<RightOperand>(path) : nullptr;
+            return RightOperand{.value = std::string(*text)};
+        auto path = ElementPath();
+        if (!path || !IsField(*path)) return std::nullopt;
+        return RightOperand{.path = std::move(path)};
     }
 
-    std::shared_ptr<RightOperand> NumericOperand() {
+    std::optional<RightOperand> NumericOperand() {
         if (const auto text = Try([this] { return NumberText(); }))
-            return std::make_shared<RightOperand>(std::string(*text));
-        const auto path = NumericPath();
-        return path ? std::make_shared<RightOperand>(path) : nullptr;
+            return RightOperand{.value = std::string(*text)};
+        auto path = NumericPath();
+        if (!path) return std::nullopt;
+        return RightOperand{.path = std::move(path)};
     }
 
     // Paths
@@ -160,110 +170,114 @@ private:
     static bool IsField(const Path& path) { return path.set && path.set->field; }
 
     /// A segment, set, field group or field.
-    PathPtr ElementPath() {
-        auto path = SegmentsAndSet();
-        if (path->set) ReadFieldOf(*path->set);
-        return path->set || !path->segments.empty() ? path : nullptr;
+    std::optional<Path> ElementPath() {
+        Path path = SegmentsAndSet();
+        if (path.set) ReadFieldOf(*path.set);
+        if (!path.set && path.segments.empty()) return std::nullopt;
+        return path;
     }
 
     /// A field, or something whose occurrences are counted: its last subscript says which ones.
-    PathPtr NumericPath() {
-        auto path = SegmentsAndSet();
-        if (!path->set) return EndsWithCount(*path) ? path : nullptr;
+    std::optional<Path> NumericPath() {
+        Path path = SegmentsAndSet();
+        return (path.set ? IsNumeric(*path.set) : EndsWithCount(path)) ? std::optional(path) : std::nullopt;
+    }
 
-        auto& set = *path->set;
+    bool IsNumeric(Set& set) {
         const auto behindSet = position_;
         ReadFieldOf(set);
-        if (set.field) return path;
+        if (set.field) return true;
         position_ = behindSet;
         set.fieldGroupSubscript = After("FG", &SNGrammar::CountSubscript);
-        if (set.fieldGroupSubscript) return path;
+        if (set.fieldGroupSubscript) return true;
         set.subscript = CountSubscript();  // in place of one that stands before it: [3],5,Z means [3],Z
-        return set.subscript ? path : nullptr;
+        return set.subscript.has_value();
     }
 
     bool EndsWithCount(Path& path) {
-        if (const auto last = SegmentWith(&SNGrammar::CountSubscript)) {
-            path.segments.push_back(last);
+        if (auto last = SegmentWith(&SNGrammar::CountSubscript)) {
+            path.segments.push_back(std::move(*last));
             return true;
         }
         if (path.segments.empty()) return false;
-        const auto type = path.segments.back()->subscript->type;
+        const auto type = path.segments.back().subscript.type;
         return type == Subscript::Every || type == Subscript::Corresponding;
     }
 
-    PathPtr SegmentsAndSet() {
-        auto path = std::make_shared<Path>();
-        while (const auto segment = SegmentWith(&SNGrammar::SubscriptRef)) path->segments.push_back(segment);
-        path->set = Try([this] { return SetRef(); });
-        if (path->set) path->set->subscript = SubscriptRef();
+    Path SegmentsAndSet() {
+        Path path;
+        while (auto segment = SegmentWith(&SNGrammar::SubscriptRef))
+            path.segments.push_back(std::move(*segment));
+        path.set = Try([this] { return SetRef(); });
+        if (path.set) path.set->subscript = SubscriptRef();
         return path;
     }
 
     void ReadFieldOf(Set& set) {
         set.fieldGroupSubscript = After("FG", &SNGrammar::SubscriptRef);
         if (const auto number = After("F", &SNGrammar::UnsignedNumber)) {
-            set.field = std::make_shared<Field>(Field{*number, false});
+            set.field = Field{*number, false};
         } else if (const auto significant = After("FS", &SNGrammar::UnsignedNumber)) {
-            set.field = std::make_shared<Field>(Field{*significant, true});
+            set.field = Field{*significant, true};
         }
     }
 
-    std::shared_ptr<Set> SetRef() {
-        if (!Take("[")) return nullptr;
+    std::optional<Set> SetRef() {
+        if (!Take("[")) return std::nullopt;
         const auto number = Take("^") ? Set::kUnnumbered : UnsignedNumber();
-        return number && Take("]") ? std::make_shared<Set>(*number) : nullptr;
+        if (!number || !Take("]")) return std::nullopt;
+        return Set{.number = *number};
     }
 
-    std::shared_ptr<Segment> SegmentWith(SubscriptPtr (SNGrammar::*subscript)()) {
-        return Try([&]() -> std::shared_ptr<Segment> {
+    std::optional<Segment> SegmentWith(Production<Subscript> production) {
+        return Try([&]() -> std::optional<Segment> {
             auto segment = SegmentRef();
-            if (!segment) return nullptr;
-            segment->subscript = (this->*subscript)();
-            return segment->subscript ? segment : nullptr;
+            const auto subscript = segment ? (this->*production)() : std::nullopt;
+            if (!subscript) return std::nullopt;
+            segment->subscript = *subscript;
+            return segment;
         });
     }
 
-    std::shared_ptr<Segment> SegmentRef() {
+    std::optional<Segment> SegmentRef() {
         auto number = After("[", &SNGrammar::UnsignedNumber);
-        if (!number) return nullptr;
-        auto segment = std::make_shared<Segment>();
+        if (!number) return std::nullopt;
+        Segment segment;
         if (const auto last = After("..", &SNGrammar::UnsignedNumber)) {
-            segment->first = *number;
-            segment->last = *last;
+            segment.first = *number;
+            segment.last = *last;
         } else {
             for (; number; number = After(",", &SNGrammar::UnsignedNumber))
-                segment->numbers.push_back(*number);
+                segment.numbers.push_back(*number);
         }
-        return Take("S") && Take("]") ? segment : nullptr;
+        return Take("S") && Take("]") ? std::optional(segment) : std::nullopt;
     }
 
     // Subscripts
 
-    SubscriptPtr SubscriptRef() { return After(",", &SNGrammar::SubscriptText); }
+    std::optional<Subscript> SubscriptRef() { return After(",", &SNGrammar::SubscriptText); }
 
-    SubscriptPtr SubscriptText() {
+    std::optional<Subscript> SubscriptText() {
         if (Take("P")) {
             const auto letter = After(",", &SNGrammar::QuantorLetter);
-            return letter
-                       ? std::make_shared<Subscript>(*letter, Subscript::Corresponding | Subscript::Previous)
-                       : std::make_shared<Subscript>('P');
+            return letter ? Subscript(*letter, Subscript::Corresponding | Subscript::Previous)
+                          : Subscript('P');
         }
-        if (const auto letter = LetterExcept("T")) return std::make_shared<Subscript>(*letter);
-        if (Take("0")) return std::make_shared<Subscript>('0', Subscript::NoOccurrence);
+        if (const auto letter = LetterExcept("T")) return Subscript(*letter);
+        if (Take("0")) return Subscript('0', Subscript::NoOccurrence);
         const auto number = UnsignedNumber();
-        return number ? std::make_shared<Subscript>(*number) : nullptr;
+        return number ? std::optional(Subscript(*number)) : std::nullopt;
     }
 
     /// Behind something whose occurrences are counted.
-    SubscriptPtr CountSubscript() { return After(",", &SNGrammar::CountSubscriptText); }
+    std::optional<Subscript> CountSubscript() { return After(",", &SNGrammar::CountSubscriptText); }
 
-    SubscriptPtr CountSubscriptText() {
-        if (Take("Z")) return std::make_shared<Subscript>('Z');
-        if (const auto letter = QuantorLetter()) return std::make_shared<Subscript>(*letter);
+    std::optional<Subscript> CountSubscriptText() {
+        if (Take("Z")) return Subscript('Z');
+        if (const auto letter = QuantorLetter()) return Subscript(*letter);
         const auto letter = Take("T") ? After(",", &SNGrammar::QuantorLetter) : std::nullopt;
-        return letter ? std::make_shared<Subscript>(*letter, Subscript::Corresponding | Subscript::This)
-                      : nullptr;
+        if (!letter) return std::nullopt;
+        return Subscript(*letter, Subscript::Corresponding | Subscript::This);
     }
 
     /// A letter that a rule can choose freely: the same letter means the same occurrence.
@@ -338,16 +352,17 @@ private:
     }
 
     /// What the production answers. When that is nothing, the position is again where it was.
-    template <class Production> std::invoke_result_t<Production> Try(Production production) {
+    template <class Read> std::invoke_result_t<Read> Try(Read read) {
         const auto start = position_;
-        auto result = production();
+        auto result = read();
         if (!result) position_ = start;
         return result;
     }
 
     /// A production behind a token.
-    template <class Result> Result After(std::string_view token, Result (SNGrammar::*production)()) {
-        return Try([&] { return Take(token) ? (this->*production)() : Result(); });
+    template <class Result>
+    std::optional<Result> After(std::string_view token, Production<Result> production) {
+        return Try([&] { return Take(token) ? (this->*production)() : std::nullopt; });
     }
 
     std::string_view text_;
@@ -356,11 +371,11 @@ private:
 
 }  // namespace
 
-std::shared_ptr<Rule> RuleParser::Parse(std::string_view text) {
-    if (std::count(text.begin(), text.end(), '(') > kMostParentheses) return nullptr;
+std::optional<Rule> ParseRule(std::string_view text) {
+    if (std::count(text.begin(), text.end(), '(') > kMostParentheses) return std::nullopt;
     SNGrammar grammar(text);
     auto rule = grammar.RuleText();
-    return rule && grammar.IsAtEnd() ? rule : nullptr;
+    return grammar.IsAtEnd() ? std::move(rule) : std::nullopt;
 }
 
 }  // namespace Zireru4::SN

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -12,41 +12,10 @@
 // field 3 of set 1 is RED", becomes
 //
 //     Rule
-//     ├─ statement  UnaryExpression, Required       path: set 4, field 2
-//     └─ condition  CombinedExpression, Equals      path: set 1, field 3      right operand: /RED/
+//     ├─ statement  Occurrence, Required       path: set 4, field 2
+//     └─ condition  Comparison, Equals         path: set 1, field 3      right operand: /RED/
 
 namespace Zireru4::SN {
-
-struct AssignmentExpression;
-struct CombinedExpression;
-struct Field;
-struct LogicExpression;
-struct Path;
-struct RightOperand;
-struct Rule;
-struct Segment;
-struct Set;
-struct Subscript;
-struct UnaryExpression;
-
-/// Sees the nodes that it has a Visit for.
-class ASTVisitor {
-public:
-    virtual void Visit(AssignmentExpression&) {}
-    virtual void Visit(LogicExpression&) {}
-    virtual void Visit(CombinedExpression&) {}
-    virtual void Visit(RightOperand&) {}
-    virtual void Visit(Field&) {}
-    virtual void Visit(Subscript&) {}
-    virtual void Visit(Set&) {}
-    virtual void Visit(Segment&) {}
-    virtual void Visit(Path&) {}
-    virtual void Visit(UnaryExpression&) {}
-    virtual void Visit(Rule&) {}
-
-protected:
-    ~ASTVisitor() = default;
-};
 
 /// Which occurrences of a segment, set or field group are meant.
 struct Subscript {
@@ -66,16 +35,12 @@ struct Subscript {
     Subscript(char name, std::uint32_t types) : letter(name), type(types) {}
     explicit Subscript(std::uint32_t occurrence) : number(occurrence), type(Numbered) {}
 
-    void Accept(ASTVisitor& visitor) { visitor.Visit(*this); }
-
     char letter = 0;           ///< 0 when Numbered
     std::uint32_t number = 0;  ///< the first occurrence is 1; 0 unless Numbered
     std::uint32_t type;        ///< one bit; two for ",P,A" and ",T,A": Corresponding with Previous or This
 };
 
 struct Field {
-    void Accept(ASTVisitor& visitor) { visitor.Visit(*this); }
-
     std::uint32_t number = 0;
     bool significant = false;  ///< FS2: only fields that have a value count
 };
@@ -84,124 +49,59 @@ struct Set {
     /// The number of [^], and of sets that a standard does not number.
     static constexpr std::uint32_t kUnnumbered = 0xFFFFFFFF;
 
-    explicit Set(std::uint32_t setNumber) : number(setNumber) {}
-
-    void Accept(ASTVisitor& visitor) { visitor.Visit(*this); }
-
-    std::uint32_t number;
-    std::shared_ptr<Subscript> subscript;            ///< may be null, as all below
-    std::shared_ptr<Subscript> fieldGroupSubscript;  ///< there when a field group of the set is meant
-    std::shared_ptr<Field> field;
+    std::uint32_t number = 0;
+    std::optional<Subscript> subscript = {};
+    std::optional<Subscript> fieldGroupSubscript = {};  ///< there when a field group of the set is meant
+    std::optional<Field> field = {};
 };
 
 /// One or several segments of a message, named by the numbers of their first sets.
 struct Segment {
-    void Accept(ASTVisitor& visitor) { visitor.Visit(*this); }
-
     std::uint32_t first = 0;  ///< of a range, [3..5S]
     std::uint32_t last = 0;
-    std::vector<std::uint32_t> numbers;  ///< of a list, [3,5S]; empty for a range
-    std::shared_ptr<Subscript> subscript = std::make_shared<Subscript>('Z');
+    std::vector<std::uint32_t> numbers = {};  ///< of a list, [3,5S]; empty for a range
+    Subscript subscript = Subscript('Z');
 };
 
 /// A place in a message.
 struct Path {
-    void Accept(ASTVisitor& visitor) { visitor.Visit(*this); }
-
-    std::vector<std::shared_ptr<Segment>> segments;  ///< the outermost first
-    std::shared_ptr<Set> set;                        ///< null when the place is a segment
+    std::vector<Segment> segments = {};  ///< the outermost first
+    std::optional<Set> set = {};         ///< none when the place is a segment
 };
-
-/// The subscript of the innermost element that the path names; null when it has none.
-Subscript* GetInnermostSubscript(const Path& path);
-/// Makes that subscript "every occurrence", also when a set had none.
-void ResetInnermostSubscript(Path& path);
 
 /// What a place is compared with: another place, a value, or a field format, told apart in this order.
 struct RightOperand {
-    explicit RightOperand(std::string text) : value(std::move(text)) {}
-    explicit RightOperand(std::shared_ptr<Path> place) : path(std::move(place)) {}
-    RightOperand(std::uint32_t firstNumber, std::uint32_t secondNumber)
-        : ffirn(firstNumber), fudn(secondNumber) {}
-
-    void Accept(ASTVisitor& visitor) { visitor.Visit(*this); }
-
-    std::string value;           ///< as written: texts with slashes and "*"
-    std::shared_ptr<Path> path;  ///< null when it is no place
+    std::optional<Path> path = {};
+    std::string value = {};  ///< as written: texts with slashes and "*"
     std::uint32_t ffirn = 0;
     std::uint32_t fudn = 0;
 };
-
-/// A rule, or an expression in it.
-struct AstNode {
-    virtual ~AstNode() = default;
-    virtual void Accept(ASTVisitor& visitor) = 0;
-};
-
-struct Expression : AstNode {};
 
 enum class ReqPro {
     Required,    ///< in a condition: the place occurs
     Prohibited,  ///< in a condition: it does not occur
     RequiredIf,  ///< required when the condition holds, else prohibited
-    None,        ///< the expression is no UnaryExpression
+    None,        ///< the expression is no Occurrence
 };
 
-/// Says something about a place.
-struct LeftOperandExpression : Expression {
-    explicit LeftOperandExpression(std::shared_ptr<Path> place) : path(std::move(place)) {}
+struct Expression {
+    enum class Kind { Occurrence, Assignment, Comparison, And, Or, Parentheses };
 
+    Kind kind = Kind::Occurrence;
+
+    // Of the first three, which say something about a place.
+    Path path = {};
     ReqPro reqPro = ReqPro::None;
-    std::shared_ptr<Path> path;
+    std::string value = {};  ///< that is assigned, with its slashes
+    Comparator comparator = Comparator::Equals;
+    std::vector<RightOperand> rightOperands = {};  ///< of a comparison, at least one
+
+    std::vector<Expression> parts = {};  ///< of the others: two, or what stands in the parentheses
 };
 
-struct UnaryExpression final : LeftOperandExpression {
-    UnaryExpression(std::shared_ptr<Path> place, ReqPro occurrence)
-        : LeftOperandExpression(std::move(place)) {
-        reqPro = occurrence;
-    }
-    void Accept(ASTVisitor& visitor) override { visitor.Visit(*this); }
-};
-
-struct AssignmentExpression final : LeftOperandExpression {
-    AssignmentExpression(std::shared_ptr<Path> place, std::string text)
-        : LeftOperandExpression(std::move(place)), value(std::move(text)) {}
-    void Accept(ASTVisitor& visitor) override { visitor.Visit(*this); }
-
-    std::string value;  ///< with its slashes
-};
-
-struct CombinedExpression final : LeftOperandExpression {
-    CombinedExpression(std::shared_ptr<Path> place, Comparator relation)
-        : LeftOperandExpression(std::move(place)), comparator(relation) {}
-    void Accept(ASTVisitor& visitor) override { visitor.Visit(*this); }
-
-    std::vector<std::shared_ptr<RightOperand>> rightOperands;  ///< at least one
-    Comparator comparator;
-};
-
-enum class LogicOperators { And, Or, Single };
-
-struct LogicExpression final : Expression {
-    /// An expression in parentheses of its own.
-    explicit LogicExpression(std::shared_ptr<Expression> inner) : left(std::move(inner)) {}
-    LogicExpression(std::shared_ptr<Expression> first, LogicOperators logic,
-                    std::shared_ptr<Expression> second)
-        : left(std::move(first)), op(logic), right(std::move(second)) {}
-    void Accept(ASTVisitor& visitor) override { visitor.Visit(*this); }
-
-    std::shared_ptr<Expression> left;
-    LogicOperators op = LogicOperators::Single;
-    std::shared_ptr<Expression> right;  ///< null when op is Single
-};
-
-struct Rule final : AstNode {
-    Rule(std::shared_ptr<LeftOperandExpression> claim, std::shared_ptr<Expression> when)
-        : statement(std::move(claim)), condition(std::move(when)) {}
-    void Accept(ASTVisitor& visitor) override { visitor.Visit(*this); }
-
-    std::shared_ptr<LeftOperandExpression> statement;
-    std::shared_ptr<Expression> condition;  ///< null when the statement always holds
+struct Rule {
+    Expression statement;
+    std::optional<Expression> condition;  ///< none when the statement always holds
 };
 
 }  // namespace Zireru4::SN

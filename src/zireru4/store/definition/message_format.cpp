@@ -104,7 +104,7 @@ std::vector<std::string> MessageFormat::BuildIndexes() {
 
     std::vector<std::string> faultyRules;
     for (const Text& text : rules) {
-        const auto rule = SN::RuleParser::Parse(text);
+        const auto rule = SN::ParseRule(text);
         if (!rule) {
             faultyRules.emplace_back(text);
             continue;

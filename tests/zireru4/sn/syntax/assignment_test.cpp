@@ -26,7 +26,7 @@ TEST(ExtractAssignment, FindsValuesThatHoldInEveryCase) {
         {"[5]F2R", ""},
     };
     for (const auto& c : cases) {
-        const auto found = ExtractAssignment(*RuleParser::Parse(c.rule));
+        const auto found = ExtractAssignment(*ParseRule(c.rule));
         EXPECT_EQ(found ? std::to_string(found->setNumber) + " " + std::to_string(found->fieldNumber) + " " +
                               found->value
                         : "",

@@ -11,7 +11,7 @@ namespace Zireru4::SN {
 namespace {
 
 std::string TreeOf(std::string_view text) {
-    const auto rule = RuleParser::Parse(text);
+    const auto rule = ParseRule(text);
     return rule ? TreeText::Of(*rule) : "no rule";
 }
 

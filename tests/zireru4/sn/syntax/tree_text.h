@@ -7,62 +7,59 @@
 namespace Zireru4::SN {
 
 /// Writes a syntax tree on one line: "Required(set 2 field 4) if NumericallyEquals(set 2 field 5, 1)".
-class TreeText final : public ASTVisitor {
+class TreeText {
 public:
-    static std::string Of(Rule& rule) {
+    static std::string Of(const Rule& rule) {
         TreeText writer;
-        rule.Accept(writer);
+        writer.Write(rule.statement);
+        if (rule.condition) {
+            writer.text_ += " if ";
+            writer.Write(*rule.condition);
+        }
         return writer.text_;
     }
 
-    void Visit(Rule& rule) override {
-        rule.statement->Accept(*this);
-        if (!rule.condition) return;
-        text_ += " if ";
-        rule.condition->Accept(*this);
+private:
+    static std::string NameOf(const Expression& expression) {
+        constexpr const char* kOccurrences[] = {"Required", "Prohibited", "RequiredIf"};
+        constexpr const char* kComparisons[] = {
+            "UsesAlternative",   "DoesNotUseAlternative",   "Equals",         "DoesNotEqual",
+            "NumericallyEquals", "NumericallyDoesNotEqual", "GreaterThan",    "LessThan",
+            "OccursFewerThan",   "DoesNotOccurTimes",       "OccursMoreThan", "OccursTimes"};
+        switch (expression.kind) {
+        case Expression::Kind::Occurrence:
+            return kOccurrences[static_cast<int>(expression.reqPro)];
+        case Expression::Kind::Assignment:
+            return "Assignment";
+        case Expression::Kind::Comparison:
+            return kComparisons[static_cast<int>(expression.comparator)];
+        case Expression::Kind::And:
+            return "And";
+        case Expression::Kind::Or:
+            return "Or";
+        default:
+            return "Single";
+        }
     }
 
-    void Visit(UnaryExpression& expression) override {
-        static constexpr const char* kNames[] = {"Required(", "Prohibited(", "RequiredIf("};
-        text_ += kNames[static_cast<int>(expression.reqPro)];
-        expression.path->Accept(*this);
-        text_ += ")";
-    }
-
-    void Visit(AssignmentExpression& expression) override {
-        text_ += "Assignment(";
-        expression.path->Accept(*this);
-        text_ += ", " + expression.value + ")";
-    }
-
-    void Visit(CombinedExpression& expression) override {
-        static constexpr const char* kNames[] = {
-            "UsesAlternative(",   "DoesNotUseAlternative(",   "Equals(",         "DoesNotEqual(",
-            "NumericallyEquals(", "NumericallyDoesNotEqual(", "GreaterThan(",    "LessThan(",
-            "OccursFewerThan(",   "DoesNotOccurTimes(",       "OccursMoreThan(", "OccursTimes("};
-        text_ += kNames[static_cast<int>(expression.comparator)];
-        expression.path->Accept(*this);
-        for (const auto& operand : expression.rightOperands) {
+    void Write(const Expression& expression) {
+        text_ += NameOf(expression) + "(";
+        if (expression.parts.empty()) Write(expression.path);
+        if (!expression.value.empty()) text_ += ", " + expression.value;
+        for (const RightOperand& operand : expression.rightOperands) {
             text_ += ", ";
-            operand->Accept(*this);
+            Write(operand);
+        }
+        for (const Expression& part : expression.parts) {
+            if (&part != &expression.parts.front()) text_ += ", ";
+            Write(part);
         }
         text_ += ")";
     }
 
-    void Visit(LogicExpression& expression) override {
-        static constexpr const char* kNames[] = {"And(", "Or(", "Single("};
-        text_ += kNames[static_cast<int>(expression.op)];
-        expression.left->Accept(*this);
-        if (expression.right) {
-            text_ += ", ";
-            expression.right->Accept(*this);
-        }
-        text_ += ")";
-    }
-
-    void Visit(RightOperand& operand) override {
+    void Write(const RightOperand& operand) {
         if (operand.path) {
-            operand.path->Accept(*this);
+            Write(*operand.path);
         } else if (!operand.value.empty()) {
             text_ += operand.value;
         } else {
@@ -70,13 +67,13 @@ public:
         }
     }
 
-    void Visit(Path& path) override {
-        for (const auto& segment : path.segments) segment->Accept(*this);
-        if (path.set) path.set->Accept(*this);
+    void Write(const Path& path) {
+        for (const Segment& segment : path.segments) Write(segment);
+        if (path.set) Write(*path.set);
         text_.pop_back();
     }
 
-    void Visit(Segment& segment) override {
+    void Write(const Segment& segment) {
         text_ += "segment";
         if (segment.numbers.empty()) {
             text_ += " " + std::to_string(segment.first) + ".." + std::to_string(segment.last);
@@ -85,21 +82,19 @@ public:
         WriteSubscript(segment.subscript);
     }
 
-    void Visit(Set& set) override {
+    void Write(const Set& set) {
         text_ += "set " + (set.number == Set::kUnnumbered ? "^" : std::to_string(set.number));
         WriteSubscript(set.subscript);
         if (set.fieldGroupSubscript) {
             text_ += "group";
             WriteSubscript(set.fieldGroupSubscript);
         }
-        if (set.field) set.field->Accept(*this);
+        if (set.field)
+            text_ += (set.field->significant ? "significant field " : "field ") +
+                     std::to_string(set.field->number) + " ";
     }
 
-    void Visit(Field& field) override {
-        text_ += (field.significant ? "significant field " : "field ") + std::to_string(field.number) + " ";
-    }
-
-    void Visit(Subscript& subscript) override {
+    void Write(const Subscript& subscript) {
         text_ += ":";
         if (subscript.type == Subscript::Numbered) {
             text_ += std::to_string(subscript.number);
@@ -113,9 +108,8 @@ public:
         if (subscript.type & Subscript::Corresponding) text_ += subscript.letter;
     }
 
-private:
-    void WriteSubscript(const std::shared_ptr<Subscript>& subscript) {
-        if (subscript) subscript->Accept(*this);
+    void WriteSubscript(const std::optional<Subscript>& subscript) {
+        if (subscript) Write(*subscript);
         text_ += " ";
     }
 
