@@ -27,9 +27,10 @@
 //    change that: see StatementItem and ConditionItem in path.h.
 //
 // 2. How does the answer get there?
-//    The closest item around both is segment 2. In each of its occurrences all answers become one state, and
-//    everything inside takes it: when all BRAVOs have "A", the INDIAs beside them are judged. Where there is
-//    no BRAVO, nothing is asked. Conditions joined by "&" and "/" meet in the same way: see answers.h.
+//    The closest item around both, which AroundBoth in path.h finds, is segment 2. In each of its occurrences
+//    all answers become one state, and everything inside takes it: when all BRAVOs have "A", the INDIAs
+//    beside them are judged. Where there is no BRAVO, nothing is asked. Conditions joined by "&" and "/" meet
+//    in the same way: see answers.h.
 //
 // 3. Which occurrence is compared with which?
 //    Each with each, within the closest item around both. Subscripts may pair them: see comparison.h.

@@ -47,16 +47,16 @@ SnStep StepTo(const SnSegmentStep& written, const Shared::DefinitionIndex& index
 }
 
 /// Appends a step, and before it those that the rule leaves out. What does not stand where the rule says is
-/// nowhere.
+/// nowhere: then nothing is left out.
 void Append(SnPath& path, const SnStep& step, const Shared::DefinitionIndex& index) {
     const SnItem last = path.empty() ? SnItem() : path.back().item;
     if (step.item == last) throw SnFailure{-1};  // a segment in itself
-    const auto place = static_cast<std::ptrdiff_t>(path.size());
+    const std::size_t place = path.size();
     path.push_back(step);
-    if (!Encloses(last, step.item, index)) return;
-    for (SnItem item = Around(step.item, index); item != last; item = Around(item, index))
-        path.push_back({.item = item});
-    std::reverse(path.begin() + place, path.end());
+    SnItem item = Around(step.item, index);
+    for (; item != last && item != SnItem(); item = Around(item, index)) path.push_back({.item = item});
+    if (item != last) path.resize(place + 1);
+    std::reverse(path.begin() + static_cast<std::ptrdiff_t>(place), path.end());
 }
 
 /// How often a field that repeats occurs is a matter of its set.
@@ -112,11 +112,18 @@ SnSteps StepsInside(SnSteps path, const SnItem& item) {
 }
 
 SnItem Around(const SnItem& item, const Shared::DefinitionIndex& index) {
-    if (item.level == SnLevel::Message) return item;
-    if (item.level == SnLevel::Field && IsRepeated(item, index)) return {SnLevel::FieldGroup, item.row};
-    if (item.level >= SnLevel::FieldGroup) return {SnLevel::Set, item.row};
-    const int segment = item.row ? index.FindSet(item.row)->parentSegment : 0;
-    return segment ? SnItem{SnLevel::Segment, segment} : SnItem();
+    switch (item.level) {
+    case SnLevel::Message:
+        return item;
+    case SnLevel::Segment:
+    case SnLevel::Set: {
+        const int segment = item.IsNowhere() ? 0 : index.FindSet(item.row)->parentSegment;
+        return segment ? SnItem{SnLevel::Segment, segment} : SnItem();
+    }
+    default:
+        const bool isInGroup = item.level == SnLevel::Field && IsRepeated(item, index);
+        return {isInGroup ? SnLevel::FieldGroup : SnLevel::Set, item.row};
+    }
 }
 
 bool Encloses(const SnItem& outer, const SnItem& inner, const Shared::DefinitionIndex& index) {

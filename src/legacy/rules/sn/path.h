@@ -17,6 +17,7 @@ struct SnItem {
     int row = 0;       ///< of the set, or of the "(START)" of the segment; 0: a segment that never occurs
     int position = 0;  ///< of a field in its set
 
+    bool IsNowhere() const { return level == SnLevel::Segment && row == 0; }
     friend bool operator==(const SnItem&, const SnItem&) = default;
 };
 
@@ -57,8 +58,8 @@ bool Encloses(const SnItem& outer, const SnItem& inner, const Shared::Definition
 /// Each occurrence of which item does a statement judge? What the last step stands in. The first subscript
 /// changes that: ",T" and ",P" mean their own item, all others what that stands in.
 SnItem StatementItem(const SnPath& path, SnComparison comparison, const Shared::DefinitionIndex& index);
-/// Where a condition is answered: for what its first named step stands in. Fields are looked for in their
-/// set.
+/// Where a condition is answered: in what its first segment stands in. When it names none, in what the first
+/// step with a subscript stands in, or without one the last step.
 SnItem ConditionItem(const SnPath& path, SnComparison comparison, const Shared::DefinitionIndex& index);
 
 const SnStep* FindStep(SnSteps steps, SnSubscriptKind kind);
