@@ -57,7 +57,7 @@ bool MtfSetParser::ParseSet(const SetEntry& format) {
 
 void MtfSetParser::BeginSet(const SetEntry& format) {
     next_ = 0;
-    isInRow_ = false;
+    firstOfRow_.reset();
     const std::string_view word = tokenizer_.TokenText();
     const bool keepsWord = format.unrecognised && !word.starts_with(Standard::kFieldSeparator);
     message_.sets.push_back({.format = &format,
@@ -169,11 +169,10 @@ void MtfSetParser::ParseColumnHeaders() {
 }
 
 void MtfSetParser::ParseRows() {
-    const std::size_t first = next_;
-    isInRow_ = true;
+    firstOfRow_ = next_;
     while (tokenizer_.IsAtFieldStart()) {
         if (tokenizer_.IsAtText()) {
-            next_ = first;
+            next_ = *firstOfRow_;
             ParseRow();
         } else {
             PassEmptyField();  // a row begins with a value
@@ -247,7 +246,9 @@ void MtfSetParser::PassEmptyField() {
 
 ScanMode MtfSetParser::ModeOfNextField() const {
     const std::vector<FieldEntry>& fields = Format().fields;
-    return next_ < fields.size() ? fields[next_].scanMode : ScanMode::Normal;
+    const bool repeats = next_ == fields.size() && firstOfRow_ && !IsColumnar();
+    const std::size_t next = repeats ? *firstOfRow_ : next_;
+    return next < fields.size() ? fields[next].scanMode : ScanMode::Normal;
 }
 
 void MtfSetParser::AddField(const FieldEntry& entry, const FieldText& field, ScanMode mode) {
@@ -256,7 +257,7 @@ void MtfSetParser::AddField(const FieldEntry& entry, const FieldText& field, Sca
 
 /// A row has a place for each value that it must have.
 void MtfSetParser::AddEmptyField(const FieldEntry& entry) {
-    if (isInRow_ && entry.required) {
+    if (firstOfRow_ && entry.required) {
         AddField(entry, {"", {.line = fieldEnd_.line, .column = fieldEnd_.column}}, ScanMode::Normal);
     } else {
         AddAbsentField(entry);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <string_view>
 
 #include "zireru4/message/parsed_message.h"
@@ -64,9 +65,9 @@ private:
     ParsedMessage& message_;
     ValidationErrors& errors_;
     MtfValueParser values_;
-    std::size_t next_ = 0;  ///< index of the next field position of the set
-    bool isInRow_ = false;
-    TextPoint fieldEnd_;  ///< behind the field read last
+    std::size_t next_ = 0;                   ///< index of the next field position of the set
+    std::optional<std::size_t> firstOfRow_;  ///< the field with which rows begin; none in front of them
+    TextPoint fieldEnd_;                     ///< behind the field read last
 };
 
 }  // namespace Zireru4

@@ -127,6 +127,21 @@ TEST(Reading, FieldsGoOnOverLinesAndFreeTextKeepsItsLines) {
                      "S6(E6.1=NEWS E6.2=A/B // C\nHTTP://\n/D) S7(E7.1=LOST E7.2=GLOVE) S8(E8.1=\nX/)", ""}});
 }
 
+TEST(Reading, FreeTextKeepsItsLinesInEachRepetitionOfAGroup) {
+    SampleMessage sample;
+    DefinitionBuilder& build = sample.build;
+    FieldFormat* const number = build.DefineField("NumberType", build.fields.Number("1", "999"));
+    build.DefineSet("WISHES", "Wishes",
+                    {{"Total", {number}},
+                     {.name = "Wish", .formats = {build.freeText}, .inGroup = true},
+                     {.name = "Price", .formats = {number}, .inGroup = true}});
+    ExpectReadings(*build.Message("LIST", {build.Set("WISHES", {.number = 1})}),
+                   {{"WISHES/3/A NEW\nSTOVE/900/WOOD/20/TEA\n\nAND HONEY\n/5//\n",
+                     "S1(E1.1=3 R1.2(E1.2=A NEW\nSTOVE E1.3=900) R1.2(E1.2=WOOD E1.3=20) "
+                     "R1.2(E1.2=TEA\n\nAND HONEY E1.3=5))",
+                     ""}});
+}
+
 TEST(Reading, SetsWithoutFieldsLeaveTheNextSetAlone) {
     const Letter letter;
     ExpectReadings(letter.format,
