@@ -22,6 +22,11 @@ const Model::Field* SetGrammar::FieldOf(int entry) const {
     return set_ ? set_->alternatives[static_cast<std::size_t>(entry) - 1].field.get() : nullptr;
 }
 
+int SetGrammar::FreeTextPosition() const {
+    const bool endsWithText = IsFreeTextSet(definition_.type) && definition_.firstRepeated == 0;
+    return endsWithText ? std::max(1, definition_.positionCount) : 0;
+}
+
 void SetGrammar::FindFollowers() {
     if (const std::string_view header = definition_.columnHeader; definition_.IsColumnar() && !header.empty())
         columnHeads_ = Extract_Columnar_Header(header, header.front());

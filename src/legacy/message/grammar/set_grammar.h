@@ -39,6 +39,10 @@ public:
     bool MayFollow(int entry, int next) const;
     bool MayEndBehind(int entry) const { return MayFollow(entry, 0); }
 
+    /// The last position, where that takes all that is left of a text, markers and line ends included; else
+    /// 0.
+    int FreeTextPosition() const;
+
     /// The column heads of a columnar set, with the blanks that make their widths.
     const std::vector<std::string_view>& ColumnHeads() const { return columnHeads_; }
 

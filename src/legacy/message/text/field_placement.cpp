@@ -1,6 +1,8 @@
 #include "legacy/message/text/field_placement.h"
 
 #include <algorithm>
+#include <limits>
+#include <ranges>
 #include <span>
 #include <utility>
 
@@ -45,10 +47,11 @@ public:
 private:
     /// A position that a field may take, and the best way on from there.
     struct Option {
+        int first = 0;  ///< entry of the position; 0 for the beginning of the set
         int entry = 0;  ///< the one whose value fits best
+        bool isWrong = false;
         int cost = 0;   ///< how much is wrong from here to the end
         int next = -1;  ///< option of the next field
-        bool isWrong = false;
     };
 
     bool IsRight(const std::vector<Candidate>& placed) const {
@@ -94,67 +97,52 @@ private:
     /// Where positions may be passed over or repeated: the way with the fewest errors, worked out from the
     /// last field to the first.
     std::vector<Candidate> TakeBestPositions() const {
-        std::vector<std::vector<Option>> options(fields_.size());
+        std::vector<std::vector<Option>> options(fields_.size() + 1);  // behind those of the field before
+        options.front().emplace_back();
         // By the first entry of a position: the fields up to this one have their options there.
         std::vector<std::size_t> fieldsKnown(static_cast<std::size_t>(set_.EntryCount()) + 1);
-        const auto addFollowers = [&](int entry, std::size_t field) {
-            ForEachFollower(entry, [&](int next) {
+        for (std::size_t field = 0; field < fields_.size(); ++field) {
+            std::vector<Option>& added = options[field + 1];
+            const auto add = [&](int next) {
                 if (std::exchange(fieldsKnown[static_cast<std::size_t>(next)], field + 1) == field + 1)
                     return true;
                 const Candidate candidate = Judge(fields_[field], next);
-                options[field].push_back({.entry = candidate.entry, .isWrong = !candidate.IsRight()});
+                added.push_back({.first = next, .entry = candidate.entry, .isWrong = !candidate.IsRight()});
                 return true;
-            });
-        };
-        addFollowers(0, 0);
-        for (std::size_t i = 1; i < fields_.size(); ++i) {
-            for (const Option& option : options[i - 1]) addFollowers(option.entry, i);
+            };
+            for (const Option& option : options[field]) ForEachFollower(option.entry, add);
+            std::ranges::sort(added, {}, &Option::first);
         }
 
-        for (std::size_t i = fields_.size(); i-- > 0;) {
-            std::ranges::sort(options[i], {}, &Option::entry);
-            for (Option& option : options[i]) {
-                if (i + 1 == fields_.size())
-                    option.cost = set_.MayEndBehind(option.entry) ? 0 : 1;
-                else
-                    FindWayOn(option, options[i + 1], fields_.size() - i);
-                option.cost += option.isWrong;
-            }
+        for (Option& option : options.back()) {
+            option.cost = option.isWrong + !set_.MayEndBehind(option.entry);
+        }
+        for (std::size_t field = fields_.size(); field-- > 0;) {
+            for (Option& option : options[field])
+                FindWayOn(option, options[field + 1], fields_.size() - field);
         }
 
         std::vector<Candidate> result(fields_.size());
-        int next = options.front().empty() ? -1 : BestOf(options.front(), [](const Option&) { return true; });
-        for (std::size_t i = 0; i < fields_.size() && next >= 0; ++i) {
-            const Option& option = options[i][static_cast<std::size_t>(next)];
-            result[i] = Judge(fields_[i], FirstEntryAt(option.entry));
-            next = option.next;
+        const Option* option = &options.front().front();
+        for (std::size_t field = 0; option->next >= 0; ++field) {
+            option = &options[field + 1][static_cast<std::size_t>(option->next)];
+            result[field] = Judge(fields_[field], option->first);
         }
         return result;
     }
 
+    /// Goes on with the cheapest option that may follow, and of several with the lowest one.
     void FindWayOn(Option& option, const std::vector<Option>& nextOptions, std::size_t fieldsLeft) const {
-        option.next =
-            BestOf(nextOptions, [&](const Option& next) { return MayFollow(option.entry, next.entry); });
-        if (option.next >= 0)
-            option.cost = nextOptions[static_cast<std::size_t>(option.next)].cost;
-        else if (!TakesAllFields(option.entry))
-            option.cost = static_cast<int>(fieldsLeft);  // they are wrong, and so is the set
-    }
-
-    template <class MayTake> static int BestOf(const std::vector<Option>& options, MayTake mayTake) {
-        int best = -1;
-        for (std::size_t i = 0; i < options.size(); ++i) {
-            if (mayTake(options[i]) &&
-                (best < 0 || options[i].cost < options[static_cast<std::size_t>(best)].cost)) {
-                best = static_cast<int>(i);
-            }
+        int best = std::numeric_limits<int>::max();
+        for (std::size_t i = 0; i < nextOptions.size(); ++i) {
+            const Option& next = nextOptions[i];
+            if (next.cost >= best || !MayFollow(option.entry, next.entry)) continue;
+            best = next.cost;
+            option.next = static_cast<int>(i);
         }
-        return best;
-    }
-
-    int FirstEntryAt(int entry) const {
-        while (entry > 1 && set_.Entry(entry - 1).position == set_.Entry(entry).position) --entry;
-        return entry;
+        // Fields that are left are wrong, and so is the set.
+        if (option.next < 0) best = TakesAllFields(option.entry) ? 0 : static_cast<int>(fieldsLeft) + 1;
+        option.cost = best + option.isWrong;
     }
 
     Candidate Judge(const ParsedField& field, int first) const {
@@ -169,7 +157,9 @@ private:
 /// Writes down what was found, and appends the findings.
 class PlacementReport {
 public:
-    PlacementReport(const SetGrammar& set, std::vector<Finding>& found) : set_(set), found_(found) {}
+    /// The fields from `first` on were placed.
+    PlacementReport(const SetGrammar& set, std::size_t first, std::vector<Finding>& found)
+        : set_(set), first_(static_cast<int>(first)), found_(found) {}
 
     void ReportField(ParsedField& field, Candidate& placed, int number) {
         std::string_view written = field.value;
@@ -190,13 +180,12 @@ public:
         if (placed.entry != 0) ReportBlanks(field, written, number);
     }
 
-    /// `last` is the entry of the last field.
-    void ReportSet(int last, int fieldCount, bool hasFieldsLeft) {
+    /// `last` is the entry of the last field. Only rows of a table have a `line` of their own.
+    void ReportSet(int last, int fieldCount, bool hasFieldsLeft, int line) {
         if (hasFieldsLeft)
-            Add(ErrorCode::TooManyFields, fieldCount, 0, 0, 0);
-        else if (!set_.MayEndBehind(last) && !hasMissingField_) {
-            Add(ErrorCode::EmptyField, (last == 0 ? 0 : set_.Entry(last).position) + 1, 0, 0, 0);
-        }
+            Add(ErrorCode::TooManyFields, fieldCount, line, 0, 0);
+        else if (!set_.MayEndBehind(last) && !hasMissingField_)
+            Add(ErrorCode::EmptyField, (last == 0 ? 0 : set_.Entry(last).position) + 1, line, 0, 0);
     }
 
     /// The columns of a row are as wide as their heads.
@@ -255,10 +244,11 @@ private:
         finding.line = line;
         finding.column = column;
         finding.end_column = column == 0 ? 0 : column + length - 1;
-        finding.field_number = field;
+        finding.field_number = first_ + field;
     }
 
     const SetGrammar& set_;
+    const int first_;
     std::vector<Finding>& found_;
     bool hasMissingField_ = false;
 };
@@ -281,13 +271,11 @@ void JoinFields(const Model::Class& messageClass, std::vector<ParsedField>& fiel
 
 void PlaceFields(const ValueRules& rules, const SetGrammar& set, std::vector<ParsedField>& fields,
                  std::size_t first, std::deque<std::string>& joined, std::vector<Finding>& found) {
-    PlacementReport report(set, found);
+    PlacementReport report(set, first, found);
     if (first == fields.size()) {
-        for (int entry = 1; entry <= set.EntryCount(); ++entry) {
-            if (!Shared::IsRequired(set.Occurrence(entry))) continue;
+        const auto isRequired = [&](int entry) { return Shared::IsRequired(set.Occurrence(entry)); };
+        if (std::ranges::any_of(std::views::iota(1, set.EntryCount() + 1), isRequired))
             found.push_back({.code = ErrorCode::EmptyField});
-            return;
-        }
         return;
     }
     FieldPlacement placement(rules, set, std::span(fields).subspan(first));
@@ -302,8 +290,9 @@ void PlaceFields(const ValueRules& rules, const SetGrammar& set, std::vector<Par
         report.ReportField(fields[first + i], placed[i], static_cast<int>(i) + 1);
     }
     const bool hasFieldsLeft = placed.back().entry == 0;
-    report.ReportSet(last, static_cast<int>(placed.size()), hasFieldsLeft);
-    if (set.Definition().IsColumnar()) report.ReportColumns(std::span(fields).subspan(first));
+    const bool isRow = set.Definition().IsColumnar();
+    report.ReportSet(last, static_cast<int>(placed.size()), hasFieldsLeft, isRow ? fields[first].line : 0);
+    if (isRow) report.ReportColumns(std::span(fields).subspan(first));
 }
 
 }  // namespace Legacy

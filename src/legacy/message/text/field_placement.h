@@ -16,8 +16,8 @@ namespace Legacy {
 ///
 /// The fields get the entries with which the fewest are wrong; when there are several ways, the lowest ones.
 /// A field that one entry too many would need can become part of the free text before it. Only the fields
-/// from `first` on are looked at: a columnar set is placed row by row. Findings count them from 1, and have
-/// line 0 where they speak of the set as a whole.
+/// from `first` on are looked at: a columnar set is placed row by row. Findings have line 0 where they speak
+/// of the set as a whole.
 void PlaceFields(const ValueRules& rules, const SetGrammar& set, std::vector<ParsedField>& fields,
                  std::size_t first, std::deque<std::string>& joined, std::vector<Finding>& found);
 

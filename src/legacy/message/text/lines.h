@@ -16,34 +16,40 @@ struct TextPlace {
 class Lines {
 public:
     /// `start` is where the text begins in that of the host.
-    explicit Lines(std::string_view text, TextPlace start = {})
-        : text_(text), number_(start.line - 1), nextColumn_(start.column) {}
+    explicit Lines(std::string_view text, TextPlace start = {}) : text_(text), place_(start) {}
 
     bool Next() {
-        begin_ = next_;
+        const std::size_t last = std::exchange(begin_, next_);
         if (begin_ >= text_.size()) return false;
+        if (begin_ > last && text_[begin_ - 1] == '\n')
+            place_ = {place_.line + 1, 0};
+        else
+            place_.column += begin_ - last;
         const std::size_t feed = std::min(text_.find('\n', begin_), text_.size());
         next_ = std::min(feed + 1, text_.size());
         line_ = text_.substr(begin_, feed - begin_);
         while (line_.ends_with('\r')) line_.remove_suffix(1);
-        column_ = std::exchange(nextColumn_, 0);
-        ++number_;
         return true;
     }
 
+    /// Goes on behind so many bytes of the line.
+    void Pass(std::size_t count) {
+        line_.remove_prefix(count);
+        begin_ += count;
+        place_.column += count;
+    }
     /// Cuts the line in two. What stands from `place` on is the next one, with the same number.
     void Cut(std::size_t place) {
         line_ = line_.substr(0, place);
         next_ = begin_ + place;
-        nextColumn_ = column_ + place;
-        --number_;
     }
 
     std::string_view Line() const { return line_; }
-    int Number() const { return number_; }
-    /// Where the line begins: in the text, and in the host's line.
     std::size_t Begin() const { return begin_; }
-    std::size_t Column() const { return column_; }
+    /// Where the line begins in the host's text.
+    const TextPlace& Place() const { return place_; }
+    int Number() const { return place_.line; }
+    std::size_t Column() const { return place_.column; }
     /// False where the text ends without one.
     bool HasLineEnd() const { return begin_ + line_.size() < text_.size(); }
     /// The text from a place of it up to one of this line.
@@ -58,8 +64,7 @@ private:
     std::string_view text_;
     std::string_view line_;
     std::size_t begin_ = 0, next_ = 0;
-    int number_;
-    std::size_t column_ = 0, nextColumn_;
+    TextPlace place_;
 };
 
 }  // namespace Legacy

@@ -58,9 +58,8 @@ struct SetLine {
     const KnownSet* set = nullptr;    ///< "UNRECOG" for an unknown set that is kept; null when it drops out
     int ordinal = 0;                  ///< counts the sets that take part, from 1; 0 for one that drops out
     int firstLine = 0, lastLine = 0;  ///< from 1
-    std::string_view text;            ///< from the identifier to the end-of-set marker
+    std::string_view text;            ///< between the identifier and the end-of-set marker
     TextPlace start;                  ///< where that begins
-    std::size_t nameLength = 0;       ///< how much of it is the identifier, or its rest when that is cut
 
     /// What is wrong with its lines. Of several faults the last one counts, but first those that are not
     /// only about the layout.

@@ -84,7 +84,7 @@ public:
         const std::size_t before = found_.size();
         const bool hasEndMarker = *grammar_.Index().classDefinition.end_of_set_marker;
         const bool keeps = options.keepUnrecognised;
-        ReadSets(text, options, {.keepUnrecognised = keeps, .joinLines = !hasEndMarker && !keeps});
+        ReadSets(text, options, {.keepUnrecognised = keeps});
         // What is no part of the set before it gives that too many fields.
         const bool joinsTooMuch =
             hasEndMarker == keeps &&
@@ -93,7 +93,7 @@ public:
         if (joinsTooMuch) {
             found_.resize(before);
             message_ = {};
-            ReadSets(text, options, {.keepUnrecognised = keeps, .endAtEachMarker = true});
+            ReadSets(text, options, {.keepUnrecognised = keeps, .joinsUnknown = false});
         }
         if (message_.sets.empty() || (options.stopAtFirst && !found_.empty())) return 0;
         if (!options.sequence) return 0;

@@ -1,7 +1,6 @@
 #include "legacy/message/text/place_search.h"
 
 #include <algorithm>
-#include <iterator>
 #include <limits>
 #include <tuple>
 #include <utility>
@@ -112,25 +111,21 @@ std::size_t PlaceSearch::FirstCandidate(std::size_t set, int stand) const {
 }
 
 /// Goes on to the next row that the definition allows, the lowest first and "outside the rows" last. A
-/// question needs only the best rows, and in groups first those that bring what must still come.
+/// question begins with the rows behind the last one, where most messages go on, and takes only the best of a
+/// group.
 bool PlaceSearch::GoOn(std::size_t set, Visit& visit, FoundRow& next, const Question* question) {
     const std::vector<int>& rows = *sets_[set].rows;
     if (visit.candidate == 0) visit.candidate = static_cast<std::uint32_t>(FirstCandidate(set, visit.stand));
     while (visit.candidate < rows.size()) {
         const int row = rows[visit.candidate];
-        const bool isInGroup = question && grammar_.IsInFreeOrder(row);
-        const auto isLeftOut = [&](bool isNewGroup) {
-            return isInGroup ? IsUrgent(row, visit.stand) == visit.isSecondRound ||
-                                   HasBetterRow(*question, set, visit.stand, row, isNewGroup)
-                             : visit.isSecondRound;
-        };
-        // Each move leads to a stand that is remembered, so rows that are left out are not even tried.
         NumberedStands::Move move;
-        if (IsWithinLimits(set, row) && !(isLeftOut(false) && isLeftOut(true)))
+        const bool isBehind = row > stands_.RowOf(visit.stand);
+        if (IsWithinLimits(set, row) && !(question && isBehind == visit.isSecondRound))
             move = stands_.GoTo(row, visit.stand, visit.way);
         visit.way = move.hasOther ? visit.way + 1 : 0;
         visit.candidate += !move.hasOther;
-        if (move.stand == NumberedStands::kNone || isLeftOut(!move.step->enter.empty())) continue;
+        if (move.stand == NumberedStands::kNone) continue;
+        if (question && HasBetterRow(*question, set, visit.stand, row, !move.step->enter.empty())) continue;
         next = {row, move.stand, move.step};
         return true;
     }
@@ -142,17 +137,6 @@ bool PlaceSearch::GoOn(std::size_t set, Visit& visit, FoundRow& next, const Ques
     ++visit.candidate;
     next = {sets_[set].outside, visit.stand, nullptr};
     return grammar_.FirstRowBehind(stands_.RowOf(visit.stand)) <= limits_[set + 1];
-}
-
-/// Whether the row brings a member of a free-order group that must still come.
-bool PlaceSearch::IsUrgent(int row, int stand) const {
-    for (int member = row; member > 0; member = grammar_.SegmentAround(member)) {
-        if (grammar_.AreInFreeOrder(member, member) && !stands_.HasCome(member, stand) &&
-            grammar_.Index().FindSet(member)->IsMandatory()) {
-            return true;
-        }
-    }
-    return false;
 }
 
 /// A part of a message may also end where the definition goes on behind it.
@@ -222,7 +206,7 @@ bool PlaceSearch::HasBetterRow(const Question& question, std::size_t set, int st
     };
     const auto forces = [&](int one) { return question.valuesCount && !grammar_.ForcedAt(one).empty(); };
     const auto rank = [&](int one) {
-        return std::tuple(mustCome(one) ? 2 : isRepeatable(one) ? 1 : 0, forces(one), -one);
+        return std::tuple(mustCome(one), isRepeatable(one), forces(one), -one);
     };
     const auto isBetter = [&](int other) {
         if (!grammar_.HaveSameFollowers(row, other) || !IsWithinLimits(set, other)) return false;
@@ -233,11 +217,7 @@ bool PlaceSearch::HasBetterRow(const Question& question, std::size_t set, int st
         return (staysFree || !forces(row) || grammar_.ForcedAt(row) == grammar_.ForcedAt(other)) &&
                agrees_(set, other);
     };
-    // Mostly the row before this one is better.
-    const std::vector<int>& rows = *sets_[set].rows;
-    const auto here = std::ranges::lower_bound(rows, row);
-    return std::any_of(std::make_reverse_iterator(here), rows.rend(), isBetter) ||
-           std::any_of(here, rows.end(), isBetter);
+    return std::ranges::any_of(*sets_[set].rows, isBetter);
 }
 
 // ---- The first rows

@@ -80,9 +80,9 @@ struct FoundRow {
 /// There is no recursion over the sets: a text can have a million.
 ///
 /// A stand remembers which rows of a free-order group have come. Where a set has many rows there, that could
-/// be any selection of them. But a later set can do at one row what it would do at another, so CanPlace()
-/// tries only the best and meets one stand for each set. Whether *segments* in any order that open with the
-/// same set fit a text is NP-complete: there it gives up after some seconds.
+/// be any selection of them. But most are alike, so CanPlace() tries only the first of these. Whether
+/// *segments* in any order that open with the same set fit a text is NP-complete: there it gives up after
+/// some seconds.
 class PlaceSearch {
 public:
     /// Whether the values of a set are those that the definition forces at a row.
@@ -125,7 +125,7 @@ private:
         int stand;
         std::uint32_t candidate = 0;  ///< the next row
         std::uint32_t way = 0;        ///< there
-        bool isSecondRound = false;   ///< the urgent ones have been tried
+        bool isSecondRound = false;   ///< those behind the last one have been tried
     };
     /// Can the sets from one on be placed behind a stand? What is known of the answers.
     struct Question {
@@ -143,7 +143,6 @@ private:
     bool IsWithinLimits(std::size_t set, int row) const;
     bool GoOn(std::size_t set, Visit& visit, FoundRow& next, const Question* question = nullptr);
     bool MayEnd(int stand);
-    bool IsUrgent(int row, int stand) const;
 
     bool CanPlace(Question& question, std::size_t set, int stand);
     bool MayTake(const Question& question, std::size_t set, const FoundRow& next);

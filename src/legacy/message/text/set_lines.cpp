@@ -16,14 +16,12 @@ namespace {
 
 constexpr std::size_t kLongestIdentifier = 99;
 constexpr char kBlanks[] = " \t\v\f\r";
-constexpr std::ptrdiff_t kNoText = std::numeric_limits<std::ptrdiff_t>::max();
 
 /// Where a set ends in a line.
 struct SetEnd {
-    std::size_t marker;                 ///< its end-of-set marker
-    std::size_t next;                   ///< the next set, or the end of the line
-    ErrorCode error = ErrorCode::None;  ///< what stands behind the marker that should not
-    bool isText = false;                ///< that is neither the next set nor about the layout
+    std::size_t marker;   ///< its end-of-set marker
+    std::size_t next;     ///< the next set, or the end of the line
+    bool isText = false;  ///< what stands behind the marker belongs to no set
 };
 
 class SetLineReader {
@@ -36,14 +34,12 @@ public:
 
     void Read() {
         while (lines_.Next()) {
-            if (isOpen_ && !IsOver())
-                ContinueSet();
-            else
-                BeginSet();
+            const std::string_view line = lines_.Line(), written = Ascii::TrimLeft(line);
+            if (written.empty()) continue;
+            if (result_.sets.empty()) lines_.Pass(line.size() - written.size());  // in front of the message
+            BeginSet(result_.sets.emplace_back());
+            if (Current().set) ReadSet(Current());
         }
-        if (!isOpen_) return;
-        if (!endOfSet_.empty()) Note(ErrorCode::SetNotTerminated);
-        Close();
     }
 
 private:
@@ -57,122 +53,113 @@ private:
         set.isAboutLayout = isAboutLayout;
     }
 
-    /// Every set counts, whatever is wrong with its lines.
-    void Close() {
-        Current().ordinal = ++count_;
-        isOpen_ = false;
-    }
-
     void Drop(ErrorCode error, bool isAboutLayout = false) {
         Note(error, isAboutLayout);
         Current().set = nullptr;
-        isOpen_ = false;
     }
 
-    // ---- The first line of a set
+    // ---- The name of a set
 
-    void BeginSet() {
-        if (isOpen_) {
-            // The marker at its end is missing.
-            if (!endOfSet_.empty() && !IsUnrecognised()) Note(ErrorCode::NoFieldMarker);
-            Close();
-        }
+    void BeginSet(SetLine& set) {
         const std::string_view line = lines_.Line();
-        const std::size_t blanks = line.size() - Ascii::TrimLeft(line).size();
-        if (blanks == line.size()) return;
-        if (blanks > 0 && result_.sets.empty()) return lines_.Cut(blanks);  // in front of the message
-
-        SetLine& set = result_.sets.emplace_back();
-        set.firstLine = set.lastLine = lines_.Number();
+        set.firstLine = lines_.Number();
         const bool hasMarker = line.front() == class_.field_marker;
         const std::string_view name = NameAt(line.substr(hasMarker));
-        set.nameLength = name.size() + hasMarker;
-        set.identifier = line.substr(0, set.nameLength);
+        set.identifier = line.substr(0, hasMarker + name.size());
+        lines_.Pass(set.identifier.size());
         if (CountCharacters(name) > kLongestIdentifier) {
             set.identifier = SubCharacters(set.identifier, 0, kLongestIdentifier);
-            const bool isField = line.substr(set.nameLength).starts_with(class_.field_marker);
+            const bool isField = lines_.Line().starts_with(class_.field_marker);
             return Drop(isField ? ErrorCode::UnknownSet : ErrorCode::TextBehindSet);
         }
         if (name.empty()) return Drop(ErrorCode::TextBehindSet, HasOnlyMarkers(line));
 
-        const bool isCut = IsNameAlone(set) && JoinName(set);
+        const bool isCut = IsRestBlank() && JoinName(set);
         set.set = message_.FindSet(set.identifier);
         if (!set.set) {
             if (!options_.keepUnrecognised) {
                 return Drop(hasMarker ? ErrorCode::TextBehindSet : ErrorCode::SetNotInMessage);
             }
-            set.set = message_.SetOf(kUnrecognisedSet);
+            set.set = message_.FindSet(kUnrecognisedSetName);
             Note(ErrorCode::UnrecognisedSet);
         }
         if (!set.set->grammar) return Drop(ErrorCode::TextBehindSet);
         if (isCut) Note(ErrorCode::NoFieldMarker, true);
-        type_ = set.set->grammar->Definition().type;
-        if (endOfSet_.empty() && set.set->specialNumber == kUnrecognisedSet) type_ = 'f';
-        if (!set.set->rows.empty()) row_ = set.set->rows.front();
         if (class_.max_lines != 0 && lines_.Number() > class_.max_lines && !hasTooManyLines_) {
             hasTooManyLines_ = true;
             Note(ErrorCode::TooManyLines);
         }
-        OpenSet(set);
     }
 
-    void OpenSet(SetLine& set) {
-        const std::string_view line = lines_.Line();
-        const bool goesOnWithFields = class_.class_type == kOthGold && line.back() == class_.field_marker;
-        headerFollows_ = type_ == 'C' && !goesOnWithFields && (IsNameAlone(set) || !endOfSet_.empty());
-        isOpen_ = true;
-        hasMarkers_ = false;
-        begin_ = lines_.Begin();
-        const Shared::SetDefinition& definition = set.set->grammar->Definition();
-        const bool endsWithText = IsFreeTextSet(type_) && definition.firstRepeated == 0;
-        fieldsBeforeText_ = endsWithText ? std::max(1, definition.positionCount) : kNoText;
-        set.start = {lines_.Number(), lines_.Column()};
-        TakeLine(set.nameLength);
-    }
-
-    bool IsNameAlone(const SetLine& set) const {
-        return Ascii::TrimRight(lines_.Line()).size() == set.nameLength;
-    }
+    bool IsRestBlank() const { return Ascii::TrimLeft(lines_.Line()).empty(); }
 
     /// Goes to the next line when the name goes on there.
     bool JoinName(SetLine& set) {
         const std::string_view rest = RestOfName(set.identifier, lines_.Rest());
-        if (rest.empty()) return false;
+        if (rest.empty() || !lines_.Next()) return false;
         set.identifier = result_.joined.emplace_back(set.identifier).append(rest);
-        set.nameLength = rest.size();
-        return lines_.Next();
+        lines_.Pass(rest.size());
+        return true;
     }
 
-    // ---- Its other lines
+    // ---- Its lines
 
-    /// The line does not belong to the set any more.
-    bool IsOver() const {
+    /// Adds lines to the set, from what follows its name up to its end.
+    void ReadSet(SetLine& set) {
+        type_ = set.set->grammar->Definition().type;
+        if (endOfSet_.empty() && IsUnrecognised()) type_ = 'f';
+        if (!set.set->rows.empty()) row_ = set.set->rows.front();
+        const bool goesOnWithFields =
+            class_.class_type == kOthGold && lines_.Line().ends_with(class_.field_marker);
+        headerFollows_ = type_ == 'C' && !goesOnWithFields && (IsRestBlank() || !endOfSet_.empty());
+        hasMarkers_ = false;
+        const int text = set.set->grammar->FreeTextPosition();
+        markersBeforeText_ = text > 0 ? text : std::numeric_limits<int>::max();
+        set.start = lines_.Place();
+        begin_ = lines_.Begin();
+
+        bool isOver = TakeLine(set);
+        while (!isOver && lines_.Next()) {
+            if (type_ != 'F' && IsRestBlank()) continue;
+            isOver = BeginsNextSet();
+            if (isOver) {
+                // The marker at its end is missing.
+                if (!endOfSet_.empty() && !IsUnrecognised()) Note(ErrorCode::NoFieldMarker);
+                lines_.Cut(0);
+            } else {
+                NoteMissingMark(set);
+                isOver = TakeLine(set);
+            }
+        }
+        if (!isOver && !endOfSet_.empty()) Note(ErrorCode::SetNotTerminated);
+        // Every set counts, whatever is wrong with its lines.
+        if (set.set) set.ordinal = ++count_;
+    }
+
+    bool IsUnrecognised() const { return Current().set->specialNumber == kUnrecognisedSet; }
+
+    bool BeginsNextSet() const {
         const std::string_view line = lines_.Line();
         if (endOfSet_.empty()) {
             if (type_ == 'F' || type_ == 'O') return IsLaterSet(FindSetAt(lines_.FromHere()));
-            if (Ascii::TrimLeft(line).empty() || IsContinuation(line)) return false;
-            const bool joinsLines = options_.joinLines && type_ != 'C';
-            return !joinsLines || FindSetAt(lines_.FromHere());
+            if (IsContinuation(line)) return false;
+            const bool joinsUnknown = options_.joinsUnknown && !options_.keepUnrecognised && type_ != 'C';
+            return !joinsUnknown || FindSetAt(lines_.FromHere());
         }
         // Words between two sets are no free text.
         const bool isText = IsUnrecognised() ? hasMarkers_ : IsFreeTextSet(type_);
         return !isText && !IsContinuation(line) && FindSetAt(lines_.FromHere());
     }
 
-    bool IsUnrecognised() const { return Current().set->specialNumber == kUnrecognisedSet; }
-
-    void ContinueSet() {
+    void NoteMissingMark(const SetLine& set) {
         const std::string_view line = lines_.Line();
-        if (type_ != 'F' && Ascii::TrimLeft(line).empty()) return;
-        // Text can begin there without a marker.
-        if (fieldsBeforeText_ == 1) fieldsBeforeText_ = 0;
         if (!IsFreeTextSet(type_) && !IsContinuation(line)) {
-            const bool hasFields =
-                line.front() == class_.field_marker || Current().text.size() > Current().nameLength;
+            const bool hasFields = line.starts_with(class_.field_marker) || !set.text.empty();
             Note(ErrorCode::NoFieldMarker, hasFields && type_ != 'C');
         }
         headerFollows_ = false;
-        TakeLine(0);
+        // Text can begin there without a marker.
+        if (markersBeforeText_ == 1) markersBeforeText_ = 0;
     }
 
     bool IsContinuation(std::string_view line) const {
@@ -182,90 +169,86 @@ private:
 
     // ---- Where a set ends
 
-    /// Adds the line to the set, up to its end if that stands behind `from`.
-    void TakeLine(std::size_t from) {
+    /// Adds the line to the set. True when that ends there; the next set may begin in the same line.
+    bool TakeLine(SetLine& set) {
         const std::string_view line = lines_.Line();
-        SetLine& set = Current();
-        set.text = lines_.From(begin_, line.size());
-        set.lastLine = lines_.Number();
+        const bool isFirst = lines_.Begin() == begin_;
         hasMarkers_ |= line.find(class_.field_marker) != line.npos;
-        const std::optional<SetEnd> end = endOfSet_.empty() ? std::nullopt : FindEnd(line, from);
+        const std::optional<SetEnd> end = FindEnd(line);
+        set.text = lines_.From(begin_, end ? end->marker : line.size());
+        set.lastLine = lines_.Number();
         const std::string_view own = line.substr(0, end ? end->next : line.size());
-        if (from == 0 && type_ == 'F' && static_cast<int>(CountCharacters(own)) > class_.max_line_length)
+        if (!isFirst && type_ == 'F' && static_cast<int>(CountCharacters(own)) > class_.max_line_length)
             Note(ErrorCode::LineTooLong);
-        if (end) {
-            set.text = lines_.From(begin_, end->marker);
-            if (end->isText) return Drop(ErrorCode::TextBehindSet);
-            if (end->error != ErrorCode::None) Note(end->error, true);
-            if (end->next < line.size()) lines_.Cut(end->next);
-            Close();
-        } else if (const std::string_view full = Ascii::TrimRight(line); IsEndCut(full)) {
-            set.text = lines_.From(begin_, full.size() - 1);
-            while (lines_.Next() && Ascii::TrimLeft(lines_.Line()).empty()) {
-            }
-            Note(ErrorCode::NoFieldMarker, true);
-            Close();
-            const std::string_view second = endOfSet_.substr(1);
-            const std::size_t next = lines_.Line().find(second) + second.size();
-            if (FindSetAt(lines_.Line().substr(next))) lines_.Cut(next);
+        if (!end) return PassCutEnd(set);
+        if (end->isText) {
+            Drop(ErrorCode::TextBehindSet);
+            return true;
         }
+        const std::string_view behind = line.substr(end->marker + endOfSet_.size());
+        // Without a sign for no data, markers too many are those of empty fields.
+        const bool isRight = behind.empty() || (end->next == line.size() && !class_.no_data_marker);
+        if (!behind.empty() && Ascii::TrimLeft(behind).empty())
+            Note(ErrorCode::BlanksBehindSet, true);
+        else if (!isRight)
+            Note(ErrorCode::TextBehindSet, true);
+        lines_.Cut(end->next);
+        return true;
     }
 
-    std::optional<SetEnd> FindEnd(std::string_view line, std::size_t from) {
+    std::optional<SetEnd> FindEnd(std::string_view line) {
         std::optional<SetEnd> noEnd;
-        std::size_t counted = from;
-        for (std::size_t marker; (marker = line.find(endOfSet_, from)) != line.npos;) {
-            PassFields(line.substr(counted, marker - counted));
-            counted = marker;
+        if (endOfSet_.empty()) return noEnd;
+        const std::size_t text = FindFreeText(line);
+        for (std::size_t from = 0, marker; (marker = line.find(endOfSet_, from)) != line.npos;) {
             const std::size_t behind = marker + endOfSet_.size();
-            if (behind == line.size()) return SetEnd{marker, behind};
-            if (fieldsBeforeText_ <= 0) {
-                // Any other end-of-set marker is text.
-                if (FindSetAt(lines_.FromHere().substr(behind)))
-                    return SetEnd{marker, behind, ErrorCode::TextBehindSet};
-                if (Ascii::TrimLeft(line.substr(behind)).empty() && IsSetOrEnd(lines_.Rest()))
-                    return SetEnd{marker, line.size(), ErrorCode::BlanksBehindSet};
+            const bool isInText = marker >= text;
+            std::size_t next = behind;
+            if (!isInText || (Ascii::TrimLeft(line.substr(behind)).empty() && IsSetOrEnd(lines_.Rest())))
+                next = std::min(line.find_first_not_of(surplus_, behind), line.size());
+            if (next == line.size() || FindSetAt(lines_.FromHere().substr(next))) return SetEnd{marker, next};
+            if (isInText) {
                 from = marker + 1;
                 continue;
             }
-            const std::size_t next = std::min(line.find_first_not_of(surplus_, behind), line.size());
-            if (next == line.size() || FindSetAt(lines_.FromHere().substr(next))) {
-                const bool isBlank = next == line.size() && Ascii::TrimLeft(line.substr(behind)).empty();
-                // Without a sign for no data, markers too many are those of empty fields.
-                const bool isRight = next == line.size() && !class_.no_data_marker && !isBlank;
-                return SetEnd{marker, next,
-                              isRight   ? ErrorCode::None
-                              : isBlank ? ErrorCode::BlanksBehindSet
-                                        : ErrorCode::TextBehindSet};
-            }
             // What nobody knows becomes a set, too. No value begins with a blank.
             const bool keepsText = options_.keepUnrecognised;
-            if (keepsText && (options_.endAtEachMarker || line[behind] == ' '))
-                return SetEnd{marker, next, ErrorCode::TextBehindSet};
+            if (keepsText && (!options_.joinsUnknown || line[behind] == ' ')) return SetEnd{marker, next};
             // Without a sign for no data, it is two field markers with an empty value between them.
-            if (class_.no_data_marker)
-                noEnd = SetEnd{marker, keepsText ? next : line.size(), ErrorCode::TextBehindSet, !keepsText};
+            if (class_.no_data_marker) noEnd = SetEnd{marker, keepsText ? next : line.size(), !keepsText};
             from = next - endOfSet_.size() + 1;
         }
-        PassFields(line.substr(counted));
         return noEnd;
     }
 
-    void PassFields(std::string_view text) {
-        if (0 < fieldsBeforeText_ && fieldsBeforeText_ < kNoText)
-            fieldsBeforeText_ -= std::ranges::count(text, class_.field_marker);
+    /// Where free text begins in the line, if it does or has done so before.
+    std::size_t FindFreeText(std::string_view line) {
+        std::size_t begin = 0;
+        for (; markersBeforeText_ > 0; --markersBeforeText_) {
+            begin = line.find(class_.field_marker, begin);
+            if (begin++ == line.npos) return line.npos;
+        }
+        return begin;
     }
 
-    /// The first half of the marker ends the line, and behind the second one a set or nothing follows.
-    bool IsEndCut(std::string_view line) const {
+    /// The first half of the marker may end the line. Behind the second one, a set or nothing follows.
+    bool PassCutEnd(SetLine& set) {
+        const std::string_view line = Ascii::TrimRight(lines_.Line());
         if (endOfSet_.size() < 2 || !line.ends_with(endOfSet_.front())) return false;
         const std::string_view second = endOfSet_.substr(1);
         std::string_view rest = Ascii::TrimLeft(lines_.Rest());
         if (!rest.starts_with(second)) return false;
         rest.remove_prefix(second.size());
         Lines behind(rest);
-        return FindSetAt(rest) || !behind.Next() ||
-               (Ascii::TrimLeft(behind.Line()).empty() && IsSetOrEnd(behind.Rest()));
+        const bool isEnd = FindSetAt(rest) || !behind.Next() ||
+                           (Ascii::TrimLeft(behind.Line()).empty() && IsSetOrEnd(behind.Rest()));
+        if (!isEnd) return false;
+        set.text = lines_.From(begin_, line.size() - 1);
+        while (lines_.Next() && IsRestBlank()) {
+        }
+        Note(ErrorCode::NoFieldMarker, true);
+        lines_.Cut(lines_.Line().find(second) + second.size());
+        return true;
     }
 
     // ---- What stands at a place of the text?
@@ -340,14 +323,16 @@ private:
     const SetLineOptions options_;
     ParsedMessage& result_;
 
-    std::size_t begin_ = 0;  ///< of the current set in the text
     int count_ = 0;
-    char type_ = 0;                        ///< of the current set
-    int row_ = 0;                          ///< the first one of the last set that has rows
-    std::ptrdiff_t fieldsBeforeText_ = 0;  ///< so many markers of the current set come before its free text
-    bool isOpen_ = false;
-    bool hasMarkers_ = false;     ///< in the lines of the current set
+    int row_ = 0;  ///< the first one of the last set that has rows
+
+    // Of the current set.
+    std::size_t begin_ = 0;  ///< in the text
+    char type_ = 0;
+    int markersBeforeText_ = 0;   ///< so many come before its free text
+    bool hasMarkers_ = false;     ///< in its lines
     bool headerFollows_ = false;  ///< the next line is that behind the name of a columnar set
+
     bool hasTooManyLines_ = false;
 };
 

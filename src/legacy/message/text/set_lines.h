@@ -8,11 +8,8 @@ namespace Legacy {
 
 struct SetLineOptions {
     bool keepUnrecognised = false;  ///< lines that name no set of the message become sets, too
-    /// In classes without end-of-set markers: a set of fields goes on to the next one that the message knows.
-    bool joinLines = false;
-    /// With `keepUnrecognised`: what follows an end-of-set marker is a set, and never a field behind an empty
-    /// one.
-    bool endAtEachMarker = false;
+    /// Text that names no set, where one could begin, belongs to the set before it.
+    bool joinsUnknown = true;
 };
 
 /// Cuts a message text into sets, line by line.

@@ -13,8 +13,7 @@ namespace Legacy {
 
 namespace {
 
-/// Parses one set. Which way it goes depends on the type of the set: line by line, as free text, or as a
-/// table.
+/// Cuts one set into fields, and finds their entries.
 class SetParser {
 public:
     SetParser(const ValueRules& rules, const MessageGrammar& message, SetLine& set,
@@ -24,13 +23,10 @@ public:
           lines_(set.text, set.start) {}
 
     void Parse() {
-        const char type = grammar_.Definition().type;
         if (set_.set->specialNumber == kUnrecognisedSet)
             KeepLines();
-        else if (type == 'C')
+        else if (grammar_.Definition().IsColumnar())
             ParseTable();
-        else if (IsFreeTextSet(type) && grammar_.Definition().firstRepeated == 0)
-            ParseFreeText();
         else
             ParseFields();
         NameSet();
@@ -43,21 +39,32 @@ private:
         set_.fields.reserve(static_cast<std::size_t>(std::ranges::count(set_.text, class_.field_marker)));
         while (lines_.Next()) {
             const std::string_view line = lines_.Line();
+            if (HasText()) {
+                Extend(set_.fields.back(), line.substr(TextBehindMark(line)));
+                continue;
+            }
             if (Ascii::TrimLeft(line).empty()) continue;
             std::size_t fields = IsFirstLine() ? FirstMarker(line) : MarkerBehindContinuation(line);
-            if (fields == std::string_view::npos) fields = ContinueField(line);
+            if (fields == line.npos)
+                fields = GoesOnWithField(line) ? ContinueField(line) : TextBehindMark(line);
             AppendFields(line.substr(fields), fields);
         }
+        if (set_.fields.empty() && text_ > 0) AddField({}, 0);
         PlaceFields(rules_, grammar_, set_.fields, 0, joined_, found_);
+        CheckMarker();
     }
+
+    /// The free text at the end of the set has begun.
+    bool HasText() const { return text_ > 0 && set_.fields.size() == text_; }
+    bool IsTextNext() const { return set_.fields.size() + 1 == text_; }
 
     bool IsFirstLine() const { return lines_.Begin() == 0; }
 
     std::size_t FirstMarker(std::string_view line) const {
-        return std::min(line.find(class_.field_marker, set_.nameLength), line.size());
+        return std::min(line.find(class_.field_marker), line.size());
     }
 
-    /// Where the fields begin in a further line; nothing when it only goes on with the field before it.
+    /// Where the fields begin in a further line; nothing when it has no marker in front of them.
     std::size_t MarkerBehindContinuation(std::string_view line) const {
         const std::size_t begin = continuation_.size();
         if (line.starts_with(class_.field_marker)) return 0;  // the mark is missing
@@ -65,19 +72,30 @@ private:
         return begin == line.size() || line[begin] == class_.field_marker ? begin : std::string_view::npos;
     }
 
+    /// Without a marker, a line belongs to the field before it, unless it is the free text.
+    bool GoesOnWithField(std::string_view line) const {
+        if (set_.fields.empty()) return false;
+        if (!IsTextNext() || set_.fields.back().IsEmpty()) return true;
+        const std::size_t begin = static_cast<std::size_t>(line.data() - set_.text.data());
+        return !BareText() && set_.text.find(class_.field_marker, begin) != std::string_view::npos;
+    }
+
     /// Adds the beginning of a further line to the last field. Answers where that ends.
     std::size_t ContinueField(std::string_view line) {
         const std::size_t begin = TextBehindMark(line);
         const std::size_t end = std::min(line.find(class_.field_marker, begin), line.size());
         const std::string_view more = line.substr(begin, end - begin);
+        ParsedField& field = set_.fields.back();
         // Blanks in front of a line end are no value.
-        const bool isOpen = !set_.fields.empty() && (!set_.fields.back().descriptor.empty() ||
-                                                     !Ascii::TrimLeft(set_.fields.back().value).empty());
-        if (isOpen) {
-            Extend(set_.fields.back(), more);
-        } else {
-            if (!set_.fields.empty()) set_.fields.pop_back();
+        if (field.descriptor.empty() && Ascii::TrimLeft(field.value).empty()) {
+            set_.fields.pop_back();
             SplitDescriptor(AddField(more, begin));
+        } else {
+            Extend(field, more);
+        }
+        if (text_ > 0) {
+            found_.push_back(
+                {.code = ErrorCode::NoFieldMarker, .line = lines_.Number(), .isAboutLayout = true});
         }
         return end;
     }
@@ -88,56 +106,6 @@ private:
         return line.starts_with(mark) ? mark.size() : 0;
     }
 
-    // ---- Free text
-
-    /// The last position takes everything that is left, markers and lines included.
-    void ParseFreeText() {
-        const auto positions = static_cast<std::size_t>(std::max(1, grammar_.Definition().positionCount));
-        while (lines_.Next()) {
-            const std::string_view line = lines_.Line();
-            if (set_.fields.size() == positions) {
-                Extend(set_.fields.back(), line.substr(TextBehindMark(line)));
-                continue;
-            }
-            std::size_t begin = IsFirstLine() ? FirstMarker(line) : TextBehindContinuation(line);
-            if (Ascii::TrimLeft(line.substr(begin)).empty()) continue;
-            if (!IsFirstLine() && GoesOnWithField(line.substr(begin), positions)) {
-                begin = ContinueField(line);
-                found_.push_back(
-                    {.code = ErrorCode::NoFieldMarker, .line = lines_.Number(), .isAboutLayout = true});
-            }
-            if (begin < line.size()) AppendText(line.substr(begin), begin, positions);
-        }
-        if (set_.fields.empty()) AddField({}, 0);
-        PlaceFields(rules_, grammar_, set_.fields, 0, joined_, found_);
-        CheckMarker();
-    }
-
-    std::size_t TextBehindContinuation(std::string_view line) const {
-        const std::size_t fields = MarkerBehindContinuation(line);
-        return fields == std::string_view::npos ? 0 : fields;
-    }
-
-    void AppendText(std::string_view text, std::size_t column, std::size_t positions) {
-        while (set_.fields.size() + 1 < positions && !text.empty()) {
-            const std::size_t length = std::min(text.find(class_.field_marker, 1), text.size());
-            AppendFields(text.substr(0, length), column);
-            text.remove_prefix(length);
-            column += length;
-            if (text.empty()) return;
-        }
-        hasMarker_ = text.starts_with(class_.field_marker);
-        AddField(text.substr(hasMarker_), column + hasMarker_);
-    }
-
-    /// A line without a marker belongs to the field before it, unless it is the free text.
-    bool GoesOnWithField(std::string_view line, std::size_t positions) const {
-        if (set_.fields.empty() || line.starts_with(class_.field_marker)) return false;
-        if (set_.fields.size() + 1 < positions || set_.fields.back().IsEmpty()) return true;
-        const std::size_t begin = static_cast<std::size_t>(line.data() - set_.text.data());
-        return !BareText() && set_.text.find(class_.field_marker, begin) != std::string_view::npos;
-    }
-
     /// The free text that begins without a field marker, if the set has one.
     const Shared::FieldAlternative* BareText() const {
         const auto& entries = grammar_.Definition().alternatives;
@@ -146,8 +114,8 @@ private:
     }
 
     void CheckMarker() {
-        const Shared::FieldAlternative* const bare = BareText();
-        if (!hasMarker_ || !bare || bare->position != static_cast<int>(set_.fields.size())) return;
+        const Shared::FieldAlternative* const bare = textHasMarker_ ? BareText() : nullptr;
+        if (!bare || bare->position != static_cast<int>(set_.fields.size())) return;
         found_.push_back(
             {.code = ErrorCode::WrongFieldMarker, .line = set_.lastLine, .field_number = bare->position});
     }
@@ -157,12 +125,14 @@ private:
     /// All that stands behind the name, line for line. It begins with a line end when that follows the name;
     /// a field marker in front of anything else is left out.
     void KeepLines() {
-        if (set_.text.size() == set_.nameLength) return;
-        lines_.Next();
+        if (!lines_.Next()) return;
         std::size_t begin = FirstMarker(lines_.Line());
         // Behind a name that begins with a digit, a line end is always written.
         const bool isTable = begin == lines_.Line().size() && Ascii::IsDigit(set_.identifier.front());
-        if (isTable && lines_.Next()) begin = TextBehindContinuation(lines_.Line());
+        if (isTable && lines_.Next()) {
+            begin = MarkerBehindContinuation(lines_.Line());
+            if (begin == std::string_view::npos) begin = 0;
+        }
         const std::string_view first = lines_.Line().substr(begin);
         const bool hasMarker = first.size() > 1 && first.front() == class_.field_marker;
         AddField(first.substr(hasMarker), begin + hasMarker);
@@ -175,10 +145,11 @@ private:
     void ParseTable() {
         lines_.Next();
         const std::string_view first = Ascii::TrimRight(lines_.Line());
-        if (first.size() != set_.nameLength) {
+        if (!first.empty()) {
+            const std::size_t name = std::min(set_.identifier.size(), lines_.Column());
             found_.push_back({.code = ErrorCode::WrongFirstColumnLine,
                               .line = lines_.Number(),
-                              .column = static_cast<int>(lines_.Column()) + 1,
+                              .column = static_cast<int>(lines_.Column() - name) + 1,
                               .end_column = static_cast<int>(lines_.Column() + first.size())});
         }
         bool hasHeader = false;
@@ -211,19 +182,14 @@ private:
 
     void ParseRow(std::string_view row, std::size_t column) {
         const std::size_t first = set_.fields.size();
-        const std::size_t firstOfRow = found_.size();
         const std::string_view header = grammar_.Definition().columnHeader;
         if (header.empty() || header.front() == class_.field_marker)
             AppendFields(row, column);
         else
-            AppendColumns(row, column, header);
+            AppendColumns(row, column);
         if (set_.fields.size() - first == grammar_.ColumnHeads().size())
             PassBlanksBehind(CountCharacters(grammar_.ColumnHeads().back()));
         PlaceFields(rules_, grammar_, set_.fields, first, joined_, found_);
-        for (std::size_t i = firstOfRow; i < found_.size(); ++i) {
-            if (found_[i].line == 0) found_[i].line = lines_.Number();
-            found_[i].field_number += static_cast<int>(first);
-        }
     }
 
     /// In the last column of a row, which is this wide, further blanks are those at the end of the line.
@@ -234,18 +200,16 @@ private:
         if (length > width) value.remove_suffix(std::min(length - width, blanks));
     }
 
-    /// Without field markers the heads say where columns begin; their first character separates them.
-    void AppendColumns(std::string_view row, std::size_t column, std::string_view header) {
-        const char separator = header.front();
-        while (!row.empty()) {
-            header.remove_prefix(std::min<std::size_t>(1, header.size()));
-            const std::string_view head = header.substr(0, header.find(separator));
-            header.remove_prefix(head.size());
+    /// Without field markers the heads say where columns begin.
+    void AppendColumns(std::string_view row, std::size_t column) {
+        const std::vector<std::string_view>& heads = grammar_.ColumnHeads();
+        for (std::size_t i = 0; !row.empty(); ++i) {
             if (row.starts_with(class_.field_marker)) {
                 row.remove_prefix(1);
                 ++column;
             }
-            const std::string_view value = head.empty() ? row : SubCharacters(row, 0, CountCharacters(head));
+            const std::size_t width = i < heads.size() ? CountCharacters(heads[i]) : 0;
+            const std::string_view value = width > 0 ? SubCharacters(row, 0, width) : row;
             SplitDescriptor(AddField(value, column));
             row.remove_prefix(value.size());
             column += value.size();
@@ -261,6 +225,11 @@ private:
             const bool hasMarker = text.front() == class_.field_marker;
             text.remove_prefix(hasMarker);
             column += hasMarker;
+            if (IsTextNext()) {
+                textHasMarker_ = hasMarker;
+                AddField(text, column);
+                return;
+            }
             const std::string_view field = text.substr(0, text.find(class_.field_marker));
             SplitDescriptor(AddField(field, column));
             text.remove_prefix(field.size());
@@ -325,10 +294,11 @@ private:
     std::deque<std::string>& joined_;
     std::vector<Finding>& found_;
     const std::size_t firstFinding_;
+    const std::size_t text_ = static_cast<std::size_t>(grammar_.FreeTextPosition());  ///< 0 for none
     Lines lines_;
     /// Of the last field, when it has several lines: with line ends and without.
     std::string *openText_ = nullptr, *openLine_ = nullptr;
-    bool hasMarker_ = false;  ///< the last field of a free text begins with one
+    bool textHasMarker_ = false;
 };
 
 }  // namespace

@@ -159,6 +159,17 @@ TEST(Markers, OfAnEmptyRowStandInFrontOfItsCells) {
     EXPECT_EQ(Read(*catalogue, "PAIR|A<>\n" + written).find("S1(E1.1=A E1.2?) S2("), 0u);
 }
 
+TEST(Markers, EndFieldsInFrontOfFreeTextAsTheyEndOthers) {
+    const OpenedCatalogue catalogue(
+        CatalogueWith({.fieldMarker = '|', .noDataMarker = '~', .endOfSetMarker = "<>"}));
+    const OpenMessage message(*catalogue, *catalogue->Root().messages.Find("TRY", "TEST"));
+    std::vector<Finding> found;
+    ValidateText(message, "PAIR|A |~<>\nNOTE|A |TEXT<>", {.layout = LayoutFindings::None, .values = true},
+                 found);
+    EXPECT_EQ(Describe(found), "18 line 1 PAIR.1, 59 line 1 PAIR.1, 18 line 2 NOTE.1, 59 line 2 NOTE.1, "
+                               "10 line 2 NOTE.2");
+}
+
 TEST(Markers, ForNoDataMayBeMissing) {
     const OpenedCatalogue catalogue(
         CatalogueWith({.fieldMarker = '/', .descriptorMarker = ':', .endOfSetMarker = "//"}));
