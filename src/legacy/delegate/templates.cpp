@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <ctime>
-#include <map>
-#include <set>
+#include <ranges>
 #include <utility>
 
 #include <boost/filesystem/operations.hpp>
@@ -125,41 +124,16 @@ std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, Me
     return listed;
 }
 
-/// Which messages have a template of the user's own.
-class OwnTemplates {
-public:
-    OwnTemplates(const Legacy::Catalogue& catalogue, const Model::Settings& settings)
-        : catalogue_(catalogue) {
-        for (const Model::Template& entry : settings.templates) {
-            const Key key(entry.messageId, entry.className);
-            if (entry.type == 'I') own_.insert(key);
-            if (entry.IsDefault()) defaults_.emplace(key, entry.file);
-        }
-    }
-
-    /// One that has come with the message belongs to the user as soon as it has content.
-    bool HasOneFor(const Model::Message& message) const {
-        const Key key(message.id, message.className);
-        const auto shared = defaults_.find(key);
-        return own_.contains(key) || (shared != defaults_.end() && IsFilled(message, shared->second));
-    }
-
-private:
-    using Key = std::pair<std::string, std::string>;
-
-    bool IsFilled(const Model::Message& message, const std::string& fileName) const {
-        const Delegate::Path file = catalogue_.Folder() / fileName;
-        if (!is_regular_file(file)) return false;
-        const auto content =
-            Shared::ReadStoredTemplate(ReadFileContents(file), Legacy::ViewOf(catalogue_, message));
-        return content && (content->GetFlags() != 0 || content->GetSettings() ||
-                           !content->GetCustomFile().empty() || OwnedTree(content->GetTree()));
-    }
-
-    const Legacy::Catalogue& catalogue_;
-    std::set<Key> own_;
-    std::map<Key, std::string> defaults_;
-};
+/// Whether the user has made this template. One that has come with the message belongs to the user as soon as
+/// it has content.
+bool IsOwn(const Legacy::Catalogue& catalogue, const Model::Message& message, const Model::Template& entry) {
+    const Delegate::Path file = catalogue.Folder() / std::string(entry.file);
+    if (!entry.IsDefault() || !is_regular_file(file)) return entry.type == 'I';
+    const auto content =
+        Shared::ReadStoredTemplate(ReadFileContents(file), Legacy::ViewOf(catalogue, message));
+    return content && (content->GetFlags() != 0 || content->GetSettings() ||
+                       !content->GetCustomFile().empty() || OwnedTree(content->GetTree()));
+}
 
 }  // namespace
 
@@ -242,14 +216,12 @@ Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const Templa
     constexpr char kOperation[] = "mtfss_GetMtfTemplate";
     auto answer = AnswerOf(kOperation, id.zoroId, [&](const Legacy::Catalogue& catalogue) {
         const Model::Template& entry = TemplateOf(kOperation, catalogue, id.number);
+        const MsgId message{id.zoroId, std::string(entry.className), std::string(entry.messageId)};
         const Path file = catalogue.Folder() / std::string(entry.file);
         const bool isStored = !entry.file.empty() && exists(file);
-        const std::string text = isStored ? ReadFileContents(file) : std::string();
-        const Model::Message* const message =
-            catalogue.Root().messages.Find(entry.messageId, entry.className);
-        auto content = Shared::ReadStoredTemplate(text, message ? Legacy::ViewOf(catalogue, *message)
-                                                                : Shared::MessageView());
-        if (!content && text.empty() && entry.IsDefault()) content = std::make_unique<MtfTemplate>();
+        const std::string text = isStored ? ReadFileContents(file) : "";
+        auto content = text.empty() && entry.IsDefault() ? std::make_unique<MtfTemplate>()
+                                                         : Shared::ReadStoredTemplate(text, ViewOf(message));
         if (!content) {
             if (!entry.file.empty()) {
                 Log_WriteAt(Here(),
@@ -259,8 +231,7 @@ Answer<std::unique_ptr<MtfTemplate>> LegacyDelegate::GetMtfTemplate(const Templa
             Log_WriteAt(Here(), "%s(): Unable to get template file", kOperation);
             throw Legacy::NoAnswer{Status::kNothingFound};
         }
-        content->SetMessage(
-            {id.zoroId, std::string(entry.className.View()), std::string(entry.messageId.View())});
+        content->SetMessage(message);
         content->SetCustom(!entry.IsDefault());
         return content;
     });
@@ -302,13 +273,18 @@ Answer<Delegate::Templates> LegacyDelegate::AddOwnTemplates(const std::string& c
                                                             const Templates& templates) {
     Answer<Templates> answer;
     const auto add = [&](const Legacy::Catalogue& catalogue, Model::Settings& settings) {
-        const OwnTemplates own(catalogue, settings);
+        const std::size_t known = settings.templates.size();
         Legacy::TemplateFileNames names(settings);
         std::vector<std::pair<Path, std::string>> files;
         for (const MtfTemplateFile* const added : templates) {
             const MsgId& id = added->content.GetMessage();
             const Model::Message* const message = catalogue.Root().messages.Find(id.mtfId, id.className);
-            if (message && own.HasOneFor(*message)) continue;
+            const auto isTaken = [&](const Model::Template& entry) {
+                return entry.messageId == message->id && entry.className == message->className &&
+                       IsOwn(catalogue, *message, entry);
+            };
+            if (message && std::ranges::any_of(settings.templates | std::views::take(known), isTaken))
+                continue;
             std::optional<std::string> text;
             if (message) text = Shared::StoredTemplateText(*added, Legacy::ViewOf(catalogue, *message));
             if (!text) {
