@@ -460,6 +460,11 @@ TEST_F(LegacyMessages, SayWhatSingleValuesAreWorth) {
     EXPECT_EQ(tooShort->code, 64);
     EXPECT_STREQ(tooShort->upper_bound, "23");
     EXPECT_THAT(Errors(ValidateElmField(&kArrival, &hour, 5, 2, "", 'M')), ElementsAre("12 at 0:0-0 TIME 1"));
+
+    TreeHandle unknown;
+    unknown.slot() = CreateSetNodeWithText(995, true, "LOST");
+    unknown->AddChild(CreateElementalFieldNode(995, 1))->SetValue("any text");
+    EXPECT_FALSE(ValidateField(&kArrival, unknown->GetFirstChild(), true));
 }
 
 }  // namespace

@@ -102,6 +102,8 @@ Answer<Delegate::Errors> LegacyDelegate::ValidateField(const MsgId* message, con
         const Shared::DefinitionIndex& index = open.grammar.Index();
         const Shared::IndexedSet* const set = index.FindSet(SetNumberOf(*field));
         if (!set || !set->definition) throw NoAnswer{kBadSetNumber};
+        // No catalogue says what the lines of an unknown set may hold.
+        if (set->setNumber == kUnrecognisedSet) return Owned<MSG_ERRORCODE_LIST_T>();
         const Shared::FieldAlternative& entry =
             Legacy::Require(set->definition->FindField(field->GetApos()), kBadFieldNumber);
         return Judge(open, *set,
