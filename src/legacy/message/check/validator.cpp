@@ -35,6 +35,7 @@ public:
 
     void CheckLevel(const MtfNode* first, const Level& level) {
         Position position{level};
+        bool isFirst = true;
         for (const MtfNode* node = first; node; node = node->next) {
             if (empty_ && empty_->Contains(node)) {
                 ++ordinal_;
@@ -48,7 +49,8 @@ public:
                 ++ordinal_;
                 continue;
             }
-            if (Wants(Dunex::Engine::kCheckStructure)) CheckPosition(*node, *set, position, node == first);
+            if (Wants(Dunex::Engine::kCheckStructure)) CheckPosition(*node, *set, position, isFirst);
+            isFirst = false;
             position.seen.insert(node->GetProd());
             CheckContent(*node, *set, level);
         }

@@ -183,6 +183,16 @@ TEST_F(Parsing, TakesEmptySetsOfATreeForAbsentUnlessTheyAreMandatory) {
     EXPECT_EQ(judge(nullptr, nullptr, "7"), "12 line 0 SHIP.1");
 }
 
+TEST_F(Parsing, MissesTheSetThatOpensASegmentAlsoBehindAnEmptyOne) {
+    const OpenMessage message = Open("ARRIVAL", "HARBOR");
+    const OwnedTree owners(With(
+        CreateSegmentNode(6),
+        {CreateSetNode(996), With(CreateSegmentNode(8), {With(CreateSetNode(9), {Field(9, 1, "MIA")})})}));
+    std::vector<Finding> found;
+    ValidateTree(message, owners.get(), kCheckStructure, 0, 6, 12, found);
+    EXPECT_EQ(Describe(found), "29 line 0 (START)");
+}
+
 int CountSets(const MtfNode* first) {
     int count = 0;
     for (const auto* node = first; node; node = node->next) {
