@@ -15,7 +15,6 @@ namespace Shared {
 
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
-namespace Status = Dunex::Engine::Status;
 
 namespace {
 
@@ -28,6 +27,9 @@ bool IsAmplification(const MtfNode& node) {
            (node.GetProd() == kSetInformation || node.GetProd() == kGroupInformation);
 }
 
+/// Thrown at a node that has no place in a document.
+struct Unwritable {};
+
 /// Writes the elements of one document.
 class BodyWriter {
 public:
@@ -36,7 +38,7 @@ public:
           xml_(xml) {}
 
     /// Writes the nodes of a level, and what could be inserted between them.
-    int WriteLevel(const MtfNode* first, const GHOST_ITEM_T* ghosts) {
+    void WriteLevel(const MtfNode* first, const GHOST_ITEM_T* ghosts) {
         path_.push_back(0);
         int count = 0;             // nodes of this level
         bool isBehindSet = false;  // amplification goes into that set
@@ -48,12 +50,11 @@ public:
                 ++count_;
                 continue;
             }
-            if (const int status = WriteNode(*node, GhostsInside(ghosts, count))) return status;
+            WriteNode(*node, GhostsInside(ghosts, count));
             isBehindSet = node->GetKind() == MtfNodeKind::Set;
         }
         WriteGhosts(ghosts, count);
         path_.pop_back();
-        return 0;
     }
 
 private:
@@ -68,51 +69,42 @@ private:
 
     static Name NameOf(const XmlName& name, int number) { return {name.text, number, name.isShared}; }
 
-    int WriteNode(const MtfNode& node, const GHOST_ITEM_T* ghostsInside) {
+    void WriteNode(const MtfNode& node, const GHOST_ITEM_T* ghostsInside) {
         const bool isInsideSet = set_ != nullptr;  // where only fields may stand
-        switch (node.GetKind()) {
-        case MtfNodeKind::Segment:
-            return isInsideSet ? Status::kUnwritable : WriteSegment(node, ghostsInside);
-        case MtfNodeKind::Set:
-            return isInsideSet ? Status::kUnwritable : WriteSet(node);
-        case MtfNodeKind::FieldGroup:
-            return WriteGroup(node);
-        case MtfNodeKind::CompositeField:
-        case MtfNodeKind::CompositeValue:
-        case MtfNodeKind::ElementalField:
-            return WriteField(node);
-        default:
-            Log_WriteAt(Here(), "xml_formatter failed, alt group or unknown node type found");
-            return Status::kUnwritable;
-        }
+        if (node.GetKind() == MtfNodeKind::Segment && !isInsideSet)
+            WriteSegment(node, ghostsInside);
+        else if (node.GetKind() == MtfNodeKind::Set && !isInsideSet)
+            WriteSet(node);
+        else if (node.GetKind() == MtfNodeKind::FieldGroup)
+            WriteGroup(node);
+        else if (IsField(node))
+            WriteField(node);
+        else
+            throw Unwritable();
     }
 
-    int WriteSegment(const MtfNode& node, const GHOST_ITEM_T* ghosts) {
+    void WriteSegment(const MtfNode& node, const GHOST_ITEM_T* ghosts) {
         const IndexedSet* const start = index_.FindSet(node.GetProd());
         if (!start) return PassOver(node);
         const int outer = segment_;
         segment_ = ++count_;
         const Name name = NameOf(names_.Of(*start), node.GetProd());
         StartTag(name);
-        const int status = WriteLevel(node.GetFirstChild(), ghosts);
+        WriteLevel(node.GetFirstChild(), ghosts);
         EndTag(name);
         segment_ = outer;
-        return status;
     }
 
     /// What the message no longer has is left out. It counts all the same.
-    int PassOver(const MtfNode& node) {
+    void PassOver(const MtfNode& node) {
         ++count_;
-        const bool isSegment = node.GetKind() == MtfNodeKind::Segment;
-        for (const MtfNode* inner = isSegment ? node.GetFirstChild() : nullptr; inner; inner = inner->next) {
-            PassOver(*inner);
-        }
-        return 0;
+        if (node.GetKind() != MtfNodeKind::Segment) return;
+        for (const MtfNode* inner = node.GetFirstChild(); inner; inner = inner->next) PassOver(*inner);
     }
 
     // ---- Sets
 
-    int WriteSet(const MtfNode& node) {
+    void WriteSet(const MtfNode& node) {
         const IndexedSet* const set = index_.FindSet(node.GetProd());
         if (!set) return PassOver(node);
         ++count_;
@@ -122,14 +114,12 @@ private:
         StartTag(name);
         for (const MtfNode* next = node.next; next && IsAmplification(*next); next = next->next)
             WriteAmplification(*next);
-        int status = 0;
         if (set->setNumber == kUnrecognisedSet)
             WriteUnrecognised(node);
         else
-            status = WriteLevel(node.GetFirstChild(), nullptr);
+            WriteLevel(node.GetFirstChild(), nullptr);
         EndTag(name);
         set_ = nullptr;
-        return status;
     }
 
     void WriteAmplification(const MtfNode& node) {
@@ -156,7 +146,7 @@ private:
 
     // ---- Fields
 
-    int WriteGroup(const MtfNode& group) {
+    void WriteGroup(const MtfNode& group) {
         const MtfNode* const next = group.next;
         const bool repeats = next && next->GetKind() == group.GetKind() && next->GetApos() == group.GetApos();
         bool isWritten = allFields_ || repeats;
@@ -164,15 +154,15 @@ private:
             const FieldAlternative* const definition = DefinitionOf(*field);
             isWritten = !GetMtfNodeValue(field).empty() || (definition && definition->IsMandatory());
         }
-        if (!isWritten || !group.GetFirstChild()) return 0;
+        if (!isWritten || !group.GetFirstChild()) return;
         const std::size_t before = xml_.size();
         const bool wasEndTag = lastWasEndTag_;
         StartTag({kFieldGroupName, -group.GetApos()});
         const std::size_t begin = xml_.size();
-        int status = WriteLevel(group.GetFirstChild(), nullptr);
-        if (status == 0 && xml_.size() == begin && repeats) {  // without data it keeps its place
+        WriteLevel(group.GetFirstChild(), nullptr);
+        if (xml_.size() == begin && repeats) {  // without data it keeps its place
             const bool outer = std::exchange(allFields_, true);
-            status = WriteLevel(group.GetFirstChild(), nullptr);
+            WriteLevel(group.GetFirstChild(), nullptr);
             allFields_ = outer;
         }
         if (xml_.size() != begin) {
@@ -181,7 +171,6 @@ private:
             xml_.resize(before);
             lastWasEndTag_ = wasEndTag;
         }
-        return status;
     }
 
     const FieldAlternative* DefinitionOf(const MtfNode& field) const {
@@ -194,9 +183,9 @@ private:
         std::string_view noData;  ///< the marker of a field without data
     };
 
-    int WriteField(const MtfNode& node) {
+    void WriteField(const MtfNode& node) {
         const FieldAlternative* const definition = DefinitionOf(node);
-        if (!definition) return Status::kUnwritable;
+        if (!definition) throw Unwritable();
         const Field field{*definition, node.GetApos(), index_.NoDataMarker(*definition)};
         const std::string value = GetMtfNodeValue(&node);
         const bool isNoData = !value.empty() && value == field.noData, hasData = !value.empty() && !isNoData;
@@ -217,7 +206,6 @@ private:
         } else if (isNoData || allFields_) {
             WriteEmpty(field, isNoData, !definition->IsMandatory());
         }
-        return 0;
     }
 
     Name PositionOf(const Field& field) const {
@@ -402,8 +390,12 @@ private:
 }  // namespace
 
 int WriteXmlBody(const MessageView& message, const MtfNode* tree, const GHOST_ITEM_T* ghosts,
-                 const XmlWriteOptions& options, std::string& xml) {
-    return BodyWriter(message, options, xml).WriteLevel(tree, ghosts);
+                 const XmlWriteOptions& options, std::string& xml) try {
+    BodyWriter(message, options, xml).WriteLevel(tree, ghosts);
+    return 0;
+} catch (const Unwritable&) {
+    Log_WriteAt(Here(), "xml_formatter failed, alt group or unknown node type found");
+    return Dunex::Engine::Status::kUnwritable;
 }
 
 }  // namespace Shared
