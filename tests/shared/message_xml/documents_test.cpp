@@ -176,7 +176,7 @@ TEST(XmlDocuments, AreRefusedWhenSomethingWouldBeLost) {
         const char* body;
         int status;
     } cases[] = {
-        {"<tides><port>A</tides>", 27},
+        {"<tides><harbor/><port>A</tides>", 27},
         {"words<tides/>", 27},
         {"<tides/><tides/>", -20019},
         {"<tides><harbor/></tides>", -20019},

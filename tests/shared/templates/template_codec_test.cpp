@@ -134,7 +134,7 @@ TEST_F(TemplateCodec, LosesABrokenTemplateAlone) {
                "</mtf_template></mtf_template_file>";
     };
     const std::string text = TemplateFileText(
-        entry("1", "") + "\n" + entry("2", "<msg_contents><unknown/></msg_contents>") +
+        entry("1", "") + "\n& <" + entry("2", "<msg_contents><unknown/></msg_contents>") +
         entry("3", "<msg_contents>") + entry("4", "<wrong>") + entry("5 ", "<msg_contents></msg_contents>"));
     std::string names;
     const auto read = Parse(text + entry("6", ""));
