@@ -17,12 +17,13 @@ inline std::string_view TextOf(const RAW_T& text) {
 }
 
 /// The message in a host's buffer, without the byte-order mark that editors put in front of a text. XML keeps
-/// it, but not the zeros behind it: its readers refuse them.
+/// it, but not the zeros behind it: its readers refuse them. A binary message can begin with a "<", too, and
+/// needs its zeros.
 inline std::string_view MessageIn(std::string_view buffer) {
     if (!MayBeXml(buffer)) return WithoutByteOrderMark(buffer);
     const std::string_view document = Ascii::TrimBufferEnd(buffer);
     const bool isUtf16 = document.find('\0') != document.npos;
-    return isUtf16 ? buffer : document;
+    return isUtf16 || !document.ends_with('>') ? buffer : document;
 }
 
 }  // namespace Dunex::Engine
