@@ -89,8 +89,8 @@ struct IndexedSet {
     bool repeatable = false;
     int position = 0;       ///< number of the row; 0 for special sets
     int setNumber = 0;      ///< counts sets only; a SpecialSetNumber for special sets
-    int parentSegment = 0;  ///< row of the enclosing "(START)"; 0 at the top
-    int segmentLink = 0;  ///< of a "(START)" the row of its "(END)"; of a repeatable set its own row; else 0
+    int parentSegment = 0;  ///< row of the "(START)" around it, which is that of an "(END)"; 0 at the top
+    int lastRow = 0;        ///< of a "(START)" the row of its "(END)", of other rows their own
     int sequenceGroupStart = 0;  ///< first row of the sets of free order that this one belongs to; else 0
     const SetDefinition* definition = nullptr;  ///< null for bounds, and when the catalogue cannot tell
 

@@ -89,7 +89,7 @@ XmlNames::XmlNames(const DefinitionIndex& index) : index_(index), sets_(index.se
             sets_[i].text = NameOf(index.sets[i].label, {});
             continue;
         }
-        const int end = index.sets[i].segmentLink;
+        const int end = index.sets[i].lastRow;
         const std::span inside(index.sets.begin() + static_cast<std::ptrdiff_t>(i),
                                end ? index.sets.begin() + kSpecialSets + end : index.sets.end());
         auto first =

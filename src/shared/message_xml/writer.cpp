@@ -313,9 +313,9 @@ private:
         }
         StartTag({name}, {create});
         int inside = row + 1;
-        while (inside <= last && inside < set->segmentLink) inside = WriteGhost(inside, last, place);
+        while (inside <= last && inside < set->lastRow) inside = WriteGhost(inside, last, place);
         EndTag({name});
-        return set->segmentLink > row ? set->segmentLink + 1 : inside;
+        return set->lastRow > row ? set->lastRow + 1 : inside;
     }
 
     /// Editors have no form for sets that are tables.

@@ -70,7 +70,7 @@ void MessageFormatView::AddSet(const SetFormatPosition& position, int parent) {
     set.position = position.automatNumber;
     set.setNumber = position.setSequenceNumber;
     set.parentSegment = parent;
-    set.segmentLink = set.repeatable ? set.position : 0;
+    set.lastRow = set.position;
     set.definition = DefinitionOf(*position.setFormat);
 }
 
@@ -83,15 +83,15 @@ void MessageFormatView::AddSegment(const SegmentStructure& segment, int parent) 
     start.repeatable = segment.IsRepeatable();
     start.position = segment.automatNumber;
     start.parentSegment = parent;
-    start.segmentLink = segment.closingNumber;
+    start.lastRow = segment.closingNumber;
     AddContent(segment, segment.automatNumber);
 
     IndexedSet& end = Row(segment.closingNumber);
     end.sfi = "(END)";
     end.segmentEnd = true;
     end.occurrence = start.occurrence;
-    end.position = segment.closingNumber;
-    end.parentSegment = parent;
+    end.position = end.lastRow = segment.closingNumber;
+    end.parentSegment = segment.automatNumber;
 }
 
 const SetDefinition* MessageFormatView::DefinitionOf(const SetFormat& format) {

@@ -95,7 +95,7 @@ private:
             At(end).segmentEnd = true;
             At(end).setNumber = setNumber_ - 1;
             At(end).parentSegment = row;
-            At(row).segmentLink = end;
+            At(row).lastRow = end;
         } else {
             std::size_t length = 0;
             while (length < text_.size() && std::isalnum(static_cast<unsigned char>(text_[length]))) ++length;
@@ -109,14 +109,13 @@ private:
         if (mark == '?' || mark == '*' || mark == '+') text_.remove_prefix(1);
         At(row).occurrence = mark == '?' || mark == '*' ? 'O' : 'M';
         At(row).repeatable = mark == '*' || mark == '+';
-        if (At(row).repeatable && !At(row).segmentStart) At(row).segmentLink = row;
         return row;
     }
 
     int AddRow(int segment, int group) {
         Shared::IndexedSet& set = index.sets.emplace_back();
         set.className = index.className;
-        set.position = index.RowCount();
+        set.position = set.lastRow = index.RowCount();
         set.parentSegment = segment;
         set.sequenceGroupStart = group;
         return set.position;

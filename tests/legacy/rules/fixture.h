@@ -63,7 +63,7 @@ private:
                 Row(Row(last_).parentSegment).repeatable = true;  // see below: an "(END)" lies in its segment
             } else {
                 last_ = AddRow({.sfi = "(END)", .segmentEnd = true});
-                Row(open_.back()).segmentLink = last_;
+                Row(open_.back()).lastRow = last_;
                 open_.pop_back();
             }
         }
@@ -109,9 +109,8 @@ private:
     }
 
     int AddRow(Shared::IndexedSet row) {
-        row.position = index.RowCount() + 1;
+        row.position = row.lastRow = index.RowCount() + 1;
         row.parentSegment = open_.empty() ? 0 : open_.back();
-        if (row.repeatable) row.segmentLink = row.position;
         index.sets.push_back(row);
         return row.position;
     }
@@ -182,10 +181,10 @@ private:
             if (entry.segmentEnd) break;
             if (!isSegment && entry.sfi == sfi) return row;
             if (!entry.segmentStart) continue;
-            for (int inside = row + 1; isSegment && inside < entry.segmentLink; ++inside) {
+            for (int inside = row + 1; isSegment && inside < entry.lastRow; ++inside) {
                 if (index_.FindSet(inside)->sfi == sfi) return row;
             }
-            row = entry.segmentLink;
+            row = entry.lastRow;
         }
         if (from > segment + 1) return FindRow(segment, segment + 1, sfi, isSegment);
         int special = kUnrecognisedSet;

@@ -89,15 +89,15 @@ TEST(XmlDocuments, TellGroupsByTheirFields) {
 
 TEST(XmlNames, OfSegmentsComeFromTheSetsThatOpenThem) {
     DefinitionIndex index{.sets = {{}, {}, {}, {}}};
-    const auto add = [&](const char* name, bool isInitial, int segmentLink = 0) {
+    const auto add = [&](const char* name, bool isInitial, int lastRow = 0) {
         const bool isBound = *name == '(';
         index.sets.push_back({.sfi = name,
                               .name = name,
-                              .segmentStart = segmentLink > 0,
-                              .segmentEnd = isBound && segmentLink == 0,
+                              .segmentStart = lastRow > 0,
+                              .segmentEnd = isBound && lastRow == 0,
                               .initial = isInitial,
                               .position = index.RowCount() + 1,
-                              .segmentLink = segmentLink});
+                              .lastRow = lastRow});
     };
     add("(START)", false, 4);
     add("A", false);

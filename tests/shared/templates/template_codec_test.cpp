@@ -194,7 +194,7 @@ TEST_F(TemplateCodec, BringsValuesToTheirFieldsInAnotherEdition) {
     for (FieldAlternative& field : fields) field.label = "name";
     std::vector<IndexedSet>& sets = next.index.sets;
     std::ranges::rotate(sets.begin() + kSpecialSets, sets.end() - 1, sets.end());
-    sets.insert(sets.begin() + kSpecialSets + 1, {.sfi = "(START)", .segmentStart = true, .segmentLink = 5});
+    sets.insert(sets.begin() + kSpecialSets + 1, {.sfi = "(START)", .segmentStart = true, .lastRow = 5});
     sets.push_back({.sfi = "(END)", .segmentEnd = true});
     for (int row = 1; row <= next.index.RowCount(); ++row) {
         IndexedSet& set = sets[static_cast<std::size_t>(row + kSpecialSets - 1)];

@@ -153,7 +153,7 @@ public:
         entry.segmentEnd = (flags & kSegmentEnd) != 0;
         entry.initial = (flags & kBeginsSegment) != 0;
         entry.repeatable = (flags & kRepeats) != 0;
-        entry.position = number;
+        entry.position = entry.lastRow = number;
         entry.parentSegment = openSegments_.empty() ? 0 : openSegments_.back();
         if (entry.segmentStart) {
             entry.setNumber = nextSet_;
@@ -161,12 +161,11 @@ public:
         } else if (entry.segmentEnd) {
             entry.setNumber = nextSet_ - 1;
             if (!openSegments_.empty()) {
-                Row(openSegments_.back()).segmentLink = number;
+                Row(openSegments_.back()).lastRow = number;
                 openSegments_.pop_back();
             }
         } else {
             entry.setNumber = nextSet_++;
-            entry.segmentLink = entry.repeatable ? number : 0;
             entry.label = row.label;  // that of a "(START)" is no name in XML
             if (row.set) Fill(entry, *row.set);
         }

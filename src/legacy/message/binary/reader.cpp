@@ -22,9 +22,9 @@ bool HasAlternatives(const BinarySet& set, int number) {
 BinaryFault BinaryReader::Read(int first, int last, Level& level) {
     for (int number = first; number <= last; ++number) {
         const Shared::IndexedSet& row = layout_.Row(number);
-        if (row.segmentEnd || (row.segmentStart && row.segmentLink <= number)) return BinaryFault::Definition;
+        if (row.segmentEnd || (row.segmentStart && row.lastRow <= number)) return BinaryFault::Definition;
         if (const BinaryFault fault = ReadRow(row, level); fault != BinaryFault::None) return fault;
-        if (row.segmentStart) number = row.segmentLink;
+        number = row.lastRow;
     }
     return BinaryFault::None;
 }
@@ -57,9 +57,8 @@ BinaryFault BinaryReader::ReadRow(const Shared::IndexedSet& row, Level& level) {
 BinaryFault BinaryReader::ReadContent(const Shared::IndexedSet& row, Level& children) {
     BinaryFault fault = BinaryFault::None;
     if (row.segmentStart) {
-        for (int inner = row.position + 1; inner < row.segmentLink;) {
-            const Shared::IndexedSet& next = layout_.Row(inner);
-            const int last = next.segmentStart && next.segmentLink > inner ? next.segmentLink : inner;
+        for (int inner = row.position + 1; inner < row.lastRow;) {
+            const int last = layout_.Row(inner).lastRow;
             Note(fault, Read(inner, last, children));
             inner = last + 1;
         }

@@ -10,12 +10,12 @@ using Dunex::Engine::MtfNodeKind;
 BinaryFault BinaryWriter::Write(int first, int last, const MtfNode*& node) {
     for (int number = first; number <= last; ++number) {
         const Shared::IndexedSet& row = layout_.Row(number);
-        if (row.segmentEnd || (row.segmentStart && row.segmentLink <= number)) return BinaryFault::Definition;
+        if (row.segmentEnd || (row.segmentStart && row.lastRow <= number)) return BinaryFault::Definition;
         const bool isPresent = node && node->GetProd() == number;
         const BinaryFault fault = WriteRow(row, isPresent ? node : nullptr);
         if (fault != BinaryFault::None) return fault;
         while (node && node->GetProd() == number) node = node->next;
-        if (row.segmentStart) number = row.segmentLink;
+        number = row.lastRow;
     }
     return BinaryFault::None;
 }
@@ -42,7 +42,7 @@ BinaryFault BinaryWriter::WriteRow(const Shared::IndexedSet& row, const MtfNode*
 BinaryFault BinaryWriter::WriteContent(const Shared::IndexedSet& row, const MtfNode* node) {
     const MtfNode* child = node->GetFirstChild();
     if (row.segmentStart) {
-        const BinaryFault fault = Write(row.position + 1, row.segmentLink - 1, child);
+        const BinaryFault fault = Write(row.position + 1, row.lastRow - 1, child);
         if (fault != BinaryFault::None) return fault;
         return child ? BinaryFault::Value : BinaryFault::None;  // out of order: it would be lost
     }

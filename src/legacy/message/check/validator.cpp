@@ -109,7 +109,8 @@ private:
         const bool isBehind = !position.set || set.position >= position.set->position || isFreeOrder;
         if (!isBehind) return false;
         if (position.hasRemarks && set.position <= index_.remarksPosition) return false;
-        if (position.seen.contains(set.position) && set.segmentLink == 0) return false;
+        const bool mayRepeat = set.segmentStart || (set.repeatable && !set.segmentEnd);
+        if (position.seen.contains(set.position) && !mayRepeat) return false;
         const bool isSecondChoice = set.initial && !set.repeatable && position.set && position.set->initial &&
                                     position.set->position != set.position &&
                                     message_.grammar.AreAlternatives(position.set->position, set.position);
@@ -137,7 +138,7 @@ private:
     void CheckContent(const MtfNode& node, const Shared::IndexedSet& set, const Level& level) {
         if (node.GetKind() == MtfNodeKind::Segment) {
             if (!set.segmentStart) return ReportSet(ErrorCode::IllegalSegment, set, level);
-            const int last = level.last ? std::min(set.segmentLink - 1, level.last) : set.segmentLink - 1;
+            const int last = level.last ? std::min(set.lastRow - 1, level.last) : set.lastRow - 1;
             CheckLevel(node.GetFirstChild(), {set.position, std::max(set.position + 1, level.first), last});
             return;
         }
@@ -204,7 +205,7 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
     if (segmentStart != 0 && !(segment && segment->segmentStart)) return Status::kNoFirstSet;
     if (segment && firstSet == 0 && lastSet == 0) {
         firstSet = segment->position;
-        lastSet = segment->segmentLink;
+        lastSet = segment->lastRow;
     }
     const bool isPart = firstSet != 0 || lastSet != 0;
     if (const int status = message.grammar.CheckPart(firstSet, lastSet)) return status;

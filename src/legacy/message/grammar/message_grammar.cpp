@@ -189,7 +189,7 @@ std::optional<Step> MessageGrammar::GoTo(int row, Stand& stand, int leave) const
             stand = {row, std::move(used)};
             return step;
         }
-        const int end = level > 0 ? index_.FindSet(level)->segmentLink : 0;
+        const int end = level > 0 ? index_.FindSet(level)->lastRow : 0;
         if (end == 0 || !Leads(at, 0, level, used.back())) return std::nullopt;
         at = end;
         level = At(level).level;

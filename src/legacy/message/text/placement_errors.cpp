@@ -49,7 +49,7 @@ bool PlacementErrors::AddMissing(const PlaceSearch& search) const {
         if (from == to || !grammar_.AreInFreeOrder(from, to)) from = to = grammar_.SegmentAround(from);
         if (from > 0) {
             // Something is missing at the end of the one, or at the beginning of the other.
-            const int end = std::max(from, grammar_.Index().FindSet(from)->segmentLink);
+            const int end = grammar_.Index().FindSet(from)->lastRow;
             AddMissingMembers(search);
             AddMissingRows(search, {last + 1, end}, false);
             AddMissingRows(search, {to + 1, row - 1}, true);
@@ -80,7 +80,7 @@ void PlacementErrors::AddMissingRows(const PlaceSearch& search, Rows rows, bool 
     int reported = 0;  // of a choice one is enough
     for (int row = std::max(rows.first, part_.first); row <= rows.last; ++row) {
         const Shared::IndexedSet& set = *grammar_.Index().FindSet(row);
-        const bool isWhole = set.segmentStart && set.segmentLink <= rows.last;
+        const bool isWhole = set.segmentStart && set.lastRow <= rows.last;
         if (set.segmentEnd || (set.segmentStart && !isWhole)) continue;
         const bool isMissing = set.IsMandatory() &&
                                !isBeside(row, refused, &MessageGrammar::AreInFreeOrder) &&
@@ -97,7 +97,7 @@ void PlacementErrors::AddMissingRows(const PlaceSearch& search, Rows rows, bool 
             found_.push_back(std::move(finding));
             reported = row;
         }
-        if (isWhole) row = set.segmentLink;
+        if (isWhole) row = set.lastRow;
     }
 }
 

@@ -15,7 +15,7 @@ MessagePart PartOf(const MessageGrammar& grammar, int first, int last) {
 
     while (first < count && grammar.Index().FindSet(first)->segmentEnd) ++first;
     const int segment = grammar.Index().FindSet(first)->segmentStart ? first : grammar.SegmentAround(first);
-    const int end = segment > 0 ? grammar.Index().FindSet(segment)->segmentLink : count;
+    const int end = segment > 0 ? grammar.Index().FindSet(segment)->lastRow : count;
     return {first, std::max(last, end), false};
 }
 

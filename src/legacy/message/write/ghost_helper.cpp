@@ -102,8 +102,8 @@ private:
             if (children)
                 Add(items, place, {before->row, 0}, children);
             else if (!before && !rows.IsEmpty())
-                Add(items, place, {single->position, single->segmentLink}, nullptr);
-            rows.first = std::max(rows.first, single->segmentLink + 1);
+                Add(items, place, {single->position, single->lastRow}, nullptr);
+            rows.first = std::max(rows.first, single->lastRow + 1);
             children = nullptr;
         }
         if (groupBehind != 0) rows.last = std::min(rows.last, groupBehind - 1);
@@ -119,7 +119,7 @@ private:
                                 GHOST_ITEM_T* children) const {
         for (int row = rows.first; row <= rows.last;) {
             const Shared::IndexedSet& set = *index_.FindSet(row);
-            const int next = (set.segmentStart ? set.segmentLink : row) + 1;
+            const int next = set.lastRow + 1;
             if (IsAlternativeOf(before, row) || IsAlternativeOf(behind, row)) {
                 if (row > rows.first) {
                     Add(items, place, {rows.first, row - 1}, children);
@@ -141,14 +141,14 @@ private:
     GHOST_ITEM_T* ChildrenOf(const Node* node) const {
         const Shared::IndexedSet* const row = node ? RowOf(*node) : nullptr;
         if (!row || !row->segmentStart || node->node->GetKind() != MtfNodeKind::Segment) return nullptr;
-        return FindLevel(node->node->GetFirstChild(), {row->position + 1, row->segmentLink - 1});
+        return FindLevel(node->node->GetFirstChild(), {row->position + 1, row->lastRow - 1});
     }
 
     int FirstRow(const Node* before, Rows level) const {
         if (!before) return level.first;
         const Shared::IndexedSet* const row = RowOf(*before);
         if (row && row->repeatable) return row->position;
-        return (row && row->segmentStart ? row->segmentLink : before->row) + 1;
+        return (row ? row->lastRow : before->row) + 1;
     }
 
     int LastRow(const Node* before, const Node* behind, Rows level) const {
@@ -157,15 +157,14 @@ private:
         const Shared::IndexedSet* const row = RowOf(*behind);
         if (!row) return behind->row;
         if (row->repeatable && !row->segmentStart) return row->position;
-        return row->repeatable && before && !SingleSegment(before, level) ? row->segmentLink
-                                                                          : row->position - 1;
+        return row->repeatable && before && !SingleSegment(before, level) ? row->lastRow : row->position - 1;
     }
 
     /// Alternatives stand side by side.
     bool HasAlternatives(const Node* node) const {
         const Shared::IndexedSet* const own = node ? RowOf(*node) : nullptr;
         if (!own) return false;
-        const int next = (own->segmentStart ? own->segmentLink : own->position) + 1;
+        const int next = own->lastRow + 1;
         return IsAlternativeOf(node, own->position - 1) || IsAlternativeOf(node, next);
     }
 
@@ -179,8 +178,7 @@ private:
     int EndOfGroup(int group) const {
         int row = group;
         while (row <= index_.RowCount() && index_.FindSet(row)->sequenceGroupStart == group) {
-            const Shared::IndexedSet& member = *index_.FindSet(row);
-            row = (member.segmentStart ? member.segmentLink : row) + 1;
+            row = index_.FindSet(row)->lastRow + 1;
         }
         return row;
     }

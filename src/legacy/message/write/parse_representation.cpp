@@ -53,7 +53,7 @@ private:
         for (int row = 1; row <= index_.RowCount(); ++row) {
             const Shared::IndexedSet& start = *index_.FindSet(row);
             if (!start.segmentStart) continue;
-            const Shared::IndexedSet* const end = index_.FindSet(start.segmentLink);
+            const Shared::IndexedSet* const end = index_.FindSet(start.lastRow);
             text_ += '!' + std::to_string(end ? end->setNumber : 0) + ',' + std::to_string(start.setNumber);
             for (int next = row + 2; next <= index_.RowCount() && index_.FindSet(next)->initial; ++next) {
                 text_ += ',' + std::to_string(index_.FindSet(next)->setNumber);

@@ -131,7 +131,7 @@ bool Encloses(const SnItem& outer, const SnItem& inner, const Shared::Definition
     case SnLevel::Message:
         return true;
     case SnLevel::Segment:
-        return outer.row && outer.row <= inner.row && inner.row <= index.FindSet(outer.row)->segmentLink;
+        return outer.row && outer.row <= inner.row && inner.row <= index.FindSet(outer.row)->lastRow;
     case SnLevel::Set:
         return outer.row == inner.row;
     default:

@@ -42,7 +42,7 @@ TEST(MessageView, LaysOutTheRowsOfClassAndMessage) {
         EXPECT_EQ(row.position, number);
         EXPECT_EQ(row.setNumber, wanted.setNumber) << number;
         EXPECT_EQ(row.parentSegment, wanted.parent) << number;
-        EXPECT_EQ(row.segmentLink, wanted.link) << number;
+        EXPECT_EQ(row.lastRow, wanted.link ? wanted.link : number) << number;
         EXPECT_EQ(row.sequenceGroupStart, wanted.group) << number;
         EXPECT_EQ(marks, wanted.marks) << number;
         EXPECT_EQ(row.definition == nullptr, row.segmentStart || row.segmentEnd) << number;

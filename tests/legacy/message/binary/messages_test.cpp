@@ -40,10 +40,11 @@ struct Definition {
         index.sets.resize(Shared::kSpecialSets);
         const auto add = [this](Shared::IndexedSet row) {
             row.position = index.RowCount() + 1;
+            if (!row.segmentStart) row.lastRow = row.position;
             index.sets.push_back(row);
         };
         add({.sfi = "HEAD", .occurrence = 'M', .definition = &head});
-        add({.sfi = "(START)", .segmentStart = true, .repeatable = true, .segmentLink = 5});
+        add({.sfi = "(START)", .segmentStart = true, .repeatable = true, .lastRow = 5});
         add({.sfi = "UNIT", .parentSegment = 2, .definition = &unit});
         add({.sfi = "PLAN", .occurrence = 'M', .parentSegment = 2, .definition = &plan});
         add({.sfi = "(END)", .segmentEnd = true});

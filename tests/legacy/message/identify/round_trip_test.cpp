@@ -56,7 +56,7 @@ private:
             for (; times > 0; --times) {
                 if (set.segmentStart) {
                     MtfNode* const segment = CreateSegmentNode(row);
-                    FillLevel(segment, row + 1, set.segmentLink - 1);
+                    FillLevel(segment, row + 1, set.lastRow - 1);
                     level->AddChild(segment);
                 } else {
                     AddSet(level, row);
@@ -65,7 +65,7 @@ private:
                     if (mayHaveMore && Happens(8)) AddSet(level, kSetInformation);
                 }
             }
-            if (set.segmentStart) row = set.segmentLink;
+            if (set.segmentStart) row = set.lastRow;
             if (first == 1 && row == index_.remarksPosition && Happens(4)) AddSet(level, kMessageInformation);
         }
     }

@@ -112,7 +112,7 @@ struct LegalMessage {
 MtfNode* NewNode(const Shared::DefinitionIndex& index, int row) {
     if (!index.FindSet(row)->segmentStart) return With(CreateSetNode(row), {Field(row, 1, "X")});
     MtfNode* const segment = CreateSegmentNode(row);
-    for (int inner = row + 1; inner < index.FindSet(row)->segmentLink; ++inner) {
+    for (int inner = row + 1; inner < index.FindSet(row)->lastRow; ++inner) {
         const Shared::IndexedSet& set = *index.FindSet(inner);
         const bool comes = inner == row + 1 || set.occurrence == 'M';
         if (!set.segmentEnd && set.parentSegment == row && comes) segment->AddChild(NewNode(index, inner));
@@ -149,7 +149,7 @@ void InsertEach(const Shared::DefinitionIndex& index, const GHOST_ITEM_T* ghosts
             link(behind);
             added->next = nullptr;
             MtfNode::DeleteMtfNode(added);
-            if (index.FindSet(row)->segmentStart) row = index.FindSet(row)->segmentLink;
+            if (index.FindSet(row)->segmentStart) row = index.FindSet(row)->lastRow;
         }
     }
 }
