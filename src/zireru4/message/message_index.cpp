@@ -115,11 +115,7 @@ const SetEntry* MessageIndex::AddSet(const SetFormat& format) {
     entry->format = &format;
     entry->shape = ShapeOf(format);
     entry->unrecognised = format.identifier == kUnrecognisedSetName;
-    for (const auto& position : format.fieldPositions) {
-        entry->fields.push_back(DescribeField(*position));
-        entry->positionNumbers.insert(entry->positionNumbers.end(), position->assignedFieldFormats.size(),
-                                      position->positionNumber);
-    }
+    for (const auto& position : format.fieldPositions) entry->fields.push_back(DescribeField(*position));
     if (EndsWithFreeText(*entry)) entry->fields.back().scanMode = ScanMode::FreeText;
     return entry;
 }
@@ -157,10 +153,9 @@ const PlaceEntry* MessageIndex::PlaceOf(const Definition::SegmentComponent& comp
 const SN::RuleSet& MessageIndex::Rules() const {
     if (rules_) return *rules_;
     const NumericLocale decimalPoint;
-    SN::StepNumbers numbers;
     SN::RuleSet rules;
     rules.reserve(format_.rules.size());
-    for (const auto& rule : format_.rules) rules.emplace_back(std::string(rule.View()), numbers);
+    for (const auto& rule : format_.rules) rules.emplace_back(std::string(rule.View()), ruleSteps_);
     return rules_.emplace(std::move(rules));
 }
 

@@ -56,7 +56,6 @@ struct SetEntry {
     SetShape shape;
     bool unrecognised;                      ///< holds lines that no set of the message fits
     std::vector<FieldEntry> fields;         ///< by position
-    std::vector<int> positionNumbers;       ///< of each format of the positions, by automaton number from 1
     std::vector<const PlaceEntry*> places;  ///< where the set may stand, in the order of the definition
 };
 
@@ -103,6 +102,7 @@ private:
     std::unordered_map<const Definition::SetFormat*, SetEntry*> setsByFormat_;
     std::vector<const PlaceEntry*> placesByNumber_;
     std::unordered_map<const Definition::SegmentComponent*, const PlaceEntry*> placesByComponent_;
+    mutable SN::StepNumbers ruleSteps_;
     mutable std::optional<SN::RuleSet> rules_;
     mutable StateSets nodeStates_;
     mutable StateSets setStates_;

@@ -30,8 +30,11 @@ std::optional<int> MtfDefinition::GetFirstAutomatNumber(int production) const {
     return place ? std::optional(place->automatNumber) : std::nullopt;
 }
 
-int MtfDefinition::GetFieldPositionNumber(int setProduction, int field) const {
-    return index_.PlaceAt(setProduction)->set->positionNumbers.at(static_cast<std::size_t>(field) - 1);
+SN::NodeNumbers MtfDefinition::GetNodeNumbers(int setProduction, std::uint32_t fieldPosition) const {
+    const std::vector<FieldEntry>& fields = index_.PlaceAt(setProduction)->set->fields;
+    if (fieldPosition == 0 || fieldPosition > fields.size()) return {};
+    const FieldEntry& field = fields[fieldPosition - 1];
+    return {field.automatNumber, field.automatNumber + static_cast<int>(field.formats.size())};
 }
 
 SN::FieldFormatRef MtfDefinition::GetFieldNumbers(int setProduction, int field) const {

@@ -16,7 +16,7 @@ public:
 
     std::optional<int> GetSetNumber(int production) const override;
     std::optional<int> GetFirstAutomatNumber(int production) const override;
-    int GetFieldPositionNumber(int setProduction, int field) const override;
+    SN::NodeNumbers GetNodeNumbers(int setProduction, std::uint32_t fieldPosition) const override;
     SN::FieldFormatRef GetFieldNumbers(int setProduction, int field) const override;
 
 private:

@@ -34,7 +34,10 @@ public:
         return std::nullopt;
     }
     std::optional<int> GetFirstAutomatNumber(int production) const override { return production; }
-    int GetFieldPositionNumber(int, int field) const override { return (field + 1) / 2; }
+    NodeNumbers GetNodeNumbers(int, std::uint32_t fieldPosition) const override {
+        const int last = 2 * static_cast<int>(fieldPosition);
+        return {last - 1, last + 1};
+    }
     FieldFormatRef GetFieldNumbers(int set, int field) const override {
         return {static_cast<std::uint32_t>(*GetSetNumber(set)), field % 2 ? 1u : 2u};
     }
@@ -46,8 +49,7 @@ public:
             const auto* set = node->parent->GetKind() == Dunex::Engine::MtfNodeKind::FieldGroup
                                   ? node->parent->parent
                                   : node->parent;
-            return Describe(tree, set) + " field " +
-                   std::to_string(GetFieldPositionNumber(0, node->GetApos()));
+            return Describe(tree, set) + " field " + std::to_string((node->GetApos() + 1) / 2);
         }
         int count = 0;
         CountUpTo(tree, *node, count);

@@ -20,13 +20,21 @@ protected:
     ~IMtfDefinition() = default;
 };
 
+/// The numbers of the nodes of one field position: each format that it allows has its own.
+struct NodeNumbers {
+    bool Contains(int number) const { return first <= number && number < end; }
+
+    int first = 0;
+    int end = 0;
+};
+
 /// What the rules ask about the nodes of a message, by the numbers that the nodes carry. None, where nothing
 /// fits the number: -1 is the number of sets that [^] names.
 class IMtfDefinitionInterpreter : public IMtfDefinition {
 public:
     virtual std::optional<int> GetSetNumber(int production) const = 0;
     virtual std::optional<int> GetFirstAutomatNumber(int production) const = 0;  ///< of a segment
-    virtual int GetFieldPositionNumber(int setProduction, int field) const = 0;  ///< from 1
+    virtual NodeNumbers GetNodeNumbers(int setProduction, std::uint32_t fieldPosition) const = 0;
     virtual FieldFormatRef GetFieldNumbers(int setProduction, int field) const = 0;
 
 protected:

@@ -18,10 +18,10 @@ const MtfNode* Evaluator::FindPlace() {
     const PathInstance& place = rule_.Place();
     const auto segments =
         static_cast<std::size_t>(std::count_if(place.begin(), place.end(), [](const PathStep& step) {
-            return step.target.kind == ElementKind::Segment;
+            return step.target->kind == ElementKind::Segment;
         }));
     // A field group is no place of its own.
-    const bool endsWithGroup = place.back().target.kind == ElementKind::FieldGroup;
+    const bool endsWithGroup = place.back().target->kind == ElementKind::FieldGroup;
     for (std::size_t length = place.size() - (endsWithGroup ? 1 : 0); length >= segments && length > 0;
          --length) {
         if (const auto* found = Find(std::span(place).first(length))) return found->node;
@@ -118,7 +118,7 @@ tribool Evaluator::LogicValue(std::size_t node) {
 /// "some": rules of existing standards rely on it.
 tribool Evaluator::Occurs(const RuleNode& node) {
     bool occurs = false;
-    if (node.path.back().target.kind == ElementKind::Field) {
+    if (node.path.back().target->kind == ElementKind::Field) {
         if (!Find(std::span(node.path).first(node.path.size() - 1))) return indeterminate;
         std::string joined;
         occurs = TextAt(node.path, joined).has_value();
@@ -137,7 +137,10 @@ namespace {
 /// True when one of the operands fits, undecided when none does and one is missing.
 template <class Operands, class Fits> tribool FitsAny(const Operands& operands, Fits fits) {
     tribool result = false;
-    for (const auto& operand : operands) result = result || fits(operand);
+    for (const auto& operand : operands) {
+        result = result || fits(operand);
+        if (result) break;
+    }
     return result;
 }
 
@@ -219,7 +222,7 @@ Evaluator::Text Evaluator::TextAt(const PathInstance& path, std::string& joined)
 }
 
 Evaluator::MaybeNumber Evaluator::NumberAt(const PathInstance& path) {
-    if (path.back().target.kind != ElementKind::Field) return CountAt(path);
+    if (path.back().target->kind != ElementKind::Field) return CountAt(path);
     std::string joined;
     const Text text = TextAt(path, joined);
     return text ? MaybeNumber(text->data()) : std::nullopt;

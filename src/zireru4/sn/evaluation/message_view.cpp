@@ -7,7 +7,7 @@
 
 #include "api/tree/field_walk.h"
 
-using Dunex::Engine::MtfFieldIterator;
+using Dunex::Engine::IsFieldWithValue;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
@@ -96,10 +96,17 @@ void SelectInSet(const IMtfDefinitionInterpreter& definition, const MtfNode& set
         }
         return;
     }
-    const int production = set.GetProd();
-    for (MtfFieldIterator field(set.GetFirstChild(), target.onlyWithValue); !field.AtEnd(); field.Next()) {
-        const int number = definition.GetFieldPositionNumber(production, field.current->GetApos());
-        if (static_cast<std::uint32_t>(number) == target.first) fitting.push_back(field.current);
+    const NodeNumbers numbers = definition.GetNodeNumbers(set.GetProd(), target.first);
+    const auto select = [&](const MtfNode* field) {
+        if (numbers.Contains(field->GetApos()) && IsFieldWithValue(field, target.onlyWithValue))
+            fitting.push_back(field);
+    };
+    for (const MtfNode* node = set.GetFirstChild(); node; node = node->next) {
+        if (node->GetKind() == MtfNodeKind::FieldGroup) {
+            for (const MtfNode* field = node->GetFirstChild(); field; field = field->next) select(field);
+        } else {
+            select(node);
+        }
     }
 }
 
@@ -152,33 +159,33 @@ std::optional<std::size_t> Message::Count(std::span<const PathStep> path, std::s
 }
 
 std::span<Element> Message::Occurrences(Element& container, const PathStep& step) {
-    Contents& contents = ContentsOf(container);
-    if (step.place >= contents.found.size()) contents.found.resize(step.place + 1);
-    auto& found = contents.found[step.place];
-    if (found) return *found;
+    if (!container.contents) container.contents = &ListContents(container);
+    auto& found = container.contents->found;
+    if (step.place >= found.size()) found.resize(step.place + 1);
+    if (!found[step.place]) found[step.place] = Select(container, *step.target);
+    return *found[step.place];
+}
 
+std::span<Element> Message::Select(const Element& container, const Target& target) {
     fitting_.clear();
     if (IsSet(container)) {
-        SelectInSet(definition_, *container.node, step.target, fitting_);
+        SelectInSet(definition_, *container.node, target, fitting_);
     } else {
-        SelectInSegment(contents.children, step.target, fitting_);
+        SelectInSegment(container.contents->children, target, fitting_);
     }
     auto* const elements = std::pmr::polymorphic_allocator<Element>(&memory_).allocate(fitting_.size());
     std::transform(fitting_.begin(), fitting_.end(), elements,
                    [](const MtfNode* node) { return Element{node}; });
-    return found.emplace(elements, fitting_.size());
+    return {elements, fitting_.size()};
 }
 
-Contents& Message::ContentsOf(Element& container) {
-    if (container.contents) return *container.contents;
+Contents& Message::ListContents(const Element& container) {
     auto* const contents = std::pmr::polymorphic_allocator<>(&memory_).new_object<Contents>(&memory_);
-    if (!IsSet(container)) {
-        Children& children = contents->children;
-        SegmentReader(definition_).Read(container.node ? container.node->GetFirstChild() : tree_, children);
-        if (!std::is_sorted(children.begin(), children.end(), ComesFirst))
-            std::sort(children.begin(), children.end(), ComesFirst);
-    }
-    container.contents = contents;  // not sooner: the definition may throw
+    if (IsSet(container)) return *contents;
+    Children& children = contents->children;
+    SegmentReader(definition_).Read(container.node ? container.node->GetFirstChild() : tree_, children);
+    if (!std::is_sorted(children.begin(), children.end(), ComesFirst))
+        std::sort(children.begin(), children.end(), ComesFirst);
     return *contents;
 }
 

@@ -49,7 +49,8 @@ public:
 
 private:
     std::span<Element> Occurrences(Element& container, const PathStep& step);
-    Contents& ContentsOf(Element& container);
+    std::span<Element> Select(const Element& container, const Target& target);
+    Contents& ListContents(const Element& container);
 
     const IMtfDefinitionInterpreter& definition_;
     const Dunex::Engine::MtfNode* tree_;

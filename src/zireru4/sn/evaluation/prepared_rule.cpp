@@ -1,6 +1,7 @@
 #include "zireru4/sn/evaluation/prepared_rule.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "zireru4/sn/evaluation/loops.h"
@@ -71,10 +72,15 @@ PreparedOperand LiteralOf(const RightOperand& operand, OperandKind kind) {
 
 }  // namespace
 
-const StepNumbers::Entry& StepNumbers::Enter(const Target& target) {
-    auto& entry = entries_[target];
-    if (!entry) entry = std::make_unique<Entry>(Entry{entries_.size() - 1});
-    return *entry;
+std::pair<PathStep, StepNumbers&> StepNumbers::Enter(const Target& target, std::size_t quantor,
+                                                     bool previous) {
+    const auto [known, isNew] = entries_.try_emplace(target);
+    auto& [number, inside] = known->second;
+    if (isNew) {
+        number = static_cast<std::uint32_t>(entries_.size() - 1);
+        inside = std::make_unique<StepNumbers>();
+    }
+    return {{&known->first, number, static_cast<std::uint16_t>(quantor), previous}, *inside};
 }
 
 /// Fills a prepared rule from its tree, and puts into the tree the subscripts that it lacks.
@@ -93,6 +99,14 @@ public:
     }
 
 private:
+    /// A step whose target has no number yet.
+    struct NewStep {
+        Target target;
+        std::size_t quantor;
+        bool previous = false;
+    };
+    using Steps = std::vector<NewStep>;
+
     void Read(Expression& expression) {
         using enum Expression::Kind;
         if (expression.kind == Parentheses) return Read(expression.parts[0]);
@@ -100,10 +114,10 @@ private:
         switch (expression.kind) {
         case Occurrence: {
             rule_.nodes_[node].reqPro = expression.reqPro;
-            PathInstance path = ReadLeftPath(expression.path, true);
+            Steps path = ReadLeftPath(expression.path, true);
             // Whether a field has a value is asked of the one that is meant, not of the next that has one.
             path.back().target.onlyWithValue = false;
-            rule_.nodes_[node].path = Numbered(std::move(path));
+            rule_.nodes_[node].path = Numbered(path);
             break;
         }
         case Assignment:
@@ -151,8 +165,8 @@ private:
     void Close(std::size_t node) { rule_.nodes_[node].end = rule_.nodes_.size(); }
 
     /// The first one is that of the statement.
-    PathInstance ReadLeftPath(Path& path, bool counting) {
-        PathInstance steps = ReadPath(path, counting);
+    Steps ReadLeftPath(Path& path, bool counting) {
+        Steps steps = ReadPath(path, counting);
         if (rule_.place_.empty()) rule_.place_ = Numbered(steps);
         return steps;
     }
@@ -164,32 +178,31 @@ private:
 
     /// `counting`: the expression asks how often the place occurs. Then the innermost subscript does not
     /// loop: "some" and "every" are what is counted.
-    PathInstance ReadPath(Path& path, bool counting) {
+    Steps ReadPath(Path& path, bool counting) {
         const Subscript& innermost = CompleteSubscripts(path, counting);
         counted_ = counting ? &innermost : nullptr;
-        const std::size_t rangePath = rule_.rangePaths_.size();
         rule_.rangePaths_.emplace_back();
+        rangeNumbers_ = &numbers_;
 
-        PathInstance steps;
+        Steps steps;
         for (const Segment& segment : path.segments) AddStep(steps, TargetOf(segment), segment.subscript);
         if (path.set) AddSteps(steps, *path.set);
-        rule_.rangePaths_[rangePath] = Numbered(std::move(rule_.rangePaths_[rangePath]));
         return steps;
     }
 
-    void AddSteps(PathInstance& steps, const Set& set) {
+    void AddSteps(Steps& steps, const Set& set) {
         AddStep(steps, TargetOf(set), *set.subscript);
         if (set.fieldGroupSubscript) {
             const Target group{.kind = ElementKind::FieldGroup, .numbers = {}};
             AddStep(steps, set.field ? TargetOf(*set.field) : group, *set.fieldGroupSubscript);
         } else if (set.field) {
-            steps.push_back({TargetOf(*set.field), 0, kFirstOccurrence});
+            steps.push_back({TargetOf(*set.field), kFirstOccurrence});
         }
     }
 
-    void AddStep(PathInstance& steps, const Target& target, const Subscript& subscript) {
+    void AddStep(Steps& steps, const Target& target, const Subscript& subscript) {
         const std::size_t quantor = QuantorOf(subscript);
-        steps.push_back({target, 0, quantor, (subscript.type & Subscript::Previous) != 0});
+        steps.push_back({target, quantor, (subscript.type & Subscript::Previous) != 0});
         AddRange(target, quantor);
 
         const bool isCounted =
@@ -200,13 +213,20 @@ private:
     }
 
     /// Loops run over fields without a value, too, and over the occurrences inside the one that a letter
-    /// means now, also where the path itself goes on from the one before.
+    /// means now, also where the path itself goes on from the one before. A letter often names the same place
+    /// again.
     void AddRange(Target target, std::size_t quantor) {
         PreparedQuantor& prepared = rule_.quantors_[quantor];
         if (prepared.start.kind != QuantorKind::LastOccurrence) target.onlyWithValue = false;
         PathInstance& path = rule_.rangePaths_.back();
-        path.push_back({std::move(target), 0, quantor});
-        prepared.ranges.push_back({rule_.rangePaths_.size() - 1, path.size()});
+        const auto [step, inside] = rangeNumbers_->Enter(target, quantor);
+        path.push_back(step);
+        rangeNumbers_ = &inside;
+        const auto isSame = [&](const QuantorRange& range) {
+            return std::ranges::equal(std::span(rule_.rangePaths_[range.path]).first(range.length), path);
+        };
+        if (std::ranges::none_of(prepared.ranges, isSame))
+            prepared.ranges.push_back({rule_.rangePaths_.size() - 1, path.size()});
     }
 
     std::size_t QuantorOf(const Subscript& subscript) {
@@ -227,18 +247,20 @@ private:
         return rule_.quantors_.size() - 1;
     }
 
-    PathInstance Numbered(PathInstance path) {
+    PathInstance Numbered(const Steps& steps) {
+        PathInstance path;
         StepNumbers* numbers = &numbers_;
-        for (PathStep& step : path) {
-            const StepNumbers::Entry& entry = numbers->Enter(step.target);
-            step.place = entry.number;
-            numbers = entry.inside.get();
+        for (const NewStep& newStep : steps) {
+            const auto [step, inside] = numbers->Enter(newStep.target, newStep.quantor, newStep.previous);
+            path.push_back(step);
+            numbers = &inside;
         }
         return path;
     }
 
     PreparedRule& rule_;
     StepNumbers& numbers_;
+    StepNumbers* rangeNumbers_ = nullptr;  ///< of what the next step of the range path looks for
     QuantorUses uses_;
     std::map<char, std::size_t> letters_;
     const Subscript* counted_ = nullptr;  ///< of the path that is being read

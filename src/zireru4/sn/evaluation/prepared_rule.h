@@ -19,22 +19,19 @@
 
 namespace Zireru4::SN {
 
-/// Numbers the targets that the rules of one message format look for from the same element, so that a view of
-/// a message can keep what it finds in an array.
+/// Holds and numbers the targets that the rules of one message format look for from the same element, so that
+/// a view of a message can keep what it finds in an array. Outlives the rules.
 class StepNumbers {
 public:
-    struct Entry;
-
-    /// The target's number, and the numbers of what is looked for from there.
-    const Entry& Enter(const Target& target);
+    /// A step to the target; then what is looked for from there.
+    std::pair<PathStep, StepNumbers&> Enter(const Target& target, std::size_t quantor, bool previous = false);
 
 private:
-    std::map<Target, std::unique_ptr<Entry>> entries_;
-};
-
-struct StepNumbers::Entry {
-    std::size_t number;
-    std::unique_ptr<StepNumbers> inside = std::make_unique<StepNumbers>();
+    struct Entry {
+        std::uint32_t number = 0;
+        std::unique_ptr<StepNumbers> inside;
+    };
+    std::map<Target, Entry> entries_;
 };
 
 /// Another place that a rule compares with.

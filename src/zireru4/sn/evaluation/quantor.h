@@ -35,10 +35,12 @@ struct Target {
 
 /// A step from an element of the message to one inside it.
 struct PathStep {
-    Target target;
-    std::size_t place;      ///< the number of the target among those looked for from the same element
-    std::size_t quantor;    ///< says which of the elements found is meant
+    const Target* target;
+    std::uint32_t place;    ///< the number of the target among those looked for from the same element
+    std::uint16_t quantor;  ///< says which of the elements found is meant
     bool previous = false;  ///< the one before it
+
+    bool operator==(const PathStep&) const = default;
 };
 
 /// A place in a message, the outermost step first.
