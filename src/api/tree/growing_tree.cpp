@@ -14,6 +14,10 @@ MtfNode* GrowingTree::AppendValue(Level& level, MtfNodeKind kind, int production
     return Append(level, NewNodeId(kind, production, position, component), &value);
 }
 
+void GrowingTree::Append(Level& level, OwnedTree node) {
+    Link(level, node.release());
+}
+
 MtfNode* GrowingTree::AppendCopy(Level& level, const MtfNode& node) {
     const char* const text = node.GetValue();
     const std::string_view value = TextOf(text);
@@ -24,6 +28,18 @@ MtfNode* GrowingTree::Append(Level& level, std::uint32_t id, const std::string_v
     const bool isLong = value && value->size() > NodeMemory::kLongestValue;
     MtfNode* const node = memory_.NewNode(value && !isLong ? value->size() + 1 : 0);
     node->id = id;
+    Link(level, node);
+    if (isLong) {
+        node->value = NewText(*value);
+    } else if (value) {
+        node->value = PlaceForValue(*node);
+        value->copy(node->value, value->size());
+        node->value[value->size()] = '\0';
+    }
+    return node;
+}
+
+void GrowingTree::Link(Level& level, MtfNode* node) {
     node->parent = level.parent;
     if (level.last) {
         level.last->next = node;
@@ -33,15 +49,6 @@ MtfNode* GrowingTree::Append(Level& level, std::uint32_t id, const std::string_v
         first_.reset(node);
     }
     level.last = node;
-
-    if (isLong) {
-        node->value = NewText(*value);
-    } else if (value) {
-        node->value = PlaceForValue(*node);
-        value->copy(node->value, value->size());
-        node->value[value->size()] = '\0';
-    }
-    return node;
 }
 
 }  // namespace Dunex::Engine

@@ -30,6 +30,9 @@ public:
     MtfNode* AppendValue(Level& level, MtfNodeKind kind, int production, int position, std::string_view value,
                          int component = 0);
 
+    /// A node that has been made before, with all that is below it.
+    void Append(Level& level, OwnedTree node);
+
     /// A copy of one node with its value, without its children and line.
     MtfNode* AppendCopy(Level& level, const MtfNode& node);
 
@@ -40,6 +43,7 @@ public:
 
 private:
     MtfNode* Append(Level& level, std::uint32_t id, const std::string_view* value);
+    void Link(Level& level, MtfNode* node);
 
     OwnedTree first_;
     NodeMemory memory_;

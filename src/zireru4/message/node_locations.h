@@ -17,16 +17,23 @@ struct NodeLocation {
 /// which a tree is visited.
 class NodeLocations {
 public:
-    /// Takes the nodes in that order. `accepted`: a value that was found right while it was read, or a set in
-    /// which all are, and none is missing.
-    void Add(const Dunex::Engine::MtfNode* node, NodeLocation location, bool accepted = false) {
+    struct Note {
+        NodeLocation location;
+        bool accepted;  ///< a value that was found right while it was read, or a set in which all are, and
+                        ///< none is missing
+    };
+
+    /// Takes the nodes in that order, without segments. The note may be changed until the first question.
+    Note& Add(const Dunex::Engine::MtfNode* node, NodeLocation location = {}, bool accepted = false) {
         Note& note = notes_.Add(node);  // filled in place: there is one for each field of a message
         note.location = location;
         note.accepted = accepted;
+        return note;
     }
 
-    /// Zeros for an unknown node.
+    /// That of a segment is the place of its first set. Zeros for an unknown node.
     NodeLocation Find(const Dunex::Engine::MtfNode* node) {
+        while (node && node->GetKind() == Dunex::Engine::MtfNodeKind::Segment) node = node->GetFirstChild();
         const Note* note = notes_.Find(node);
         return note ? note->location : NodeLocation();
     }
@@ -36,10 +43,6 @@ public:
     }
 
 private:
-    struct Note {
-        NodeLocation location;
-        bool accepted;
-    };
     NodeNotes<Note> notes_;
 };
 

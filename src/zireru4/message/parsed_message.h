@@ -1,12 +1,12 @@
 #pragma once
 
-#include <cstdint>
-#include <deque>
-#include <string>
+#include <cstddef>
+#include <memory>
+#include <optional>
 #include <string_view>
-#include <utility>
 #include <vector>
 
+#include "api/tree/growing_tree.h"
 #include "zireru4/message/message_index.h"
 #include "zireru4/message/node_locations.h"
 
@@ -24,40 +24,21 @@ struct SetWindow {
     }
 };
 
-struct ParsedField {
-    const FieldEntry* position;
-    std::string_view value;
-    std::uint16_t format;  ///< index among the position's formats
-    bool absent;
-    bool accepted;  ///< the value is right for its format
-    NodeLocation location;
-};
-
 struct ParsedSet {
+    /// What a field says, counted from 1 over all rows. None when there are not so many.
+    std::optional<std::string_view> ValueOf(std::size_t field) const;
+
     const SetEntry* format;
     const PlaceEntry* place;  ///< null until it is known
-    std::uint32_t firstField;
-    std::uint32_t fieldCount;
-    bool accepted;          ///< all values are right, and none is missing
-    std::string_view text;  ///< identifier of an unrecognised set
-    NodeLocation location;
+    Dunex::Engine::MtfNode* node;
 };
 
-/// The sets and fields of a text, in their order there, which is also the order in which a tree is visited.
+/// What a text holds: sets with the nodes of their fields, one after the other. Segments are made when all
+/// sets have their places.
 struct ParsedMessage {
-    LongList<ParsedSet> sets;
-    LongList<ParsedField> fields;
-    std::deque<std::string> changedValues;  ///< texts that differ from those in the message
-
-    /// A finding that gets the node of its field when there is a tree.
-    struct FieldError {
-        std::size_t error;
-        std::size_t field;
-    };
-    std::vector<FieldError> fieldErrors;  ///< in the order of the fields
-
-    /// Keeps a text that is not part of the message.
-    std::string_view Keep(std::string text) { return changedValues.emplace_back(std::move(text)); }
+    std::vector<ParsedSet> sets;
+    Dunex::Engine::GrowingTree tree;
+    std::unique_ptr<NodeLocations> locations = std::make_unique<NodeLocations>();
 };
 
 }  // namespace Zireru4

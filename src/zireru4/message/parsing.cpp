@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "api/plain/error_codes.h"
 #include "runtime/ascii.h"
 #include "runtime/xml_extent.h"
@@ -5,6 +7,7 @@
 #include "zireru4/message/set_parser.h"
 #include "zireru4/message/set_placement.h"
 #include "zireru4/message/tree_builder.h"
+#include "zireru4/message/tree_errors.h"
 #include "zireru4/message/xml_parser.h"
 
 namespace Zireru4 {
@@ -35,15 +38,20 @@ ParseResult ParseText(std::string_view text, const MessageFormat& format, Valida
 
     const SetWindow window = FindWindow(format, options.first, options.last);
     std::size_t stopped = isRead ? 0 : message.sets.size() - 1;
-    if (isRead && PlaceSets(index, window, message, stopped) &&
+    if (isRead && PlaceSets(index, window, message.sets, stopped) &&
         window.Contains(*message.sets.front().place)) {
-        return TreeBuilder(index, message, errors).Build();
+        ParseResult result{.tree = TreeBuilder(index).Build(message),
+                           .locations = std::move(message.locations)};
+        TreeErrors places(errors, result.tree.get());
+        for (ValidationError& error : errors) places.FixLocation(error);
+        return result;
     }
     if (errors.size() == errorCount) {
         const ParsedSet& set = message.sets[stopped];
-        AddTextError(errors, ErrorCode::SetOutOfPlace, set.location,
+        AddTextError(errors, ErrorCode::SetOutOfPlace, message.locations->Find(set.node),
                      std::string(set.format->format->identifier));
     }
+    for (ValidationError& error : errors) error.node = nullptr;  // there is no tree
     return {};
 }
 

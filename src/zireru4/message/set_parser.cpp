@@ -13,6 +13,25 @@ namespace Zireru4 {
 using Definition::FieldFormatPosition;
 using Definition::Standard;
 
+namespace {
+
+/// Where rules of the message say what a field holds, the fields of the set tell its places apart. Null when
+/// they do not.
+const PlaceEntry* FindPlaceByValues(const ParsedSet& set) {
+    if (set.format->format->specialSetNumber != 0) return nullptr;  // it may follow every other set
+    const PlaceEntry* found = nullptr;
+    for (const PlaceEntry* place : set.format->places) {
+        for (const auto& [field, value] : place->setPosition->assignedValues) {
+            if (set.ValueOf(field) != value.View()) continue;
+            if (found) return nullptr;  // two fit
+            found = place;
+        }
+    }
+    return found;
+}
+
+}  // namespace
+
 bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
     if (acceptUnrecognised) tokenizer_.KeepUnrecognised();
     bool hasSkippedSet = false;
@@ -56,17 +75,13 @@ bool MtfSetParser::ParseSet(const SetEntry& format) {
 }
 
 void MtfSetParser::BeginSet(const SetEntry& format) {
+    format_ = &format;
     next_ = 0;
     firstOfRow_.reset();
+    nodes_.BeginSet(format);
     const std::string_view word = tokenizer_.TokenText();
     const bool keepsWord = format.unrecognised && !word.starts_with(Standard::kFieldSeparator);
-    message_.sets.push_back({.format = &format,
-                             .place = format.places.size() == 1 ? format.places.front() : nullptr,
-                             .firstField = static_cast<std::uint32_t>(message_.fields.size()),
-                             .fieldCount = 0,
-                             .accepted = false,
-                             .text = keepsWord ? values_.WithoutControls(word, false) : std::string_view(),
-                             .location = {}});
+    identifier_ = keepsWord ? values_.WithoutControls(word, false) : std::string_view();
 }
 
 bool MtfSetParser::EndSet(TextPoint start) {
@@ -79,79 +94,35 @@ bool MtfSetParser::EndSet(TextPoint start) {
         }  // the text ends here, which says more than one field too many
     }
     AddMissingFields(start);
+    nodes_.EndSet(start.line);
 
     ParsedSet& set = message_.sets.back();
-    set.fieldCount = static_cast<std::uint32_t>(message_.fields.size()) - set.firstField;
-    set.accepted = HasOnlyAcceptedFields(set);
-    set.location = LocateSet(set, start.line);
-    if (!set.place) ChoosePosition();
+    if (format_->unrecognised) set.node->SetText(identifier_);
+    if (!set.place) set.place = FindPlaceByValues(set);
     return !hasTooManyFields && tokenizer_.Step();
 }
 
-bool MtfSetParser::HasOnlyAcceptedFields(const ParsedSet& set) const {
-    const auto first = message_.fields.begin() + set.firstField;
-    return std::all_of(first, first + set.fieldCount, [](const ParsedField& field) {
-        return field.absent ? !field.position->required : field.accepted;
-    });
-}
-
-/// The length is that of all lines, up to the last field in each, and of the "//".
-NodeLocation MtfSetParser::LocateSet(const ParsedSet& set, std::uint32_t firstLine) const {
-    std::uint32_t line = firstLine, lineLength = 0;
-    NodeLocation location{.line = firstLine, .length = 2};
-    for (std::uint32_t i = set.firstField; i < set.firstField + set.fieldCount; ++i) {
-        const NodeLocation& field = message_.fields[i].location;
-        if (field.line == 0) continue;
-        if (field.line != line) location.length += std::exchange(lineLength, 0);
-        line = field.line;
-        lineLength = field.column + field.length;
-    }
-    location.length += lineLength;
-    const std::uint32_t moreLines = line - firstLine;
-    if (moreLines > 0) {
-        location.column = 1;
-        location.length += moreLines - 1;
-    }
-    return location;
-}
-
 void MtfSetParser::AddMissingFields(TextPoint start) {
-    ParsedSet& set = message_.sets.back();
-    const std::size_t word = std::min(set.text.find_first_not_of(' '), set.text.size());
-    const std::size_t blank = set.text.find(' ', word);
-    if (next_ == 0 && blank != set.text.npos && !set.format->fields.empty()) {
+    const std::size_t word = std::min(identifier_.find_first_not_of(' '), identifier_.size());
+    const std::size_t blank = identifier_.find(' ', word);
+    if (next_ == 0 && blank != identifier_.npos && !format_->fields.empty()) {
         // A line without markers: the first word stands for the identifier, the others are its text.
-        const FieldText rest{set.text.substr(blank + 1),
-                             {.line = start.line,
-                              .column = start.column + static_cast<std::uint32_t>(blank) + 1,
-                              .length = static_cast<std::uint32_t>(set.text.size() - blank - 1)}};
-        set.text = set.text.substr(word, blank - word);
-        AddField(set.format->fields[next_++], rest, ScanMode::FreeText);
+        const std::string text = identifier_.substr(blank + 1);
+        AddField(format_->fields[next_++],
+                 {text,
+                  {.line = start.line,
+                   .column = start.column + static_cast<std::uint32_t>(blank) + 1,
+                   .length = static_cast<std::uint32_t>(text.size())}},
+                 ScanMode::FreeText);
+        identifier_ = identifier_.substr(word, blank - word);
     }
-    while (next_ < Format().fields.size()) AddAbsentField(Format().fields[next_++]);
-}
-
-/// Where rules of the message say what a field holds, the fields of the set tell its places apart.
-void MtfSetParser::ChoosePosition() {
-    ParsedSet& set = message_.sets.back();
-    if (set.format->format->specialSetNumber != 0) return;  // it may follow every other set
-    const PlaceEntry* chosen = nullptr;
-    for (const PlaceEntry* place : set.format->places) {
-        for (const auto& [number, value] : place->setPosition->assignedValues) {
-            const std::size_t field = number - 1;
-            if (field >= set.fieldCount || message_.fields[set.firstField + field].value != value.View())
-                continue;
-            if (chosen) return;  // two fit
-            chosen = place;
-        }
-    }
-    set.place = chosen;
+    while (next_ < format_->fields.size()) nodes_.AddAbsentField(format_->fields[next_++]);
 }
 
 // ---- Rows: the lines of a table, or the repetitions of a group of fields in one line
 
 void MtfSetParser::ParseColumnHeaders() {
-    const std::vector<FieldEntry>& columns = Format().fields;
+    const std::vector<FieldEntry>& columns = format_->fields;
     const std::uint32_t line = tokenizer_.TokenStart().line;
     std::size_t count = 0;
     while (tokenizer_.IsAtFieldStart()) {
@@ -173,6 +144,7 @@ void MtfSetParser::ParseRows() {
     while (tokenizer_.IsAtFieldStart()) {
         if (tokenizer_.IsAtText()) {
             next_ = *firstOfRow_;
+            nodes_.BeginRow();
             ParseRow();
         } else {
             PassEmptyField();  // a row begins with a value
@@ -189,7 +161,7 @@ void MtfSetParser::ParseRow() {
             Report(ErrorCode::LineTooLong, {.line = fieldEnd_.line});
         }
     }
-    while (next_ < Format().fields.size()) AddEmptyField(Format().fields[next_++]);
+    while (next_ < format_->fields.size()) AddEmptyField(format_->fields[next_++]);
 }
 
 void MtfSetParser::PassValuesBehindRow() {
@@ -203,7 +175,7 @@ void MtfSetParser::PassValuesBehindRow() {
 // ---- Fields
 
 void MtfSetParser::ParseField() {
-    const FieldEntry& entry = Format().fields[next_++];
+    const FieldEntry& entry = format_->fields[next_++];
     const ScanMode mode = tokenizer_.GetScanMode();
     const FieldText field = ReadField();
     if (field.text.empty()) {
@@ -245,14 +217,14 @@ void MtfSetParser::PassEmptyField() {
 }
 
 ScanMode MtfSetParser::ModeOfNextField() const {
-    const std::vector<FieldEntry>& fields = Format().fields;
+    const std::vector<FieldEntry>& fields = format_->fields;
     const bool repeats = next_ == fields.size() && firstOfRow_ && !IsColumnar();
     const std::size_t next = repeats ? *firstOfRow_ : next_;
     return next < fields.size() ? fields[next].scanMode : ScanMode::Normal;
 }
 
 void MtfSetParser::AddField(const FieldEntry& entry, const FieldText& field, ScanMode mode) {
-    message_.fields.push_back(values_.Parse(entry, field, mode, IsColumnar()));
+    nodes_.AddField(entry, values_.Parse(entry, field, mode, IsColumnar()));
 }
 
 /// A row has a place for each value that it must have.
@@ -260,13 +232,8 @@ void MtfSetParser::AddEmptyField(const FieldEntry& entry) {
     if (firstOfRow_ && entry.required) {
         AddField(entry, {"", {.line = fieldEnd_.line, .column = fieldEnd_.column}}, ScanMode::Normal);
     } else {
-        AddAbsentField(entry);
+        nodes_.AddAbsentField(entry);
     }
-}
-
-void MtfSetParser::AddAbsentField(const FieldEntry& entry) {
-    message_.fields.push_back(
-        {.position = &entry, .value = {}, .format = 0, .absent = true, .accepted = false, .location = {}});
 }
 
 }  // namespace Zireru4

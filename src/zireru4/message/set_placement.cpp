@@ -14,8 +14,8 @@ constexpr std::uint32_t kMostErrorsAtFirst = 1;
 
 class MtfSetStructure {
 public:
-    MtfSetStructure(const MessageIndex& index, SetWindow window, ParsedMessage& message)
-        : moves_(index.SetStates()), candidates_(index, window), message_(message),
+    MtfSetStructure(const MessageIndex& index, SetWindow window, std::vector<ParsedSet>& sets)
+        : moves_(index.SetStates()), candidates_(index, window), sets_(sets),
           isWholeMessage_(window.IsWholeMessage()) {}
 
     bool Match(std::size_t& stopped);
@@ -29,7 +29,7 @@ private:
 
     StateSets& moves_;
     CandidateFinder candidates_;
-    ParsedMessage& message_;
+    std::vector<ParsedSet>& sets_;
     const bool isWholeMessage_;
     KnownSets beginning_;
     std::vector<PlaceStep> steps_;
@@ -53,8 +53,8 @@ bool MtfSetStructure::Match(std::size_t& stopped) {
 /// False when a set has no place in the structure at all.
 bool MtfSetStructure::CollectSteps(std::size_t& stopped) {
     beginning_.end = moves_.Closure(moves_.Start());
-    for (std::size_t i = 0; i < message_.sets.size(); ++i) {
-        const ParsedSet& set = message_.sets[i];
+    for (std::size_t i = 0; i < sets_.size(); ++i) {
+        const ParsedSet& set = sets_[i];
         if (!set.place) steps_.push_back({QuestionOf(i), {}});
         if (set.place ? !PassKnownSet(set, i == 0) : !HasPlaceInStructure(*set.format)) {
             stopped = i;
@@ -77,11 +77,11 @@ bool MtfSetStructure::PassKnownSet(const ParsedSet& set, bool isFirst) {
 }
 
 PlaceQuestion MtfSetStructure::QuestionOf(std::size_t index) const {
-    const ParsedSet& set = message_.sets[index];
+    const ParsedSet& set = sets_[index];
     PlaceQuestion question{.set = set.format, .sameValue = nullptr, .isFirst = index == 0};
     if (set.format->shape != SetShape::Gentext) return question;
 
-    const std::string_view value = set.fieldCount > 0 ? message_.fields[set.firstField].value : "";
+    const std::string_view value = set.ValueOf(1).value_or("");
     const auto wantsValue = [&](const PlaceEntry* place) {
         return place->setPosition->HasAssignedValue(1) && place->setPosition->GetAssignedValue(1) == value;
     };
@@ -109,7 +109,7 @@ void MtfSetStructure::TakePlaces(const PlaceWay& first, bool hasErrors) {
     };
 
     const PlaceWay* way = &first;
-    for (ParsedSet& set : message_.sets) {
+    for (ParsedSet& set : sets_) {
         if (set.place) continue;
         if (hasErrors) set.place = findNested(*set.format);
         if (!set.place) set.place = way->place;
@@ -119,8 +119,9 @@ void MtfSetStructure::TakePlaces(const PlaceWay& first, bool hasErrors) {
 
 }  // namespace
 
-bool PlaceSets(const MessageIndex& index, SetWindow window, ParsedMessage& message, std::size_t& stopped) {
-    return MtfSetStructure(index, window, message).Match(stopped);
+bool PlaceSets(const MessageIndex& index, SetWindow window, std::vector<ParsedSet>& sets,
+               std::size_t& stopped) {
+    return MtfSetStructure(index, window, sets).Match(stopped);
 }
 
 }  // namespace Zireru4

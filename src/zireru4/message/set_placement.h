@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <vector>
 
 #include "zireru4/message/parsed_message.h"
 
@@ -16,6 +17,7 @@ namespace Zireru4 {
 
 /// Finds out which place of the message each set takes that could stand at several. False when there is no
 /// way; then `stopped` is the set that no place fits.
-bool PlaceSets(const MessageIndex& index, SetWindow window, ParsedMessage& message, std::size_t& stopped);
+bool PlaceSets(const MessageIndex& index, SetWindow window, std::vector<ParsedSet>& sets,
+               std::size_t& stopped);
 
 }  // namespace Zireru4

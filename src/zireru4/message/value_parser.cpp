@@ -43,45 +43,40 @@ const FormatEntry* FindOnlyFormat(const FieldEntry& entry, ScanMode mode, std::s
     return only;
 }
 
-}  // namespace
-
-ParsedField MtfValueParser::Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode,
-                                  bool isInTable) {
-    ParsedField parsed{.position = &entry,
-                       .value = WithoutControls(field.text, mode != ScanMode::Normal),
-                       .format = 0,
-                       .absent = false,
-                       .accepted = false,
-                       .location = field.location};
-    ++parsed.location.column;
-    if (parsed.location.length > 0) --parsed.location.length;  // together they give the last character
-
-    if (!entry.formats.empty() && !TakeShortWay(mode, isInTable, parsed)) {
-        TakeFullWay(field.location, mode, isInTable, parsed);
-    }
-    return parsed;
-}
-
-// ---- The short way
-
 /// False, and nothing is changed, for a value that has to go the full way.
-bool MtfValueParser::TakeShortWay(ScanMode mode, bool isInTable, ParsedField& field) const {
+bool TakeShortWay(const FieldEntry& entry, ScanMode mode, bool isInTable, ParsedField& field) {
     std::string_view value = field.value;
-    const FormatEntry* const format = FindOnlyFormat(*field.position, mode, value);
+    const FormatEntry* const format = FindOnlyFormat(entry, mode, value);
     if (!format) return false;
     value = Justify(format->Justification(), isInTable, value);
     if (value.empty() || HasOuterBlanks(value) || !format->Values().IsRight(value)) return false;
 
     field.value = value;
-    field.format = static_cast<std::uint16_t>(format - field.position->formats.data());
+    field.format = static_cast<std::size_t>(format - entry.formats.data());
     field.accepted = true;
     return true;
 }
 
+}  // namespace
+
+ParsedField MtfValueParser::Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode,
+                                  bool isInTable) {
+    ParsedField parsed{.value = WithoutControls(field.text, mode != ScanMode::Normal),
+                       .location = field.location};
+    ++parsed.location.column;
+    if (parsed.location.length > 0) --parsed.location.length;  // together they give the last character
+
+    if (!entry.formats.empty() && !TakeShortWay(entry, mode, isInTable, parsed)) {
+        TakeFullWay(*entry.position, field.location, mode, isInTable, parsed);
+    }
+    return parsed;
+}
+
 // ---- The full way
 
-void MtfValueParser::TakeFullWay(NodeLocation location, ScanMode mode, bool isInTable, ParsedField& field) {
-    const auto& formats = field.position->position->assignedFieldFormats;
+void MtfValueParser::TakeFullWay(const Position& position, NodeLocation location, ScanMode mode,
+                                 bool isInTable, ParsedField& field) {
+    const auto& formats = position.assignedFieldFormats;
     // Blanks that fill a column say nothing about the format.
     const bool isFilled = isInTable && formats.front()->justification == Justification::None;
     if (isFilled) field.value = Ascii::TrimRight(field.value);
@@ -92,26 +87,27 @@ void MtfValueParser::TakeFullWay(NodeLocation location, ScanMode mode, bool isIn
         mode == ScanMode::FreeText ||
         (mode == ScanMode::MultiLine && formats.size() == 1 && formats.front()->descriptor.empty() &&
          !FieldFormatPosition::SplitDescriptor(rest).empty());
-    const AssignedFieldFormat* format = isFreeText ? formats.front().get() : Match(location, false, field);
+    const AssignedFieldFormat* format =
+        isFreeText ? formats.front().get() : Match(position, location, false, field);
     const bool hasWrongDescriptor = !format;
     if (hasWrongDescriptor) {
         field.value = text;
-        format = Match(location, true, field);
+        format = Match(position, location, true, field);
     }
-    field.format = static_cast<std::uint16_t>(format->index);
+    field.format = static_cast<std::size_t>(format->index);
 
     const std::string_view value = Justify(format->justification, isInTable, field.value);
     if (value.size() != field.value.size() || HasOuterBlanks(value)) field.accepted = false;
     field.value = value;
-    if (hasWrongDescriptor) CheckDescriptor(text, location, field);
+    if (hasWrongDescriptor) CheckDescriptor(position, text, location, field);
 }
 
 /// Null when the descriptor belongs to no format of the position.
-const AssignedFieldFormat* MtfValueParser::Match(NodeLocation location, bool ignoreDescriptors,
-                                                 ParsedField& field) {
+const AssignedFieldFormat* MtfValueParser::Match(const Position& position, NodeLocation location,
+                                                 bool ignoreDescriptors, ParsedField& field) {
     std::string_view written = field.value;
     const AssignedFieldFormat* format =
-        field.position->position->MatchFieldText(field.value, ignoreDescriptors, &field.accepted);
+        position.MatchFieldText(field.value, ignoreDescriptors, &field.accepted);
     if (!format) return nullptr;
 
     FieldFormatPosition::SplitDescriptor(written);
@@ -125,21 +121,22 @@ const AssignedFieldFormat* MtfValueParser::Match(NodeLocation location, bool ign
 }
 
 /// For a value that has been read without regard to its descriptor.
-void MtfValueParser::CheckDescriptor(std::string_view text, NodeLocation location, ParsedField& field) {
+void MtfValueParser::CheckDescriptor(const Position& position, std::string_view text, NodeLocation location,
+                                     ParsedField& field) {
     std::string descriptor(FieldFormatPosition::SplitDescriptor(text));
     if (descriptor.find(' ') != descriptor.npos) {
         // Several words are no descriptor, but a part of the value.
-        field.value = message_.Keep(descriptor.append(Standard::kDescriptorSeparator).append(field.value));
+        field.value = Keep(descriptor.append(Standard::kDescriptorSeparator).append(field.value));
         field.accepted = false;
         return;
     }
     const auto detail = std::make_shared<ErrorDetail>();
     detail->descriptor = descriptor;
-    message_.fieldErrors.push_back({.error = errors_.size(), .field = message_.fields.size()});
     errors_.push_back({.code = ErrorCode::WrongDescriptor,
                        .location = location,
-                       .fieldOrdinal = static_cast<std::uint32_t>(field.position->position->positionNumber),
+                       .fieldOrdinal = static_cast<std::uint32_t>(position.positionNumber),
                        .detail = detail});
+    field.finding = &errors_.back();
 }
 
 std::string_view MtfValueParser::WithoutControls(std::string_view text, bool keepsLines) {
@@ -166,7 +163,7 @@ std::string_view MtfValueParser::WithoutControls(std::string_view text, bool kee
             result += c;
         }
     }
-    return message_.Keep(std::move(result));
+    return Keep(std::move(result));
 }
 
 }  // namespace Zireru4

@@ -1,9 +1,10 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
-#include "zireru4/message/parsed_message.h"
-#include "zireru4/message/text_tokenizer.h"
+#include "zireru4/message/message_index.h"
+#include "zireru4/message/validation_error.h"
 
 // What does a field say, and in which of the formats that its position allows? There are two ways to find
 // out:
@@ -23,13 +24,21 @@ struct FieldText {
     NodeLocation location;
 };
 
-/// Finds the values of the fields of a message, and their formats. Values stay views of the text wherever
-/// they can.
+struct ParsedField {
+    std::string_view value;
+    NodeLocation location;
+    std::size_t format = 0;              ///< index among the position's formats
+    bool accepted = false;               ///< the value is right for its format
+    ValidationError* finding = nullptr;  ///< it is to get the node of the field
+};
+
+/// Finds the values of the fields of a message, and their formats. A value holds until the next question:
+/// it is a view of the text, unless it had to be changed.
 class MtfValueParser {
 public:
-    MtfValueParser(ParsedMessage& message, ValidationErrors& errors) : message_(message), errors_(errors) {}
+    explicit MtfValueParser(ValidationErrors& errors) : errors_(errors) {}
 
-    /// The next field of the message. `mode` is that in which its text was read.
+    /// `mode` is that in which the text of the field was read.
     ParsedField Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode, bool isInTable);
 
     /// A value cannot hold all characters of a text. Free text keeps its lines, with line feeds for all kinds
@@ -37,16 +46,19 @@ public:
     std::string_view WithoutControls(std::string_view text, bool keepsLines);
 
 private:
-    bool TakeShortWay(ScanMode mode, bool isInTable, ParsedField& field) const;
-    void TakeFullWay(NodeLocation location, ScanMode mode, bool isInTable, ParsedField& field);
+    using Position = Definition::FieldFormatPosition;
 
-    const Definition::AssignedFieldFormat* Match(NodeLocation location, bool ignoreDescriptors,
-                                                 ParsedField& field);
-    void CheckDescriptor(std::string_view text, NodeLocation location, ParsedField& field);
+    void TakeFullWay(const Position& position, NodeLocation location, ScanMode mode, bool isInTable,
+                     ParsedField& field);
+    const Definition::AssignedFieldFormat* Match(const Position& position, NodeLocation location,
+                                                 bool ignoreDescriptors, ParsedField& field);
+    void CheckDescriptor(const Position& position, std::string_view text, NodeLocation location,
+                         ParsedField& field);
     void Report(ErrorCode code, NodeLocation location) { AddLineError(errors_, code, location); }
+    std::string_view Keep(std::string text) { return changed_ = std::move(text); }
 
-    ParsedMessage& message_;
     ValidationErrors& errors_;
+    std::string changed_;  ///< a value that differs from the text
 };
 
 }  // namespace Zireru4

@@ -18,9 +18,8 @@ namespace Zireru4 {
 /// Its time doubles with each set, so it gives up when it would take too long.
 class PlainPlacement {
 public:
-    PlainPlacement(const MessageIndex& index, SetWindow window, const LongList<ParsedSet>& sets,
-                   const LongList<ParsedField>& fields)
-        : index_(index), window_(window), sets_(sets), fields_(fields) {}
+    PlainPlacement(const MessageIndex& index, SetWindow window, const std::vector<ParsedSet>& sets)
+        : index_(index), window_(window), sets_(sets) {}
 
     bool HasGivenUp() const { return tries_ > kMostTries; }
 
@@ -169,7 +168,7 @@ private:
 
     std::vector<Choice> CollectNext(std::size_t i, bool relaxed) const {
         const ParsedSet& set = sets_[i];
-        const std::string_view value = set.fieldCount > 0 ? fields_[set.firstField].value : "";
+        const std::string_view value = set.ValueOf(1).value_or("");
         std::vector<Choice> result;
         for (const State* state : current_) {
             for (const Transition& transition : state->transitions) {
@@ -258,8 +257,7 @@ private:
 
     const MessageIndex& index_;
     SetWindow window_;
-    const LongList<ParsedSet>& sets_;
-    const LongList<ParsedField>& fields_;
+    const std::vector<ParsedSet>& sets_;
     static constexpr int kMostTries = 300;
     int tries_ = 0;
     bool cutsErrors_ = true;

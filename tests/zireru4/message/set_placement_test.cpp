@@ -19,29 +19,18 @@ namespace {
 
 /// Sets as the parser leaves them: "GENTEXT/NEWS" has a first field. Known are the places of sets that have
 /// one only.
-ParsedMessage Read(const MessageIndex& index, const std::vector<std::string_view>& lines) {
-    ParsedMessage message;
+void Read(const MessageIndex& index, const std::vector<std::string_view>& lines, ParsedMessage& message) {
+    using Dunex::Engine::MtfNodeKind;
+    Dunex::Engine::GrowingTree::Level sets;
     for (const std::string_view line : lines) {
         const std::size_t marker = line.find('/');
         const SetEntry* set = index.FindSet(line.substr(0, marker));
         if (!set) throw std::invalid_argument(std::string(line));
-        message.sets.push_back({.format = set,
-                                .place = set->places.size() == 1 ? set->places.front() : nullptr,
-                                .firstField = static_cast<std::uint32_t>(message.fields.size()),
-                                .fieldCount = marker == line.npos ? 0u : 1u,
-                                .accepted = false,
-                                .text = {},
-                                .location = {}});
-        if (marker != line.npos) {
-            message.fields.push_back({.position = nullptr,
-                                      .value = line.substr(marker + 1),
-                                      .format = 0,
-                                      .absent = false,
-                                      .accepted = false,
-                                      .location = {}});
-        }
+        Dunex::Engine::GrowingTree::Level fields{message.tree.Append(sets, MtfNodeKind::Set, 0)};
+        message.sets.push_back({set, set->places.size() == 1 ? set->places.front() : nullptr, fields.parent});
+        if (marker != line.npos)
+            message.tree.AppendValue(fields, MtfNodeKind::ElementalField, 0, 1, line.substr(marker + 1));
     }
-    return message;
 }
 
 /// The number of the place of each set; for a special set also that of the set that it may follow.
@@ -63,9 +52,10 @@ std::string PlacesText(const MessageIndex& index, const std::vector<const PlaceE
 
 std::string Place(const MessageIndex& index, const std::vector<std::string_view>& lines,
                   SetWindow window = {}) {
-    ParsedMessage message = Read(index, lines);
+    ParsedMessage message;
+    Read(index, lines, message);
     std::size_t stopped = 99;
-    if (!PlaceSets(index, window, message, stopped)) return "stopped at " + std::to_string(stopped);
+    if (!PlaceSets(index, window, message.sets, stopped)) return "stopped at " + std::to_string(stopped);
     std::vector<const PlaceEntry*> places;
     for (const ParsedSet& set : message.sets) places.push_back(set.place);
     return PlacesText(index, places);
@@ -144,8 +134,9 @@ private:
 /// False when the plain way takes too long.
 bool IsComparedWithAllWays(const MessageIndex& index, const std::vector<std::string_view>& lines,
                            SetWindow window = {}) {
-    const ParsedMessage read = Read(index, lines);
-    PlainPlacement plain(index, window, read.sets, read.fields);
+    ParsedMessage read;
+    Read(index, lines, read);
+    PlainPlacement plain(index, window, read.sets);
     const auto expected = plain.Match();
     if (plain.HasGivenUp()) return false;
 

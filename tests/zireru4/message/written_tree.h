@@ -12,8 +12,8 @@
 ///     1/TRIP/DEPOT; 2(3/VAN/SMITH; 4(5/OSLO/121400; 6[TIMBER/900][NAILS/12]))
 ///
 /// Each set and segment has its number in the definition. A value of '?' makes an absent field, a field
-/// that begins with '+' is a composite field whose components '+' joins. Every node stands where it is
-/// written: its line is 1, its column that of its text.
+/// that begins with '+' is a composite field whose components '+' joins. Sets and what is in them stand where
+/// they are written: their line is 1, their column that of their text.
 class WrittenTree {
 public:
     using Node = Dunex::Engine::MtfNode;
@@ -36,7 +36,6 @@ private:
             const int number = std::stoi(std::string(ReadUntil("/[(;)")));
             if (Take('(')) {
                 Node* const segment = parent.AddChild(Dunex::Engine::CreateSegmentNode(number));
-                Locate(segment, start, 1);
                 if (!Take(')')) {
                     ReadNodes(*segment);
                     Take(')');
