@@ -15,13 +15,14 @@
 #include "zireru4/message/xml_parser.h"
 
 // A text is read once, however many messages are known: what its identifying fields say is collected, and the
-// messages are looked up by that.
+// messages are looked up by that. Most often the first set says all, and the others are not even read.
 
 namespace Zireru4 {
 namespace {
 
 using Dunex::Engine::MsgId;
 using Texts = std::unordered_set<std::string>;
+using Baselines = std::vector<const SchemaData*>;
 
 /// The messages of a baseline by their names.
 class MessageNames {
@@ -85,7 +86,7 @@ bool IsNamespaceOf(const SchemaData& baseline, const std::string& uri) {
 }
 
 /// True for every text that is XML.
-bool IdentifyXmlMessage(std::string_view text, const OpenStores& baselines, std::vector<MsgId>& candidates) {
+bool IdentifyXmlMessage(std::string_view text, const Baselines& baselines, std::vector<MsgId>& candidates) {
     if (!MayBeXml(text)) return false;
     XmlReader reader(text);
     while (reader.Read() && !reader.IsStartElement()) {
@@ -93,22 +94,14 @@ bool IdentifyXmlMessage(std::string_view text, const OpenStores& baselines, std:
     if (!reader.IsOpen()) return false;
 
     const std::string uri = reader.GetNamespaceUri();
-    for (const auto& store : baselines) {
-        SchemaManager* const accepted = store->Accepted();
-        if (!accepted || accepted->Root().kind == RecordState::SetAside) continue;
-        if (!IsNamespaceOf(accepted->Root(), uri)) continue;
-        Append(DerivedFrom<MessageNames>(accepted->Root()).FindByXmlName(reader.GetLocalName()), candidates);
+    for (const SchemaData* baseline : baselines) {
+        if (!IsNamespaceOf(*baseline, uri)) continue;
+        Append(DerivedFrom<MessageNames>(*baseline).FindByXmlName(reader.GetLocalName()), candidates);
     }
     return true;
 }
 
 // ---- Text
-
-/// What the identifying fields of a text say, in capitals.
-struct Marks {
-    Texts names, standards, versions;
-    bool isBroken = false;  ///< the reading has ended inside a set
-};
 
 bool Contains(const List<std::int32_t>& numbers, std::int32_t number) {
     return std::find(numbers.begin(), numbers.end(), number) != numbers.end();
@@ -131,43 +124,11 @@ void Add(std::string_view field, Texts& texts) {
     texts.insert(std::move(text));
 }
 
-/// False when the set is damaged.
-bool ReadFields(MtfTextTokenizer& tokenizer, ValidationErrors& errors, const IdentifyingFields& fields,
-                Marks& marks) {
-    std::int32_t number = 0;
-    while (!tokenizer.AtEnd() && !tokenizer.IsAtSetEnd()) {
-        if (number == 0 || tokenizer.IsAfterField()) {
-            tokenizer.SetScanMode(ModeOfField(fields, number + 1));
-        }
-        KeepLayoutFindings(errors, LayoutFindings::None);
-        if (!errors.empty() || !tokenizer.Step()) return false;
-        if (!tokenizer.IsAtFieldValue()) continue;
-
-        ++number;
-        const std::string_view text = tokenizer.TokenText();
-        if (fields.messageName.empty() || Contains(fields.messageName, number)) Add(text, marks.names);
-        if (Contains(fields.standardName, number)) Add(text, marks.standards);
-        if (Contains(fields.version, number)) Add(text, marks.versions);
-    }
-    return true;
-}
-
-Marks ReadMarks(std::string_view text, const SchemaData& baseline) {
-    Marks marks;
-    ValidationErrors errors;
-    const auto fieldsOf = [&](std::string_view set) { return baseline.FindIdentifyingFields(set); };
-    MtfTextTokenizer tokenizer(text, fieldsOf, errors);
-    tokenizer.Step();
-    while (!tokenizer.AtEnd()) {
-        if (const IdentifyingFields* fields = fieldsOf(tokenizer.SetName())) {
-            if (!ReadFields(tokenizer, errors, *fields, marks)) break;
-        } else {
-            tokenizer.SetScanMode(ScanMode::AnySet);
-        }
-        marks.isBroken = !tokenizer.SkipToNextSet() && !tokenizer.AtEnd();
-        if (marks.isBroken) break;
-    }
-    return marks;
+/// Whether a set of this name may stand in the text. A line end may have cut the name, but never both of two
+/// parts that overlap.
+bool MayHaveSet(std::string_view text, std::string_view name) {
+    const std::size_t middle = name.size() / 2;
+    return text.find(name.substr(0, middle + 1)) != text.npos || text.find(name.substr(middle)) != text.npos;
 }
 
 bool HaveSameIdentifyingFields(const SchemaData& left, const SchemaData& right) {
@@ -180,54 +141,110 @@ bool HaveSameIdentifyingFields(const SchemaData& left, const SchemaData& right) 
                       right.identifyingFields.begin(), right.identifyingFields.end(), isSame);
 }
 
-/// Reads a text as the baselines want it. Those that identify messages by the same fields share a reading.
-class Readings {
+/// What the identifying fields of a text say, in capitals.
+class Marks {
 public:
-    explicit Readings(std::string_view text) : text_(text) {}
+    Marks(std::string_view text, const SchemaData& baseline)
+        : baseline_(baseline),
+          tokenizer_(
+              text, [&baseline](std::string_view set) { return baseline.FindIdentifyingFields(set); },
+              errors_) {
+        tokenizer_.Step();
+        while (!IsComplete()) ReadSet();
+    }
 
-    const Marks& For(const SchemaData& baseline) {
-        for (const Reading& reading : readings_) {
-            if (HaveSameIdentifyingFields(*reading.baseline, baseline)) return reading.marks;
-        }
-        return readings_.emplace_back(Reading{&baseline, ReadMarks(text_, baseline)}).marks;
+    /// Baselines that identify messages by the same fields share a reading.
+    bool Serve(const SchemaData& baseline) const { return HaveSameIdentifyingFields(baseline_, baseline); }
+
+    /// With its version.
+    bool NameStandardOf(const SchemaData& baseline) const {
+        return standards_.contains(Ascii::ToUpper(baseline.standard)) &&
+               versions_.contains(Ascii::ToUpper(baseline.version));
+    }
+    const Texts& MessageNames() const { return names_; }
+
+    /// Whether a set of the text has no end: reads the others, too.
+    bool HaveBrokenText() {
+        while (!isOver_ && !tokenizer_.AtEnd()) ReadSet();
+        return isBroken_;
     }
 
 private:
-    struct Reading {
-        const SchemaData* baseline;
-        Marks marks;
-    };
-    std::string_view text_;
-    std::list<Reading> readings_;
+    bool IsComplete() const {
+        if (isOver_ || tokenizer_.AtEnd()) return true;
+        const auto follows = [&](const auto& set) { return MayHaveSet(tokenizer_.Rest(), set.first); };
+        return isBehindMarks_ && std::ranges::none_of(baseline_.identifyingFields, follows);
+    }
+
+    void ReadSet() {
+        const IdentifyingFields* fields = baseline_.FindIdentifyingFields(tokenizer_.SetName());
+        isBehindMarks_ = fields != nullptr;
+        if (fields) {
+            isOver_ = !ReadFields(*fields);
+            if (isOver_) return;
+        } else {
+            tokenizer_.SetScanMode(ScanMode::AnySet);
+        }
+        isOver_ = isBroken_ = !tokenizer_.SkipToNextSet() && !tokenizer_.AtEnd();
+    }
+
+    /// False when the set is damaged.
+    bool ReadFields(const IdentifyingFields& fields) {
+        std::int32_t number = 0;
+        while (!tokenizer_.AtEnd() && !tokenizer_.IsAtSetEnd()) {
+            if (number == 0 || tokenizer_.IsAfterField()) {
+                tokenizer_.SetScanMode(ModeOfField(fields, number + 1));
+            }
+            KeepLayoutFindings(errors_, LayoutFindings::None);
+            if (!errors_.empty() || !tokenizer_.Step()) return false;
+            if (!tokenizer_.IsAtFieldValue()) continue;
+
+            ++number;
+            const std::string_view text = tokenizer_.TokenText();
+            if (fields.messageName.empty() || Contains(fields.messageName, number)) Add(text, names_);
+            if (Contains(fields.standardName, number)) Add(text, standards_);
+            if (Contains(fields.version, number)) Add(text, versions_);
+        }
+        return true;
+    }
+
+    const SchemaData& baseline_;
+    ValidationErrors errors_;
+    MtfTextTokenizer tokenizer_;
+    Texts names_, standards_, versions_;
+    bool isBehindMarks_ = false;  ///< the set before was an identifying one
+    bool isOver_ = false;         ///< the text cannot be read any further
+    bool isBroken_ = false;       ///< and ends inside a set
 };
 
 /// A message that the text names together with the standard and its version matches exactly. The others count
 /// only when there is none of these.
-void IdentifyMtfMessage(std::string_view text, const OpenStores& baselines, std::vector<MsgId>& candidates) {
-    Readings readings(text);
-    bool hasExactMatch = false;
-    for (const auto& store : baselines) {
-        SchemaManager* const accepted = store->Accepted();
-        if (!accepted || accepted->Root().kind == RecordState::SetAside) continue;
-        const SchemaData& baseline = accepted->Root();
-
-        const Marks& marks = readings.For(baseline);
-        const bool isExact = marks.standards.count(Ascii::ToUpper(baseline.standard)) != 0 &&
-                             marks.versions.count(Ascii::ToUpper(baseline.version)) != 0;
-        if (!isExact && (hasExactMatch || marks.isBroken)) continue;
-
-        const std::vector<MsgId> found = DerivedFrom<MessageNames>(baseline).Find(marks.names);
-        if (isExact && !hasExactMatch && !found.empty()) {
-            candidates.clear();
-            hasExactMatch = true;
+void IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::vector<MsgId>& candidates) {
+    std::list<Marks> readings;
+    const auto marksFor = [&](const SchemaData& baseline) -> Marks& {
+        const auto known =
+            std::ranges::find_if(readings, [&](const Marks& marks) { return marks.Serve(baseline); });
+        return known == readings.end() ? readings.emplace_back(text, baseline) : *known;
+    };
+    for (const bool isExact : {true, false}) {
+        for (const SchemaData* baseline : baselines) {
+            Marks& marks = marksFor(*baseline);
+            if (marks.NameStandardOf(*baseline) != isExact || (!isExact && marks.HaveBrokenText())) continue;
+            Append(DerivedFrom<MessageNames>(*baseline).Find(marks.MessageNames()), candidates);
         }
-        Append(found, candidates);
+        if (!candidates.empty()) return;
     }
 }
 
 }  // namespace
 
-bool IdentifyMessage(std::string_view text, const OpenStores& baselines, std::vector<MsgId>& candidates) {
+bool IdentifyMessage(std::string_view text, const OpenStores& stores, std::vector<MsgId>& candidates) {
+    Baselines baselines;
+    for (const auto& store : stores) {
+        SchemaManager* const accepted = store->Accepted();
+        if (accepted && accepted->Root().kind != RecordState::SetAside)
+            baselines.push_back(&accepted->Root());
+    }
     if (IdentifyXmlMessage(text, baselines, candidates)) return true;
     IdentifyMtfMessage(text, baselines, candidates);
     return !candidates.empty();

@@ -22,7 +22,7 @@ namespace Zireru4 {
 
 /// The messages that the text may be, exact matches alone when there are any. True for every text that is
 /// XML, and when there are candidates.
-bool IdentifyMessage(std::string_view text, const OpenStores& baselines,
+bool IdentifyMessage(std::string_view text, const OpenStores& stores,
                      std::vector<Dunex::Engine::MsgId>& candidates);
 
 enum class MessageForm { Text = 0, Xml = 1 };

@@ -60,6 +60,7 @@ public:
     TokenKind Kind() const { return kind_; }
     bool AtEnd() const { return position_ >= text_.size(); }  ///< nothing is left behind the token
     std::string_view TokenText() const { return text_.substr(start_, position_ - start_); }
+    std::string_view Rest() const { return text_.substr(start_); }  ///< from the token on
     TextPoint TokenStart() const { return tokenStart_; }
     TextPoint TokenEnd() const;
     std::string_view FirstLineOfToken() const;  ///< of one that was joined; else all of it

@@ -53,7 +53,8 @@ public:
     bool IsBehindOpenSet() const { return isBehindOpenSet_; }
 
     std::string_view TokenText() const { return scanner_.TokenText(); }
-    std::string_view SetName() const { return setName_; }  ///< the word that opens a set, also a cut one
+    std::string_view Rest() const { return scanner_.Rest(); }  ///< of the message, with the token
+    std::string_view SetName() const { return setName_; }      ///< the word that opens a set, also a cut one
     TextPoint TokenStart() const { return scanner_.TokenStart(); }
     TextPoint TokenEnd() const { return scanner_.TokenEnd(); }
     NodeLocation Location() const;  ///< of the token; the column is counted from 0
