@@ -61,7 +61,6 @@ public:
           message_(definition_, Text(count)) {
         rules_.sn = ParseSnRules(std::string(snRule) + '\n', "LONG");
         rules_.acn = ParseAcnRules(acnRule, "LONG");
-        rules_.factsOf = [](const Shared::FieldAlternative&) { return FieldFacts{'S', '-'}; };
         if (rules_.sn.size() + rules_.acn.size() != 1) std::abort();
     }
 

@@ -11,14 +11,10 @@ using namespace Legacy;
 
 namespace {
 
-FieldFacts FactsOf(const Shared::FieldAlternative& field) {
-    return {.acnType = "SIF"[field.position % 3], .noDataMarker = '-'};
-}
-
 /// What a rule says of a message.
 std::string Judge(const AcnRule& rule, const TestDefinition& definition, const TestMessage& message) {
     WorkLimit work;
-    AcnContext context(definition.index, message.Tree(), FactsOf, work);
+    AcnContext context(definition.index, message.Tree(), work);
     std::optional<AcnValue> value;
     try {
         value = rule.Judge(context, {});
@@ -36,7 +32,7 @@ std::string Judge(const AcnRule& rule, const TestDefinition& definition, const T
 /// Any text may stand in a legacy catalogue as an ACN condition. These judge a small message, and the same
 /// one with a set at its end.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    static const TestDefinition definition("MSGID/M SHIP/O/O/OO/O {HOLD/M BOX+/(O/O)}+ RMKS/O");
+    static const TestDefinition definition("MSGID/Mi SHIP/Oi/Of/OO/Oi {HOLD/Mi BOX+/(Oi/Of)}+ RMKS/Oi");
     static const std::string text =
         "MSGID/A//SHIP/12/-/1.5~2/X//{HOLD/1//BOX/5/A/6/B/7//BOX/8//}{HOLD/2//BOX/9/UNK//}";
     static const TestMessage message(definition, text), longer(definition, text + "RMKS/Z//");

@@ -38,8 +38,11 @@ struct FieldAlternative {
     char occurrence = 'O';       ///< 'M' mandatory, 'R' with a value, 'S' may be passed over, else optional
     char justification = 0;      ///< 'L' or 'R', in columns
     char legalValuesType = 'N';  ///< 'V' values, 'R' ranges, 'B' both, 'N' none
-    int position = 0;            ///< from 1. Alternatives of one position follow each other
-    int group = 0;               ///< 0: the field does not repeat
+    /// For conditions of legacy catalogues: what they compare the value as, 'I' a whole number, 'F' a decimal
+    /// one or 'S' a text, and the marker for missing data of the field's own class.
+    char acnType = 0, acnNoDataMarker = 0;
+    int position = 0;                          ///< from 1. Alternatives of one position follow each other
+    int group = 0;                             ///< 0: the field does not repeat
     int minimumLength = 0, maximumLength = 0;  ///< in characters
     std::uint32_t characterMask = 0;           ///< of CLASS_CHARACTERS_T
     /// Of a composite field; for a template as many as it has elements.

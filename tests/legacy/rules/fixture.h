@@ -18,6 +18,8 @@
 /// Behind a set stand its positions, each with a letter for the occurrence of each alternative. Parentheses
 /// enclose the fields that repeat, braces a segment. '+' marks what may be repeated, '|' a further set that
 /// may open its segment. A set with a digit in front is columnar. Field 2 of set 4 has the id "0004/002".
+/// ACN conditions take fields for texts, but one with 'i' behind its letter for a whole number, with 'f' for
+/// a decimal one, and with 'x' for nothing.
 class TestDefinition {
 public:
     explicit TestDefinition(std::string_view line) {
@@ -88,12 +90,16 @@ private:
                 repeated = false;
                 set.lastRepeated = set.positionCount;
             }
+            if (letter == 'i' || letter == 'f') set.alternatives.back().acnType = letter == 'i' ? 'I' : 'F';
+            if (letter == 'x') set.alternatives.back().acnType = 0;
             if (letter < 'A' || letter > 'Z') continue;
             char id[24];
             std::snprintf(id, sizeof id, "%04d/%03d", number, static_cast<int>(set.alternatives.size()) + 1);
             set.alternatives.push_back({.fieldId = Keep(id),
                                         .className = set.className,
                                         .occurrence = letter,
+                                        .acnType = 'S',
+                                        .acnNoDataMarker = '-',
                                         .position = set.positionCount,
                                         .group = repeated ? 1 : 0});
         }

@@ -33,6 +33,8 @@ public:
                 return;
             }
             definition_.alternatives.push_back(AlternativeOf(alternative, *alternative.field));
+            const Model::Class* const fieldClass = catalogue.Root().classes.Find(alternative.className);
+            if (fieldClass) definition_.alternatives.back().acnNoDataMarker = fieldClass->noDataMarker;
         }
         const Model::Class* const messageClass = catalogue.Root().classes.Find(set.className);
         if (messageClass && Model::IsBinary(*messageClass)) SeparateGroups();
@@ -74,6 +76,7 @@ private:
         result.occurrence = alternative.occurrence;
         result.justification = alternative.justification;
         result.legalValuesType = field.legalValuesType;
+        result.acnType = field.acnType;
         result.position = alternative.position;
         result.group = alternative.group;
         result.minimumLength = static_cast<int>(field.minimumLength);

@@ -24,9 +24,8 @@ struct AcnAbbreviation {
 /// A message that conditions judge, and what a condition remembers meanwhile.
 class AcnContext {
 public:
-    AcnContext(const Shared::DefinitionIndex& index, const Dunex::Engine::MtfNode* tree, FieldFactsOf facts,
-               WorkLimit& limit)
-        : message(index, tree), factsOf(std::move(facts)), work(limit) {}
+    AcnContext(const Shared::DefinitionIndex& index, const Dunex::Engine::MtfNode* tree, WorkLimit& limit)
+        : message(index, tree), work(limit) {}
 
     /// No letter stands for anything yet.
     void BeginRule(const AcnRange& rows) {
@@ -45,12 +44,11 @@ public:
     /// Throws AcnRuleError when the letter stands for something already.
     AcnAbbreviation& Define(char letter, AcnAbbreviation meaning) {
         const auto [entry, isNew] = letters.try_emplace(letter, std::move(meaning));
-        if (!isNew) throw AcnRuleError(AcnError::AbbreviationInUse, std::string(1, letter));
+        if (!isNew) throw AcnRuleError(AcnError::kAbbreviationInUse, std::string(1, letter));
         return entry->second;
     }
 
     AcnMessage message;
-    FieldFactsOf factsOf;
     AcnRange range = {};
     int ruleNumber = 0;
     WorkLimit& work;

@@ -47,7 +47,7 @@ AcnValue EvaluateCondition(const AcnExpression& expression, AcnContext& context)
     const AcnValue condition = Evaluate(*expression.operands[0], context);
     if (condition.IsInvalid()) return condition;
     if (condition.type() != AcnValueType::Boolean)
-        throw AcnRuleError(AcnError::ConditionType, TextOf(expression));
+        throw AcnRuleError(AcnError::kConditionType, TextOf(expression));
     const std::size_t chosen = condition.Is(true) ? 1 : 2;
     if (chosen == expression.operands.size()) return AcnValue(true, condition.origin);
     return WithOriginOf(condition, Evaluate(*expression.operands[chosen], context));
@@ -78,7 +78,7 @@ AcnValue EvaluateDiscrimination(const AcnExpression& expression, AcnContext& con
     AcnBoundItem item(*expression.operands[0], context);
     if (item.Reach() == AcnReach::Outside) return {};
     const AcnValue value = item.Bind();
-    if (!item.IsField()) throw AcnRuleError(AcnError::NoField, TextOf(expression));
+    if (!item.IsField()) throw AcnRuleError(AcnError::kNoField, TextOf(expression));
     switch (expression.operation) {
     case IsInteger:
         return AcnValue(value.type() == AcnValueType::Integer, value.origin);
@@ -114,7 +114,7 @@ AcnValue EvaluateSelect(const AcnExpression& expression, AcnContext& context) {
     };
     const auto clause = std::find_if(expression.operands.begin() + 1, expression.operands.end(), applies);
     if (clause == expression.operands.end())
-        throw AcnRuleError(AcnError::AlternativeWithoutCase, TextOf(expression));
+        throw AcnRuleError(AcnError::kAlternativeWithoutCase, TextOf(expression));
     const AcnExpression& body = *(*clause)->operands[0];
     if ((*clause)->operation != CaseNamed) return WithOriginOf(selected, Evaluate(body, context));
     return WithOriginOf(selected, EvaluateWith((*clause)->letter, selector.Abbreviate(), body, context));
@@ -137,7 +137,7 @@ AcnValue EvaluateQuantification(const AcnExpression& expression, AcnContext& con
         AcnValue value = Evaluate(*expression.operands[1], context);
         if (value.IsInvalid()) continue;
         if (value.type() != AcnValueType::Boolean)
-            throw AcnRuleError(AcnError::QuantificationType, TextOf(expression));
+            throw AcnRuleError(AcnError::kQuantificationType, TextOf(expression));
         if (!value.Is(ending)) continue;
         value.data = quantifier == ForSome;
         result = WithOriginOf(first, std::move(value));

@@ -31,10 +31,10 @@ public:
                 rules.push_back(ReadRule());
             } catch (const SyntaxError&) {
                 while (!IsNext(";") && Peek().kind != Kind::End) Take();
-                LogError(AcnError::Syntax);
+                LogError(AcnError::kSyntax);
                 if (TakeIf(";")) rules.emplace_back();
             } catch (const TooDeep&) {
-                LogError(AcnError::Syntax);
+                LogError(AcnError::kSyntax);
                 break;
             }
         }
@@ -72,7 +72,7 @@ private:
         if (!TakeIf(word)) throw SyntaxError();
     }
 
-    void LogError(AcnError error) { Report(AcnRuleError(error), messageId_, number_); }
+    void LogError(const char* error) { Report(AcnRuleError(error), messageId_, number_); }
 
     // ---- Nodes
 
@@ -245,7 +245,7 @@ private:
     /// "#US4 SHIP": the word is for the reader.
     AcnElement ReadIdentifier() {
         if (Peek().kind == Kind::Label) {
-            LogError(AcnError::LabelWithoutReference);
+            LogError(AcnError::kLabelWithoutReference);
             throw SyntaxError();
         }
         const AcnToken reference = Expect(Kind::Reference);
@@ -259,7 +259,7 @@ private:
     AcnElement ReadAlternative() {
         AcnElement element = ReadIdentifier();
         if (element.kind == AcnRefKind::Alternative) return element;
-        LogError(AcnError::NoAlternative);
+        LogError(AcnError::kNoAlternative);
         throw SyntaxError();
     }
 

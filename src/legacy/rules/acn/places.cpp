@@ -133,13 +133,13 @@ AcnPlace AcnMessage::Find(AcnRefKind kind, int number, const AcnPlace& scope) {
     if (kind != AcnRefKind::FieldGroup && kind != AcnRefKind::Field) {
         const bool isKnown = kind == AcnRefKind::Segment || kind == AcnRefKind::Set;
         if (!isKnown || (scope.IsPositioned() && scopeKind != AcnRefKind::Segment))
-            throw AcnRuleError(AcnError::NotInScope);
+            throw AcnRuleError(AcnError::kNotInScope);
         return FirstOf(scope.SetNode(), number);
     }
 
     const bool ofGroup = kind == AcnRefKind::Field && scopeKind == AcnRefKind::FieldGroup;
     if (!Holds(scope.SetNode(), MtfNodeKind::Set) || (scopeKind != AcnRefKind::Set && !ofGroup))
-        throw AcnRuleError(AcnError::FieldOutsideSet);
+        throw AcnRuleError(AcnError::kFieldOutsideSet);
     AcnPlace place = scope;
     place.isGroup_ = kind == AcnRefKind::FieldGroup;
     place.fields_ = &FieldsOf(scope.SetNode(), place.isGroup_ ? 0 : number);
@@ -198,12 +198,11 @@ const FieldAlternative& AcnMessage::DefinitionOf(const AcnPlace& field) const {
 }
 
 const FieldAlternative& AcnMessage::DefinitionOf(const MtfNode* set, const MtfNode* field) const {
-    const IndexedSet* entry = index_.FindSet(set->GetProd());
-    const int number = field->GetApos();
-    if (!entry || !entry->definition || number < 1 ||
-        number > static_cast<int>(entry->definition->alternatives.size()))
-        throw AcnFailure();
-    return entry->definition->alternatives[static_cast<std::size_t>(number - 1)];
+    const IndexedSet* const entry = index_.FindSet(set->GetProd());
+    const FieldAlternative* const definition =
+        entry ? entry->Definition().FindField(field->GetApos()) : nullptr;
+    if (!definition) throw AcnFailure();
+    return *definition;
 }
 
 }  // namespace Legacy

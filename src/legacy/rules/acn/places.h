@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <map>
 #include <string>
 #include <utility>
@@ -17,13 +16,6 @@ namespace Legacy {
 
 /// What a reference names.
 enum class AcnRefKind { Segment, Set, FieldGroup, Field, Alternative, Unknown };
-
-/// What ACN conditions ask of a field and the index does not say: its ACN type, and the no-data marker of its
-/// own class.
-struct FieldFacts {
-    char acnType = 0, noDataMarker = 0;
-};
-using FieldFactsOf = std::function<FieldFacts(const Shared::FieldAlternative&)>;
 
 /// The occurrences of one item beside each other.
 struct AcnOccurrences {

@@ -63,7 +63,7 @@ bool AcnBoundItem::HasSubscript(const Element& element) const {
     return element.written->subscript || (element.abbreviated && element.abbreviated->lastSubscript);
 }
 
-AcnRuleError AcnBoundItem::Error(AcnError error, std::size_t element, std::source_location place) const {
+AcnRuleError AcnBoundItem::Error(const char* error, std::size_t element, std::source_location place) const {
     return AcnRuleError(error, TextOf(std::span(written_).subspan(element)), place);
 }
 
@@ -81,13 +81,13 @@ AcnValue AcnBoundItem::BindFrom(std::size_t number, const AcnPlace& scope) {
     if (!written.letter) {
         element.place = context_.message.Find(element.kind, written.number, scope);
     } else if (!element.abbreviated) {
-        throw AcnRuleError(AcnError::UnknownAbbreviation, std::string(1, written.letter));
+        throw AcnRuleError(AcnError::kUnknownAbbreviation, std::string(1, written.letter));
     } else if (element.abbreviated->isReference) {
         element.place = element.abbreviated->value.origin.place;
         element.type = element.abbreviated->value.type();
     } else {
-        if (!isLast) throw AcnRuleError(AcnError::UnknownAbbreviation);
-        if (written.subscript) throw Error(AcnError::SubscriptOfValue, number);
+        if (!isLast) throw AcnRuleError(AcnError::kUnknownAbbreviation);
+        if (written.subscript) throw Error(AcnError::kSubscriptOfValue, number);
         return context_.Counted(element.abbreviated->value);
     }
 
@@ -97,7 +97,7 @@ AcnValue AcnBoundItem::BindFrom(std::size_t number, const AcnPlace& scope) {
     if (!element.place.IsPositioned()) return {};
     if (isLast) return Value();
     if (element.place.Occurrences() > 1 && !HasSubscript(element))
-        throw Error(AcnError::SubscriptMissing, number);
+        throw Error(AcnError::kSubscriptMissing, number);
     AcnValue value = BindFrom(number + 1, element.place);
     if (!value.origin.IsPositioned()) value.origin = {element.kind, element.place};
     return value;
@@ -108,7 +108,7 @@ bool AcnBoundItem::ApplySubscript(std::size_t number, AcnValue& subscript) {
     subscript = Evaluate(written, context_);
     if (subscript.IsInvalid()) return false;
     if (subscript.type() != AcnValueType::Integer)
-        throw AcnRuleError(AcnError::SubscriptType, TextOf(written));
+        throw AcnRuleError(AcnError::kSubscriptType, TextOf(written));
     const std::int32_t occurrence = std::get<std::int32_t>(subscript.data);
     if (occurrence > 1) elements_[number].place.Advance(occurrence - 1);
     return true;
@@ -134,8 +134,7 @@ AcnValue AcnBoundItem::Value() {
 
     const bool isTyped = last.written->letter || last.type != AcnValueType::Invalid;
     AcnValueType& type = isTyped ? last.type : context_.types[last.written];
-    if (type == AcnValueType::Invalid)
-        type = TypeOf(context_.factsOf(context_.message.DefinitionOf(last.place)).acnType);
+    if (type == AcnValueType::Invalid) type = TypeOf(context_.message.DefinitionOf(last.place).acnType);
 
     std::string value = last.place.Value();
     switch (type) {
@@ -146,7 +145,7 @@ AcnValue AcnBoundItem::Value() {
     case AcnValueType::Symbol:
         return context_.Counted(AcnValue(std::move(value), origin));
     case AcnValueType::Boolean:
-        throw Error(AcnError::ReferenceType, elements_.size() - 1);
+        throw Error(AcnError::kReferenceType, elements_.size() - 1);
     default:
         return AcnValue::Undetermined(origin);
     }
@@ -169,12 +168,12 @@ bool AcnBoundItem::IsField() const {
 
 bool AcnBoundItem::SaysNoData() const {
     const AcnPlace& field = elements_.back().place;
-    const char marker = context_.factsOf(context_.message.DefinitionOf(field)).noDataMarker;
+    const char marker = context_.message.DefinitionOf(field).acnNoDataMarker;
     return marker && field.Value().starts_with(marker);
 }
 
 AcnValue AcnBoundItem::Says(AcnOperator test) const {
-    if (!IsField()) throw Error(AcnError::NoField, elements_.size() - 1);
+    if (!IsField()) throw Error(AcnError::kNoField, elements_.size() - 1);
     const AcnPlace& field = elements_.back().place;
     if (!field.HasContent())
         return AcnValue(false, test == AcnOperator::Unknown ? OriginWithin(elements_.size() - 1) : Origin());
@@ -185,7 +184,7 @@ AcnValue AcnBoundItem::Says(AcnOperator test) const {
 
 std::optional<int> AcnBoundItem::Alternative() const {
     const Element& last = elements_.back();
-    if (last.kind != AcnRefKind::Field) throw Error(AcnError::NoField, elements_.size() - 1);
+    if (last.kind != AcnRefKind::Field) throw Error(AcnError::kNoField, elements_.size() - 1);
     // The parser puts the first alternative where a field is missing.
     if (!last.place.HasContent()) return std::nullopt;
     return last.place.FieldNode()->GetApos();
@@ -197,7 +196,7 @@ AcnValue AcnBoundItem::InAllSegments(AcnOperator test, const AcnPlace& scope) {
     const Element& first = elements_.front();
     AcnPlace segment;
     if (!first.written->letter || (first.abbreviated && first.abbreviated->noSubReference)) {
-        if (!IsSetOrSegment(first.kind)) throw Error(AcnError::NotInScope, 0);
+        if (!IsSetOrSegment(first.kind)) throw Error(AcnError::kNotInScope, 0);
         const int row =
             first.abbreviated ? first.abbreviated->value.origin.place.Production() : first.written->number;
         segment = context_.message.FindSegmentAround(row, scope);

@@ -61,7 +61,7 @@ private:
     AcnOrigin OriginWithin(std::size_t count) const;
     AcnOrigin Origin() const { return OriginWithin(elements_.size()); }
     /// Quotes the item from an element on.
-    AcnRuleError Error(AcnError error, std::size_t element,
+    AcnRuleError Error(const char* error, std::size_t element,
                        std::source_location place = std::source_location::current()) const;
 
     const std::vector<AcnElement>& written_;

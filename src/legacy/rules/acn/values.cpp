@@ -22,7 +22,7 @@ using Operands = std::span<const AcnValue>;
 // ---- Types
 
 /// Those that can be determined must have one of the types, and all the same.
-void Expect(Operands operands, std::initializer_list<AcnValueType> types, AcnError error) {
+void Expect(Operands operands, std::initializer_list<AcnValueType> types, const char* error) {
     AcnValueType common = Invalid;
     for (const AcnValue& operand : operands) {
         if (operand.IsInvalid()) continue;
@@ -40,28 +40,28 @@ void CheckTypes(AcnOperator operation, Operands operands) {
     case LessEqual:
     case Greater:
     case GreaterEqual:
-        return Expect(operands, {Integer, Float, Symbol}, AcnError::ComparisonType);
+        return Expect(operands, {Integer, Float, Symbol}, AcnError::kComparisonType);
     case Plus:
     case Minus:
     case Multiply:
     case Divide:
     case Negative:
-        return Expect(operands, {Integer, Float}, AcnError::ArithmeticType);
+        return Expect(operands, {Integer, Float}, AcnError::kArithmeticType);
     case Remainder:
-        return Expect(operands, {Integer}, AcnError::ArithmeticType);
+        return Expect(operands, {Integer}, AcnError::kArithmeticType);
     case Extract:
-        Expect(operands.subspan(1), {Integer}, AcnError::SymbolType);
-        return Expect(operands.first(1), {Symbol}, AcnError::SymbolType);
+        Expect(operands.subspan(1), {Integer}, AcnError::kSymbolType);
+        return Expect(operands.first(1), {Symbol}, AcnError::kSymbolType);
     case Matches:
     case Size:
     case Concat:
-        return Expect(operands, {Symbol}, AcnError::SymbolType);
+        return Expect(operands, {Symbol}, AcnError::kSymbolType);
     case ToInteger:
     case ToFloat:
     case ToSymbol:
-        return Expect(operands, {Integer, Float, Symbol}, AcnError::ConversionType);
+        return Expect(operands, {Integer, Float, Symbol}, AcnError::kConversionType);
     default:
-        return Expect(operands, {Boolean}, AcnError::LogicalType);
+        return Expect(operands, {Boolean}, AcnError::kLogicalType);
     }
 }
 

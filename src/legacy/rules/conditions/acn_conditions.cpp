@@ -35,7 +35,7 @@ void Judge(const AcnRule& rule, AcnContext& context, const AcnRange& range, std:
     const std::optional<AcnValue> value = rule.Judge(context, range);
     if (!value || value->IsInvalid() || value->Is(true)) return;
     if (value->type() != AcnValueType::Boolean)
-        return Report(AcnRuleError(AcnError::NoBooleanRule), index.messageId, context.ruleNumber);
+        return Report(AcnRuleError(AcnError::kNoBooleanRule), index.messageId, context.ruleNumber);
     Finding& finding = found.emplace_back(FindingAt(value->origin.place, index));
     finding.condition = rule.Text();
 }
@@ -43,7 +43,7 @@ void Judge(const AcnRule& rule, AcnContext& context, const AcnRange& range, std:
 }  // namespace
 
 int RuleCheck::JudgeConditions(const MtfNode* tree, const AcnRange& range, std::vector<Finding>& found) try {
-    AcnContext context(index_, tree, rules_.factsOf, work_);
+    AcnContext context(index_, tree, work_);
     for (const AcnRule& rule : rules_.acn) {
         ++context.ruleNumber;
         try {

@@ -18,18 +18,10 @@ std::string JoinRules(std::string_view ofClass, std::string_view ofMessage, char
     return text.append(ofMessage);
 }
 
-FieldFacts FactsOf(const Model::Catalogue& catalogue, const Shared::FieldAlternative& alternative) {
-    const Model::Field* field = catalogue.fields.Find(alternative.fieldId, alternative.className);
-    const Model::Class* messageClass = catalogue.classes.Find(alternative.className);
-    return {.acnType = field ? field->acnType : '\0',
-            .noDataMarker = messageClass ? messageClass->noDataMarker : '\0'};
-}
-
 }  // namespace
 
 MessageRules::MessageRules(const Catalogue& catalogue, const Model::Message& message) {
-    const Model::Catalogue& root = catalogue.Root();
-    const Model::Class* messageClass = root.classes.Find(message.className);
+    const Model::Class* messageClass = catalogue.Root().classes.Find(message.className);
     const auto ofClass = [&](Model::Text Model::Class::*rules) {
         return messageClass ? (messageClass->*rules).View() : std::string_view();
     };
@@ -37,7 +29,6 @@ MessageRules::MessageRules(const Catalogue& catalogue, const Model::Message& mes
     if (!Ascii::Trim(snRules).empty()) sn = ParseSnRules(snRules, message.id);
     acn = ParseAcnRules(JoinRules(ofClass(&Model::Class::acnConditions), message.acnConditions, ';'),
                         message.id);
-    factsOf = [&root](const Shared::FieldAlternative& field) { return FactsOf(root, field); };
 }
 
 void RuleCheck::JudgeSnRules(const SnMessage& message, std::vector<Finding>& found) {

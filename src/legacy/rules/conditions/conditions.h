@@ -28,7 +28,6 @@ struct MessageRules {
 
     std::vector<SnRule> sn;
     std::vector<AcnRule> acn;
-    FieldFactsOf factsOf;  ///< out of the catalogue
 };
 
 /// Judges one message by its rules. Both languages share what judging may cost, also when the sets of a text

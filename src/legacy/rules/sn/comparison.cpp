@@ -89,7 +89,7 @@ public:
         const SnStep* const letter = FindLetter(right_);
         if (counts_ && previous && !Encloses(previous->item, meeting, index_))
             Refuse("meaningless use of previous subscript");
-        if (letter && (counts_ || !FindLetter(left_))) {
+        if (letter && !FindLetter(left_)) {
             const SnStep alone = *letter;
             MakeOneEnough();
             if (isCondition && !previous) return AnswerByLetter(alone, meeting);

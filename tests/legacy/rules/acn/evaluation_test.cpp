@@ -8,22 +8,13 @@
 namespace Legacy {
 namespace {
 
-/// Texts, but for the fields with these ids.
-FieldFacts FactsOf(const Shared::FieldAlternative& field) {
-    const char type = field.fieldId == "0002/001" || field.fieldId == "0004/001" ? 'I'
-                      : field.fieldId == "0002/003"                              ? 'F'
-                      : field.fieldId == "0002/005"                              ? 0
-                                                                                 : 'S';
-    return {.acnType = type, .noDataMarker = '-'};
-}
-
 /// What a rule says, with the place: number of the set, and position of the field. '?' is undetermined,
 /// "none" no verdict; for a wrong rule what the log says.
 std::string Judge(const TestDefinition& definition, const Dunex::Engine::MtfNode* tree,
                   const std::string& rule, const AcnRange& range = {}) {
     LogFile log;
     WorkLimit work;
-    AcnContext context(definition.index, tree, FactsOf, work);
+    AcnContext context(definition.index, tree, work);
     const std::vector<AcnRule> rules = ParseAcnRules(rule + ';', "M");
     if (!log.Messages().empty()) return "cannot be read";
     std::optional<AcnValue> value;
@@ -117,7 +108,7 @@ TEST(AcnValues, FollowTheRulesOfTheirTypes) {
 
 TEST(AcnConditions, FindTheirPlacesInTheMessage) {
     // Rows: MSGID 1, SHIP 2, HOLD 4 and BOX 5 in the segments of row 3, RMKS 7. BOX repeats its fields.
-    const TestDefinition definition("MSGID/M SHIP/O/O/OO/O {HOLD/M BOX+/(O/O)}+ RMKS/O");
+    const TestDefinition definition("MSGID/M SHIP/Oi/O/OfO/Ox {HOLD/M BOX+/(Oi/O)}+ RMKS/O");
     const TestMessage full(definition,
                            "MSGID/A//SHIP/12/-/1.5/X//{HOLD/1//BOX/5/A/6/B/7//BOX/8//}{HOLD/2//BOX/9/UNK//}");
     const TestMessage small(definition, "MSGID/A//SHIP/UNK//{HOLD/1//}");
@@ -163,7 +154,7 @@ TEST(AcnConditions, FindTheirPlacesInTheMessage) {
 }
 
 TEST(AcnConditions, BindLettersToPlacesValuesAndNumbers) {
-    const TestDefinition definition("MSGID/M SHIP/O/O/OO/O {HOLD/M BOX+/(O/O)}+ RMKS/O");
+    const TestDefinition definition("MSGID/M SHIP/Oi/O/OfO/Ox {HOLD/M BOX+/(Oi/O)}+ RMKS/O");
     const TestMessage message(
         definition, "MSGID/A//SHIP/12/-/1.5~2//{HOLD/1//BOX/5/A/6/B/7//BOX/8//}{HOLD/2//BOX/9/UNK//}");
     const std::string hold = "#UI3 HOLDS", box = hold + "[1].#US5 BOX[1]";

@@ -34,7 +34,6 @@ TEST(AcnConditions, ReportsEachBrokenConditionWhereTheMessageBreaksIt) {
     const TestDefinition definition("MSGID/M {UNIT/M CREW+/O/O}+ RMKS/O");
     const TestMessage message(definition, "MSGID/A//{UNIT/1//CREW/A//}{UNIT/2//CREW/B//CREW/C/X//}");
     MessageRules rules;
-    rules.factsOf = [](const Shared::FieldAlternative&) { return FieldFacts{'S', '-'}; };
     const auto judge = [&](std::string_view text) {
         rules.acn = ParseAcnRules(text, "SAMPLE");
         return Judge(rules, message, definition.index);
