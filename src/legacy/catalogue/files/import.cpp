@@ -9,11 +9,10 @@
 
 #include "legacy/catalogue/files/frame.h"
 #include "legacy/catalogue/files/import_lock.h"
-#include "legacy/catalogue/files/old_form_import.h"
+#include "legacy/catalogue/files/old_form.h"
 #include "legacy/catalogue/files/root_folder.h"
 #include "legacy/catalogue/load/load.h"
 #include "legacy/catalogue/mission/mission_reader.h"
-#include "legacy/catalogue/mission/old_form.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
 #include "runtime/files.h"
@@ -119,10 +118,10 @@ int MissionImports::BuildVersioned(const MissionImport& import) {
 
 int MissionImports::BuildOldForm(const MissionImport& import) {
     const Path source = import.file.parent_path();
-    const Mission::OldForm mission = Mission::ReadOldForm(source);
+    const OldForm mission = ReadOldForm(source);
     if (import.tellName) import.tellName(mission.name);
     return Build(import, mission.id, [&](const Path& folder) {
-        RunLoader(mission, folder, import.available);
+        LoadOldForm(source, folder, import.available);
         if (!fs::exists(folder / "catalogue.store")) {
             WriteStore(Mission::ReadMissionFile(folder / "backup"), folder, NewImportId());
         }

@@ -8,9 +8,7 @@
 #include "legacy/catalogue/files/import_lock.h"
 #include "legacy/catalogue/files/open_catalogues.h"
 #include "legacy/catalogue/files/root_folder.h"
-#include "legacy/catalogue/help/field_page.h"
-#include "legacy/catalogue/help/message_page.h"
-#include "legacy/catalogue/help/set_page.h"
+#include "legacy/catalogue/help/pages.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 

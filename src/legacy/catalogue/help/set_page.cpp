@@ -1,4 +1,4 @@
-#include "legacy/catalogue/help/set_page.h"
+#include "legacy/catalogue/help/pages.h"
 
 #include <algorithm>
 #include <span>

@@ -1,4 +1,4 @@
-#include "legacy/catalogue/load/check.h"
+#include "legacy/catalogue/load/steps.h"
 
 #include <string>
 

@@ -1,8 +1,7 @@
-#include "legacy/catalogue/load/classes.h"
+#include "legacy/catalogue/load/steps.h"
 
 #include <bit>
 
-#include "legacy/catalogue/load/rows.h"
 #include "legacy/catalogue/mission/mission_file_error.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"

@@ -1,4 +1,4 @@
-#include "legacy/catalogue/load/fields.h"
+#include "legacy/catalogue/load/steps.h"
 
 #include <algorithm>
 #include <limits>
@@ -9,7 +9,6 @@
 #include <utility>
 
 #include "legacy/catalogue/language/field_templates.h"
-#include "legacy/catalogue/load/classes.h"
 #include "legacy/catalogue/mission/mission_file_error.h"
 #include "runtime/characters.h"
 #include "runtime/log.h"

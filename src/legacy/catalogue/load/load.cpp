@@ -1,10 +1,6 @@
 #include "legacy/catalogue/load/load.h"
 
-#include "legacy/catalogue/load/check.h"
-#include "legacy/catalogue/load/classes.h"
-#include "legacy/catalogue/load/fields.h"
-#include "legacy/catalogue/load/messages.h"
-#include "legacy/catalogue/load/sets.h"
+#include "legacy/catalogue/load/steps.h"
 #include "runtime/characters.h"
 
 namespace Legacy {

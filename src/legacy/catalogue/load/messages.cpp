@@ -1,8 +1,7 @@
-#include "legacy/catalogue/load/messages.h"
+#include "legacy/catalogue/load/steps.h"
 
 #include <algorithm>
 
-#include "legacy/catalogue/load/rows.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/characters.h"
 #include "runtime/log.h"

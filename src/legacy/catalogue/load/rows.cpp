@@ -1,4 +1,4 @@
-#include "legacy/catalogue/load/rows.h"
+#include "legacy/catalogue/load/steps.h"
 
 namespace Legacy {
 

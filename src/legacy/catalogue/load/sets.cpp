@@ -1,4 +1,4 @@
-#include "legacy/catalogue/load/sets.h"
+#include "legacy/catalogue/load/steps.h"
 
 #include "runtime/characters.h"
 

@@ -27,39 +27,24 @@ std::string UpperCase(std::string_view name) {
     return std::string(first) + Ascii::ToUpper(name.substr(first.size()));
 }
 
-struct ComparatorPhrases {
+/// In a statement and in a condition, in the order of Comparator.
+constexpr struct {
     Phrase::Id statement, condition;
+} kComparatorPhrases[] = {
+    {Phrase::MustUseAlternative, Phrase::UsesAlternative},
+    {Phrase::MustNotUseAlternative, Phrase::DoesNotUseAlternative},
+    {Phrase::MustEqual, Phrase::Equals},
+    {Phrase::MustNotEqual, Phrase::DoesNotEqual},
+    {Phrase::NumericallyMustEqual, Phrase::NumericallyEquals},
+    {Phrase::NumericallyMustNotEqual, Phrase::NumericallyDoesNotEqual},
+    {Phrase::MustBeGreaterThan, Phrase::IsGreaterThan},
+    {Phrase::MustBeLessThan, Phrase::IsLessThan},
+    {Phrase::MustOccurFewerThan, Phrase::OccursFewerThan},
+    {Phrase::MustNotOccurTimes, Phrase::DoesNotOccurTimes},
+    {Phrase::MustOccurMoreThan, Phrase::OccursMoreThan},
+    {Phrase::MustOccurTimes, Phrase::OccursTimes},
 };
-
-ComparatorPhrases PhrasesOf(Comparator comparator) {
-    switch (comparator) {
-    case Comparator::UsesAlternative:
-        return {Phrase::MustUseAlternative, Phrase::UsesAlternative};
-    case Comparator::DoesNotUseAlternative:
-        return {Phrase::MustNotUseAlternative, Phrase::DoesNotUseAlternative};
-    case Comparator::Equals:
-        return {Phrase::MustEqual, Phrase::Equals};
-    case Comparator::DoesNotEqual:
-        return {Phrase::MustNotEqual, Phrase::DoesNotEqual};
-    case Comparator::NumericallyEquals:
-        return {Phrase::NumericallyMustEqual, Phrase::NumericallyEquals};
-    case Comparator::NumericallyDoesNotEqual:
-        return {Phrase::NumericallyMustNotEqual, Phrase::NumericallyDoesNotEqual};
-    case Comparator::GreaterThan:
-        return {Phrase::MustBeGreaterThan, Phrase::IsGreaterThan};
-    case Comparator::LessThan:
-        return {Phrase::MustBeLessThan, Phrase::IsLessThan};
-    case Comparator::OccursFewerThan:
-        return {Phrase::MustOccurFewerThan, Phrase::OccursFewerThan};
-    case Comparator::DoesNotOccurTimes:
-        return {Phrase::MustNotOccurTimes, Phrase::DoesNotOccurTimes};
-    case Comparator::OccursMoreThan:
-        return {Phrase::MustOccurMoreThan, Phrase::OccursMoreThan};
-    case Comparator::OccursTimes:
-        return {Phrase::MustOccurTimes, Phrase::OccursTimes};
-    }
-    return {Phrase::UnknownOperator, Phrase::UnknownOperator};
-}
+static_assert(std::size(kComparatorPhrases) == kComparators.size());
 
 bool IsEvery(const Subscript& subscript) {
     return (subscript.type & Subscript::Every) != 0;
@@ -130,7 +115,8 @@ private:
 
     /// "L must equal A or B"; inside "and" and "or" in full, "(L equals A or L equals B)".
     void DescribeComparison(const Expression& expression) {
-        const auto [statement, condition] = PhrasesOf(expression.comparator);
+        const auto& [statement, condition] =
+            kComparatorPhrases[static_cast<std::size_t>(expression.comparator)];
         const Phrase::Id phrase = inCondition_ ? condition : statement;
         const std::string place = TextOf(expression.path);
         const bool inParentheses = inLogic_ && expression.rightOperands.size() > 1;

@@ -117,8 +117,8 @@ TEST_F(ImportTest, RemovesTheHelpPagesOfTheOldCatalogueAndLeavesOtherFolders) {
 TEST_F(ImportTest, OfAnOldFormLeavesTheReadingToTheProgramOfTheSite) {
     const Path mission = folder_.GetPath() / "site";
     fs::create_directories(mission);
-    WriteWholeFile(mission / "ZOLTDEF.ID", "1.0\nold form\n" + id_ + "\nas it was\n");
-    WriteWholeFile(mission / "MSGDEF.FIL", "old records");
+    WriteWholeFile(mission / "ZOLTDEF.ID", "1.0\r\nold form\r\n" + id_ + "\r\nas it was\r\n");
+    WriteWholeFile(mission / "msgdef.fil", "old\r\r\nrecords\r\r.\n\n");
     const auto import = [&](bool available) {
         return ImportMissionFile({.file = mission / "ZOLTDEF.ID", .available = available});
     };
@@ -145,7 +145,7 @@ TEST_F(ImportTest, OfAnOldFormLeavesTheReadingToTheProgramOfTheSite) {
     EXPECT_THAT(ListFolder(root_), ElementsAre("zoro.lock"));
 
     writeLoader("echo \"$@\" > '" + folder_.GetPath().string() +
-                "/arguments'\ngrep -q 'old records' \"$2/MSGDEF.FIL\"" + " && cp -r '" +
+                "/arguments'\nprintf 'old\\nrecords\\n.\\n\\n' | cmp - \"$2/MSGDEF.FIL\"" + " && cp -r '" +
                 (folder_.GetPath() / "old").string() + "' \"$4/backup\"\n");
     EXPECT_TRUE(Process([&] {
                     std::signal(SIGCHLD, SIG_IGN);  // as servers do
