@@ -38,11 +38,11 @@ public:
         std::vector<SnRule> rules;
         Next();
         do {
-            if (Accept(SnTokenKind::LineEnd)) continue;
+            if (Accept("\n")) continue;
             try {
                 rules.push_back(ParseRule());
                 ++counter_;
-                if (!(isWritten_ && Is(SnTokenKind::End))) Expect(SnTokenKind::LineEnd);
+                if (!(isWritten_ && Is(SnTokenKind::End))) Expect("\n");
             } catch (const SyntaxError&) {
                 SkipLine();
             } catch (const TooDeep&) {
@@ -59,7 +59,7 @@ private:
         for (;;) {
             ++counter_;
             if (++logged_ <= kMostLogged) Log("rule no %d for message %s contained syntax error", counter_);
-            if (Is(SnTokenKind::End) || Accept(SnTokenKind::LineEnd)) return;
+            if (Is(SnTokenKind::End) || Accept("\n")) return;
             Next();
         }
     }
@@ -67,43 +67,43 @@ private:
     SnRule ParseRule() {
         SnRule rule;
         SnStatement& statement = rule.statement;
-        statement.operand = ParseItem('(', ')');
-        if (Accept(SnTokenKind::MandatoryOrProhibited)) {
+        statement.operand = ParseItem("(", ")");
+        if (Accept("MP") || Accept("QP")) {
             statement.demand = SnDemand::MandatoryOrProhibited;
             rule.condition = ParseCondition(1);
             return rule;
         }
-        if (Accept(SnTokenKind::Prohibited)) {
+        if (Accept("P")) {
             statement.demand = SnDemand::Prohibited;
-        } else if (!Accept(SnTokenKind::Mandatory)) {
+        } else if (!Accept("M") && !Accept("Q")) {
             statement.demand = SnDemand::Comparison;
             statement.comparison = Expect(SnTokenKind::Comparison).comparison;
             statement.operands = ParseValues();
         }
-        if (Is('(')) rule.condition = ParseCondition(1);
+        if (Is("(")) rule.condition = ParseCondition(1);
         return rule;
     }
 
     SnCondition ParseCondition(int depth) {
         if (depth > kDeepestGroup) throw TooDeep();
         SnCondition condition;
-        Expect('(');
-        if (Is('(')) {
+        Expect("(");
+        if (Is("(")) {
             do {
                 condition.members.push_back(ParseCondition(depth + 1));
             } while (AcceptConnector(condition.members.back().connector));
         } else {
             condition.operand = ParseValue();
-            if (Accept(SnTokenKind::Occurs)) {
+            if (Accept("@")) {
                 condition.test = SnTest::Occurs;
-            } else if (Accept(SnTokenKind::Absent)) {
+            } else if (Accept("!@")) {
                 condition.test = SnTest::Absent;
             } else {
                 condition.comparison = Expect(SnTokenKind::Comparison).comparison;
                 condition.operands = ParseValues();
             }
         }
-        Expect(')');
+        Expect(")");
         return condition;
     }
 
@@ -125,35 +125,35 @@ private:
             operand.kind =
                 first.kind == SnTokenKind::Literal ? SnOperandKind::Literal : SnOperandKind::Wildcards;
             operand.text = first.text;
-        } else if (Accept(SnTokenKind::FieldId)) {
+        } else if (Accept("FF")) {
             operand.kind = SnOperandKind::FieldId;
             operand.firstId = Expect(SnTokenKind::Integer).value;
-            Expect('-');
+            Expect("-");
             operand.secondId = Expect(SnTokenKind::Integer).value;
-        } else if (Accept(SnTokenKind::Remaining)) {
+        } else if (Accept("R")) {
             operand.kind = SnOperandKind::Remaining;
-            if (Accept('-')) {
+            if (Accept("-")) {
                 operand.offset = -Expect(SnTokenKind::Integer).value;
-            } else if (Accept('+') || (isWritten_ && Is(SnTokenKind::Integer))) {
+            } else if (Accept("+") || (isWritten_ && Is(SnTokenKind::Integer))) {
                 operand.offset = Expect(SnTokenKind::Integer).value;
             }
         } else {
-            return ParseItem('[', ']');
+            return ParseItem("[", "]");
         }
         return operand;
     }
 
     /// "(3S)(4)FG,T F2" is a segment, a set in it, the field group and a field. Only values can begin with a
     /// field.
-    SnOperand ParseItem(char open, char close) {
+    SnOperand ParseItem(std::string_view open, std::string_view close) {
         SnOperand item;
-        const bool isField = Is(SnTokenKind::Field) || Is(SnTokenKind::FieldGroup);
-        if (!(isField && open == '[') && !ParseSet(item, open, close)) return item;
-        if (Accept(SnTokenKind::FieldGroup)) {
+        const bool isField = Is("F") || Is("FG");
+        if (!(isField && open == "[") && !ParseSet(item, open, close)) return item;
+        if (Accept("FG")) {
             item.fieldGroup = true;
             item.groupSubscript = ParseSubscript();
         }
-        if (Accept(SnTokenKind::Field)) {
+        if (Accept("F")) {
             item.field = Expect(SnTokenKind::Integer).value;
             item.fieldSubscript = ParseSubscript();
         }
@@ -161,12 +161,12 @@ private:
     }
 
     /// Reads segments and a set in them; false when there are only segments.
-    bool ParseSet(SnOperand& item, char open, char close) {
+    bool ParseSet(SnOperand& item, std::string_view open, std::string_view close) {
         do {
             Expect(open);
             const int number = Expect(SnTokenKind::Integer).value;
-            const SnToken letter = token_;
-            const bool isSegment = Accept(SnTokenKind::Segment);
+            const bool isAlternative = Is("I");
+            const bool isSegment = Accept("S") || Accept("I");
             Expect(close);
             const SnSubscript subscript = ParseSubscript();
             if (!isSegment) {
@@ -174,7 +174,7 @@ private:
                 item.setSubscript = subscript;
                 return true;
             }
-            item.segments.push_back({number, letter.text == "I", subscript});
+            item.segments.push_back({number, isAlternative, subscript});
         } while (Is(open));
         return false;
     }
@@ -185,14 +185,14 @@ private:
     }
 
     bool AcceptConnector(SnConnector& connector) {
-        if (!Is('&') && !Is('/')) return false;
-        connector = Is('&') ? SnConnector::And : SnConnector::Or;
+        if (!Is("&") && !Is("/")) return false;
+        connector = Is("&") ? SnConnector::And : SnConnector::Or;
         Next();
         return true;
     }
 
     bool Is(SnTokenKind kind) const { return token_.kind == kind; }
-    bool Is(char c) const { return Is(SnTokenKind::Character) && token_.text[0] == c; }
+    bool Is(std::string_view word) const { return Is(SnTokenKind::Word) && token_.text == word; }
 
     template <class Token> bool Accept(Token expected) {
         if (!Is(expected)) return false;

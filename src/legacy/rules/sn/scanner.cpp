@@ -10,28 +10,8 @@ namespace Legacy {
 
 namespace {
 
-struct Word {
-    std::string_view text;
-    SnTokenKind kind;
-};
-
-/// Longer words stand before those that they begin with.
-constexpr Word kWords[] = {
-    {"MP", SnTokenKind::MandatoryOrProhibited},
-    {"QP", SnTokenKind::MandatoryOrProhibited},
-    {"FF", SnTokenKind::FieldId},
-    {"FG", SnTokenKind::FieldGroup},
-    {"!@", SnTokenKind::Absent},
-    {"@", SnTokenKind::Occurs},
-    {"P", SnTokenKind::Prohibited},
-    {"M", SnTokenKind::Mandatory},
-    {"Q", SnTokenKind::Mandatory},
-    {"F", SnTokenKind::Field},
-    {"S", SnTokenKind::Segment},
-    {"I", SnTokenKind::Segment},
-    {"R", SnTokenKind::Remaining},
-    {"\n", SnTokenKind::LineEnd},
-};
+/// Words of more than one character.
+constexpr std::string_view kWords[] = {"MP", "QP", "FF", "FG", "!@"};
 
 std::size_t CountDigits(std::string_view text) {
     return static_cast<std::size_t>(std::ranges::find_if_not(text, Ascii::IsDigit) - text.begin());
@@ -113,10 +93,9 @@ SnToken SnScanner::Next() {
         token.comparison = comparison;
         return token;
     }
-    for (const Word& word : kWords) {
-        if (rest_.starts_with(word.text)) return Take(word.kind, word.text.size());
-    }
-    return Take(SnTokenKind::Character, 1);
+    const auto word =
+        std::ranges::find_if(kWords, [&](std::string_view each) { return rest_.starts_with(each); });
+    return Take(SnTokenKind::Word, word == std::end(kWords) ? 1 : word->size());
 }
 
 void SnScanner::SkipBlanks() {

@@ -7,24 +7,13 @@
 namespace Legacy {
 
 enum class SnTokenKind {
-    End,      ///< of the text
-    LineEnd,  ///< ends a rule
+    End,   ///< of the text
+    Word,  ///< such as "MP", or a single character; a line feed ends a rule
     Integer,
     Literal,
     Wildcards,
     Subscript,
     Comparison,
-    Occurs,      ///< "@"
-    Absent,      ///< "!@"
-    Field,       ///< "F"
-    FieldGroup,  ///< "FG"
-    FieldId,     ///< "FF"
-    Segment,     ///< "S", "I"
-    Remaining,   ///< "R"
-    Prohibited,
-    Mandatory,
-    MandatoryOrProhibited,
-    Character,  ///< any other one: a bracket, "&", "/", "+", "-", or what no rule may contain
 };
 
 /// The letters behind a comma, in the order of SnSubscriptKind; a number has none.
