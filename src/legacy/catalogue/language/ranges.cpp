@@ -10,7 +10,8 @@ namespace {
 
 class SyntaxError {};
 
-enum class Token { End, Word, Through, Omit, DecimalPlaces, Open, Close, Comma, Other };
+/// Also written in the singular, and with any blanks between.
+constexpr std::string_view kDecimalPlaces = "DECIMAL PLACES";
 
 class RangeParser {
 public:
@@ -18,28 +19,28 @@ public:
 
     RangeSpecification Parse() {
         RangeSpecification range;
-        if (token_ == Token::Word) {
+        if (isWord_) {
             range.kind = RangeSpecification::Kind::Value;
             range.start = TakeWord();
-        } else if (Accept(Token::Open)) {
+        } else if (Accept("(")) {
             range.kind = RangeSpecification::Kind::Range;
             range.start = TakeWords();
-            if (Accept(Token::Comma)) {
+            if (Accept(",")) {
                 range.next = TakeWords();
-                Accept(Token::Comma);
+                Accept(",");
             }
-            Expect(Token::Through);
+            Expect("THROUGH");
             range.finish = TakeWords();
-            Expect(Token::Close);
-            if (Accept(Token::Open)) {
-                if (Accept(Token::Omit))
+            Expect(")");
+            if (Accept("(")) {
+                if (Accept("OMIT"))
                     ParseOmitted(range);
                 else
                     ParseDecimalPlaces(range);
-                Expect(Token::Close);
+                Expect(")");
             }
         }
-        Expect(Token::End);
+        Expect("");
         range.isPlain = IsNumber(range.start) && IsNumber(range.finish) && range.next.empty();
         return range;
     }
@@ -47,13 +48,13 @@ public:
 private:
     void ParseOmitted(RangeSpecification& range) {
         do range.omitted.push_back(TakeWord());
-        while (Accept(Token::Comma));
+        while (Accept(","));
     }
 
     /// "2", "1 OR 3" or "0 TO 4" decimal places.
     void ParseDecimalPlaces(RangeSpecification& range) {
         const int first = TakeCount();
-        if (token_ == Token::Word) {
+        if (isWord_) {
             const std::string link = TakeWord();
             const int second = TakeCount();
             if (link == "OR")
@@ -65,7 +66,7 @@ private:
         } else {
             range.decimalPlaces = {{first, first}};
         }
-        Expect(Token::DecimalPlaces);
+        Expect(kDecimalPlaces);
     }
 
     int TakeCount() {
@@ -77,26 +78,26 @@ private:
     }
 
     std::string TakeWord() {
-        const std::string word(word_);
-        Expect(Token::Word);
+        if (!isWord_) throw SyntaxError();
+        const std::string word(token_);
+        Advance();
         return word;
     }
 
     std::string TakeWords() {
         std::string words = TakeWord();
-        while (token_ == Token::Word) words += " " + TakeWord();
+        while (isWord_) words += " " + TakeWord();
         return words;
     }
 
-    bool Accept(Token token) {
+    bool Accept(std::string_view token) {
         if (token_ != token) return false;
         Advance();
         return true;
     }
 
-    void Expect(Token token) {
-        if (token_ != token) throw SyntaxError();
-        Advance();
+    void Expect(std::string_view token) {
+        if (!Accept(token)) throw SyntaxError();
     }
 
     void Advance() {
@@ -105,34 +106,16 @@ private:
             rest_.remove_prefix(std::min(rest_.find('\n'), rest_.size()));
             SkipBlanks(rest_);
         }
-        word_ = rest_.substr(0, WordLength(rest_));
-        if (rest_.empty()) {
-            token_ = Token::End;
-        } else if (const std::size_t length = DecimalPlacesLength(rest_);
-                   length > 0 && length >= word_.size()) {
-            token_ = Token::DecimalPlaces;
-            rest_.remove_prefix(length);
-        } else if (!word_.empty()) {
-            token_ = word_ == "THROUGH" ? Token::Through : word_ == "OMIT" ? Token::Omit : Token::Word;
-            rest_.remove_prefix(word_.size());
-        } else {
-            switch (rest_.front()) {
-            case '(':
-            case '[':
-                token_ = Token::Open;
-                break;
-            case ')':
-            case ']':
-                token_ = Token::Close;
-                break;
-            case ',':
-                token_ = Token::Comma;
-                break;
-            default:
-                token_ = Token::Other;
-            }
-            rest_.remove_prefix(1);
+        const std::size_t word = WordLength(rest_), decimalPlaces = DecimalPlacesLength(rest_);
+        token_ = rest_.substr(0, std::max<std::size_t>(word, 1));
+        isWord_ = word > 0 && token_ != "THROUGH" && token_ != "OMIT";
+        if (token_ == "[") token_ = "(";
+        if (token_ == "]") token_ = ")";
+        if (decimalPlaces > 0 && decimalPlaces >= word) {
+            token_ = kDecimalPlaces;
+            isWord_ = false;
         }
+        rest_.remove_prefix(std::min(std::max({word, decimalPlaces, std::size_t{1}}), rest_.size()));
     }
 
     static void SkipBlanks(std::string_view& text) {
@@ -146,7 +129,6 @@ private:
         return end > start ? end : 0;
     }
 
-    /// "DECIMAL PLACES", also in the singular and with any blanks between.
     static std::size_t DecimalPlacesLength(std::string_view text) {
         std::string_view rest = text;
         if (!rest.starts_with("DECIMAL")) return 0;
@@ -157,9 +139,9 @@ private:
         return text.size() - rest.size();
     }
 
-    std::string_view rest_;  // behind the token
-    Token token_ = Token::End;
-    std::string_view word_;  // of Token::Word
+    std::string_view rest_;   // behind the token
+    std::string_view token_;  // empty at the end
+    bool isWord_ = false;     // and no keyword
 };
 
 }  // namespace
