@@ -51,12 +51,14 @@ private:
         if (!next_) next_ = scanner_.Next();
         return *next_;
     }
-    AcnToken Take() {
-        AcnToken token = Peek();
+    /// Lasts until the next one is taken: whoever reads a nested expression keeps nothing that is large.
+    AcnToken& Take() {
+        Peek();
+        taken_ = std::move(*next_);
         next_.reset();
-        return token;
+        return taken_;
     }
-    AcnToken Expect(Kind kind) {
+    AcnToken& Expect(Kind kind) {
         if (Peek().kind != kind) throw SyntaxError();
         return Take();
     }
@@ -76,21 +78,29 @@ private:
 
     // ---- Nodes
 
-    AcnNode Keep(AcnExpression node) {
-        for (const AcnNode& operand : node.operands) node.depth = std::max(node.depth, operand->depth + 1);
-        for (const AcnElement& element : node.elements) {
-            if (element.subscript) node.depth = std::max(node.depth, element.subscript->depth + 1);
-        }
-        if (node.depth > kMostLevels) throw TooDeep();
-        return std::make_unique<const AcnExpression>(std::move(node));
+    using Draft = std::unique_ptr<AcnExpression>;
+
+    template <class... Operands> Draft Join(AcnOperator operation, Operands... operands) {
+        auto node = std::make_unique<AcnExpression>();
+        node->operation = operation;
+        (node->operands.push_back(std::move(operands)), ...);
+        return node;
     }
-    template <class... Operands> AcnExpression Join(AcnOperator operation, Operands... operands) {
-        AcnExpression node{.operation = operation};
-        (node.operands.push_back(std::move(operands)), ...);
+    AcnNode Finish(Draft node) {
+        for (const AcnNode& operand : node->operands) node->depth = std::max(node->depth, operand->depth + 1);
+        for (const AcnElement& element : node->elements) {
+            if (element.subscript) node->depth = std::max(node->depth, element.subscript->depth + 1);
+        }
+        if (node->depth > kMostLevels) throw TooDeep();
         return node;
     }
     template <class... Operands> AcnNode Make(AcnOperator operation, Operands... operands) {
-        return Keep(Join(operation, std::move(operands)...));
+        return Finish(Join(operation, std::move(operands)...));
+    }
+    AcnNode MakeValue(AcnOperator operation, AcnValue::Data value) {
+        Draft node = Join(operation);
+        node->value = std::move(value);
+        return node;
     }
 
     // ---- Rules and expressions
@@ -111,11 +121,10 @@ private:
         if (++nesting_ > kMostNested) throw TooDeep();
         AcnNode left = ReadOperand();
         while (Peek().kind == Kind::Infix && LevelOf(Peek().operation) < outerLevel) {
-            AcnToken token = Take();
-            AcnNode right = token.operation == Matches
-                                ? Keep({.operation = Pattern, .value = std::move(token.value)})
-                                : ReadExpression(LevelOf(token.operation));
-            left = Make(token.operation, std::move(left), std::move(right));
+            const AcnOperator operation = Take().operation;
+            AcnNode right = operation == Matches ? MakeValue(Pattern, std::move(taken_.value))
+                                                 : ReadExpression(LevelOf(operation));
+            left = Make(operation, std::move(left), std::move(right));
         }
         --nesting_;
         return left;
@@ -128,7 +137,7 @@ private:
         case Kind::Letter:
             return ReadItemOrTest();
         case Kind::Literal:
-            return Keep({.value = Take().value});
+            return MakeValue(Literal, std::move(Take().value));
         default:
             break;
         }
@@ -170,43 +179,42 @@ private:
         Expect(word);
         const char letter = ExpectLetter();
         Expect(":");
-        AcnExpression node = Join(operation, std::move(named), ReadExpression());
-        node.letter = letter;
-        return Keep(std::move(node));
+        Draft node = Join(operation, std::move(named), ReadExpression());
+        node->letter = letter;
+        return Finish(std::move(node));
     }
 
     AcnNode ReadSelect() {
-        AcnExpression node = Join(Select, ReadItem());
+        Draft node = Join(Select, ReadItem());
         Expect("from");
-        do node.operands.push_back(ReadCase());
+        do node->operands.push_back(ReadCase());
         while (!IsNext("others") && !IsNext("end"));
         if (!TakeIf("end")) {
             Expect("others");
             Expect(":");
-            node.operands.push_back(Make(Others, ReadExpression()));
+            node->operands.push_back(Make(Others, ReadExpression()));
         }
-        return Keep(std::move(node));
+        return Finish(std::move(node));
     }
 
     AcnNode ReadCase() {
-        AcnExpression node;
+        Draft node = Join(Case);
         if (TakeIf("case nodata")) {
-            node.operation = CaseNodata;
+            node->operation = CaseNodata;
         } else if (TakeIf("case absent")) {
-            node.operation = CaseAbsent;
+            node->operation = CaseAbsent;
         } else {
             Expect("case");
-            node.operation = Case;
-            do node.elements.push_back(ReadAlternative());
+            do node->elements.push_back(ReadAlternative());
             while (TakeIf(","));
             if (TakeIf("as")) {
-                node.operation = CaseNamed;
-                node.letter = ExpectLetter();
+                node->operation = CaseNamed;
+                node->letter = ExpectLetter();
             }
         }
         Expect(":");
-        node.operands.push_back(ReadExpression());
-        return Keep(std::move(node));
+        node->operands.push_back(ReadExpression());
+        return Finish(std::move(node));
     }
 
     // ---- Items of the message
@@ -218,17 +226,22 @@ private:
         if (isGroup && next.operation != Present && next.operation != Absent) throw SyntaxError();
         if (next.kind == Kind::Test) return Make(Take().operation, std::move(item));
         if (!TakeIf("is")) return item;
-        AcnExpression test = Join(IsAlternative, std::move(item));
-        test.elements.push_back(ReadAlternative());
-        return Keep(std::move(test));
+        Draft test = Join(IsAlternative, std::move(item));
+        test->elements.push_back(ReadAlternative());
+        return Finish(std::move(test));
     }
 
-    AcnNode ReadItem() { return Keep({.operation = Item, .elements = ReadElements()}); }
+    AcnNode ReadItem() {
+        Draft item = Join(Item);
+        item->elements = ReadElements();
+        return Finish(std::move(item));
+    }
 
     AcnNode ReadItemOrGroup() {
-        std::vector<AcnElement> elements = ReadElements();
-        if (TakeIf("field group")) elements.push_back({.kind = AcnRefKind::FieldGroup});
-        return Keep({.operation = Item, .elements = std::move(elements)});
+        Draft item = Join(Item);
+        item->elements = ReadElements();
+        if (TakeIf("field group")) item->elements.push_back({.kind = AcnRefKind::FieldGroup});
+        return Finish(std::move(item));
     }
 
     /// Elements with dots between them. Only the first may be a letter.
@@ -249,11 +262,11 @@ private:
             throw SyntaxError();
         }
         const AcnToken reference = Expect(Kind::Reference);
-        const AcnToken label = Expect(Kind::Label);
+        const std::string_view label = Expect(Kind::Label).text;
         return {.kind = reference.item,
                 .type = reference.type,
                 .number = reference.number,
-                .name = std::string(label.text)};
+                .name = std::string(label)};
     }
 
     AcnElement ReadAlternative() {
@@ -266,6 +279,7 @@ private:
     AcnScanner scanner_;
     std::string_view messageId_;
     std::optional<AcnToken> next_;
+    AcnToken taken_;
     int number_ = 1;  ///< of the rule that is read
     int nesting_ = 0;
 };
