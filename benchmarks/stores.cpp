@@ -8,9 +8,11 @@
 #include "compare.h"
 #include "runtime/files.h"
 #include "runtime/temporary_directory.h"
-#include "zireru4/store/standard_manager.h"
+#include "zireru4/store/definition/standard.h"
+#include "zireru4/store/store_files.h"
 
 using namespace Zireru4;
+using Definition::Standard;
 
 namespace {
 
@@ -19,18 +21,20 @@ void OpenStandard(benchmark::State& state) {
     const TemporaryDirectory folder;
     const boost::filesystem::path file = folder.GetPath() / "standard.bin2";
     {
-        const auto store = StandardManager::Create(file);
+        const auto store = MappedStore::Create<Standard>(file, 15'000'000);
+        auto& standard = store->MakeRoot<Standard>();
         for (std::int64_t i = 0; i < state.range(0); ++i) {
-            auto* message = store->Make<Definition::MessageFormat>(&store->Root());
+            auto* message = store->Make<Definition::MessageFormat>(&standard);
             message->name = "MESSAGE " + std::to_string(i);
-            store->Root().messageFormats.push_back(message);
+            standard.messageFormats.push_back(message);
         }
         store->ShrinkToFit();
     }
     Compare(
         state, 20,
         [&] {
-            return StandardManager::Open(file)->Root().FindMessageFormat("MESSAGE 7", Definition::Report::No);
+            const auto store = OpenStore<Standard>(file);
+            return store->FindRoot<Standard>()->FindMessageFormat("MESSAGE 7", Definition::Report::No);
         },
         [&] { return ReadFileContents(file).size(); });
     state.counters["bytes"] = static_cast<double>(boost::filesystem::file_size(file));

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int kNoMemory = -99001;
-constexpr int kNothingToRead = -99010;
 constexpr std::uint32_t kNullText = 0xFFFFFFFF;
 constexpr std::uint32_t kGrowth = 1024;
 
@@ -23,9 +21,9 @@ int CS_Reserve(CS_BUFFER_T* buffer, std::uint32_t bytes) {
 
     const std::uint64_t steps = (end - buffer->capacity + kGrowth - 1) / kGrowth;
     const std::uint64_t capacity = buffer->capacity + steps * kGrowth;
-    if (capacity > std::numeric_limits<std::uint32_t>::max()) return kNoMemory;
+    if (capacity > std::numeric_limits<std::uint32_t>::max()) return kCannotEncode;
     void* data = std::realloc(buffer->data, capacity);
-    if (!data) return kNoMemory;
+    if (!data) return kCannotEncode;
 
     buffer->data = static_cast<unsigned char*>(data);
     std::memset(buffer->data + buffer->capacity, 0, capacity - buffer->capacity);
@@ -45,7 +43,7 @@ int CS_Encode_String(CS_BUFFER_T* buffer, const char* text) {
     if (!text) return CS_Encode_U32(buffer, kNullText);
 
     const std::size_t length = std::strlen(text) + 1;
-    if (length >= kNullText) return kNoMemory;
+    if (length >= kNullText) return kCannotEncode;
     const auto bytes = static_cast<std::uint32_t>(length);
     if (const int status = CS_Encode_U32(buffer, bytes)) return status;
     if (const int status = CS_Reserve(buffer, bytes)) return status;
@@ -55,7 +53,7 @@ int CS_Encode_String(CS_BUFFER_T* buffer, const char* text) {
 }
 
 int CS_Decode_U32(CS_BUFFER_T* buffer, std::uint32_t* number) {
-    if (BytesLeft(*buffer) < 4) return kNothingToRead;
+    if (BytesLeft(*buffer) < 4) return kCannotDecode;
     *number = 0;
     for (int i = 0; i < 4; ++i) *number = *number << 8 | buffer->data[buffer->position++];
     return 0;
@@ -72,7 +70,7 @@ int CS_Decode_String(CS_BUFFER_T* buffer, char** text) {
     if (length <= BytesLeft(*buffer)) *text = static_cast<char*>(std::malloc(std::size_t{length} + 1));
     if (!*text) {
         buffer->position = start;
-        return kNothingToRead;
+        return kCannotDecode;
     }
     std::memcpy(*text, buffer->data + buffer->position, length);
     (*text)[length] = '\0';

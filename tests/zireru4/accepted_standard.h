@@ -25,6 +25,14 @@ private:
     const LogFile log_;
 };
 
+/// Imports one file, as the dispatcher does; its status.
+inline int ImportFile(Dunex::Engine::Delegate& backEnd, const boost::filesystem::path& file, bool accept) {
+    const auto import = backEnd.BeginImport(nullptr, accept);
+    const int status = import->Add(file);
+    if (status == 0) import->Finish();
+    return status;
+}
+
 /// The back-end of a process that has imported and accepted the sample standard, or a changed copy of it:
 ///
 ///     AcceptedStandard standard;
@@ -32,7 +40,7 @@ private:
 class AcceptedStandard {
 public:
     explicit AcceptedStandard(const StandardCopy& standard = {}) {
-        if (backEnd_.ImportFile(nullptr, standard.File(), true).status != 0) {
+        if (ImportFile(backEnd_, standard.File(), true) != 0) {
             throw std::runtime_error("The standard is not imported");
         }
     }

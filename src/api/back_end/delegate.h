@@ -137,11 +137,6 @@ public:
     virtual int DeleteZoro(const std::string& catalogueId) { return Status::kNothingFound; }
     /// Without `accept` what the files bring is only offered: SaveAllZoroList accepts it.
     virtual std::unique_ptr<Import> BeginImport(MtfProgress* progress, bool accept) { return {}; }
-    Answer<CatalogueList> ImportFile(MtfProgress* progress, const Path& file, bool accept) {
-        const std::unique_ptr<Import> import = BeginImport(progress, accept);
-        const int status = import ? import->Add(file) : Status::kNotImportable;
-        return {status, status == 0 ? import->Finish() : CatalogueList()};
-    }
     virtual Answer<std::string> GetSchemaIdentity(const Path& file) { return {}; }
     /// Answers the messages that are left out because files are missing. Appends to `exportedCatalogues`, and
     /// sets `proceed` to false when the host stops the export.

@@ -26,8 +26,8 @@ void SaveAllZoroList(const CatalogueList* catalogues) {
 }
 
 void DeleteZoro(const ZoroId* catalogue) {
-    const int status =
-        WithOwnExceptions([&] { return Delegator::Call()->DeleteZoro(OrEmpty(catalogue).id); });
+    const std::string& id = OrEmpty(catalogue).id;
+    const int status = WithOwnExceptions([&] { return Delegator::Call()->BackEndOf(id).DeleteZoro(id); });
     Check(status < 0, 40043, "DeleteZoro", status);
 }
 

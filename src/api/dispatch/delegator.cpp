@@ -55,10 +55,6 @@ void Delegator::SetErrorString(unsigned code, const char* text) {
     for (Delegate* const backEnd : inOrder_) backEnd->SetErrorString(code, text);
 }
 
-int Delegator::DeleteZoro(const std::string& catalogueId) {
-    return BackEndOf(catalogueId).DeleteZoro(catalogueId);
-}
-
 Answer<bool> Delegator::UpdateSchemas(MtfProgress* progress) {
     Legacy().UpdateSchemas(progress);
     return Standards().UpdateSchemas(progress);

@@ -13,7 +13,7 @@
 namespace Dunex::Engine {
 
 /// Stands between the exported functions and the back-ends. Here is what joins or improves the answers of
-/// both, and what changes definitions; all else is asked of the back-end that the id of the catalogue names:
+/// both; all else is asked of the back-end that the id of the catalogue names:
 ///
 ///     Delegator::Call()->BackEndOf(set).GetSetDef(set)
 class Delegator {
@@ -81,7 +81,6 @@ public:
 
     Answer<CatalogueList> GetAllZoroList();
     int SaveAllZoroList(const CatalogueList& catalogues);
-    int DeleteZoro(const std::string& catalogueId);
     Answer<bool> UpdateSchemas(MtfProgress* progress);
 
     /// What a package needs of both back-ends, of the one after the other until the host stops it. The
@@ -110,10 +109,6 @@ private:
     MsgId MsgIdFromMsgidSet(std::string_view text);
     /// The first XML document that is a message of either back-end.
     std::optional<MessageParts> ExtractXml(std::string_view text);
-
-    class FileImport;
-    int ImportDirectory(MtfProgress* progress, const Path& folder, FileImport& import);
-    void FindImportableFiles(const Path& folder, std::vector<Path>& files);
 
     BackEnds backEnds_;
     std::array<Delegate*, 2> inOrder_;  ///< both, as they are asked: legacy, then standards

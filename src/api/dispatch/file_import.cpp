@@ -92,13 +92,11 @@ void LogFailedFolders(const Path& top, const Path& file, int status, bool accept
     }
 }
 
-}  // namespace
-
 /// The files of one call, each with the others of its kind.
-class Delegator::FileImport {
+class FileImport {
 public:
-    FileImport(Delegator& engine, MtfProgress* progress, bool isAccepted)
-        : accept(isAccepted), engine_(engine), progress_(progress) {}
+    FileImport(const Delegator& engine, MtfProgress* progress, bool accept)
+        : engine_(engine), progress_(progress), accept_(accept) {}
 
     int Add(const Path& file) {
         const std::string extension = Extension(file);
@@ -107,10 +105,36 @@ public:
 
         std::unique_ptr<Import>& import = isStandard ? standards_ : legacy_;
         if (!import) {
-            import = (isStandard ? engine_.Standards() : engine_.Legacy()).BeginImport(progress_, accept);
+            import = (isStandard ? engine_.Standards() : engine_.Legacy()).BeginImport(progress_, accept_);
         }
         return import ? import->Add(file) : Status::kNotImportable;
     }
+
+    int AddFolder(const Path& folder) {
+        if (const Path store = StoreFile(folder); !store.empty()) return Add(store);
+
+        std::vector<Path> files;
+        FindFiles(folder, files);
+        if (files.empty()) LogNothingFound(folder);
+        // Last, since all who change catalogues wait from the first mission file on.
+        std::ranges::stable_partition(files, [](const Path& file) { return !IsMissionFile(file); });
+        for (const Path& file : files) {
+            int status = Add(file);
+            if (status == Status::kCatalogueExists) status = 0;
+            if (status != 0) {
+                Log_Write("Import file returned status different from 0 on '%s' (status: %d, commit:%d)",
+                          file.c_str(), status, accept_);
+            } else if (progress_ && !progress_->Report(0, nullptr)) {
+                status = Status::kStoppedByHost;
+            }
+            if (status != 0) {
+                LogFailedFolders(folder, file, status, accept_);
+                return status;
+            }
+        }
+        return 0;
+    }
+
     CatalogueList Finish() {
         CatalogueList all;
         for (const auto& import : {std::cref(legacy_), std::cref(standards_)}) {
@@ -120,70 +144,45 @@ public:
         return all;
     }
 
-    const bool accept;
-
 private:
-    Delegator& engine_;
+    void FindFiles(const Path& folder, std::vector<Path>& files) const {
+        if (const Path store = StoreFile(folder); !store.empty()) {
+            files.push_back(store);
+            return;
+        }
+        for (const std::string& name : ListInImportOrder(folder)) {
+            const Path entry = folder / name;
+            boost::system::error_code error;  // of a link that leads nowhere, which is passed over
+            // Links to folders are not followed: a ring of them would never end.
+            if (boost::filesystem::symlink_status(entry).type() == boost::filesystem::directory_file) {
+                FindFiles(entry, files);
+            } else if (!boost::filesystem::is_regular_file(entry, error)) {
+                continue;
+            } else if (IsSchemaSet(entry)) {
+                // A broken set throws here, before anything is imported.
+                engine_.Standards().GetSchemaIdentity(entry);
+                files.push_back(entry);
+            } else if (IsMissionFile(entry)) {
+                files.push_back(entry);
+            }
+        }
+    }
+
+    const Delegator& engine_;
     MtfProgress* const progress_;
+    const bool accept_;
     std::unique_ptr<Import> legacy_, standards_;
 };
+
+}  // namespace
 
 Answer<CatalogueList> Delegator::ImportFile(MtfProgress* progress, const std::string& path, bool accept) {
     if (path.empty()) return {Status::kNotImportable};
 
     const Path file = AbsolutePath(path);
     FileImport import(*this, progress, accept);
-    const int status =
-        boost::filesystem::is_directory(file) ? ImportDirectory(progress, file, import) : import.Add(file);
+    const int status = boost::filesystem::is_directory(file) ? import.AddFolder(file) : import.Add(file);
     return {status, status == 0 ? import.Finish() : CatalogueList()};
-}
-
-int Delegator::ImportDirectory(MtfProgress* progress, const Path& folder, FileImport& import) {
-    if (const Path store = StoreFile(folder); !store.empty()) return import.Add(store);
-
-    std::vector<Path> files;
-    FindImportableFiles(folder, files);
-    if (files.empty()) LogNothingFound(folder);
-    // Last, since all who change catalogues wait from the first mission file on.
-    std::ranges::stable_partition(files, [](const Path& file) { return !IsMissionFile(file); });
-    for (const Path& file : files) {
-        int status = import.Add(file);
-        if (status == Status::kCatalogueExists) status = 0;
-        if (status != 0) {
-            Log_Write("Import file returned status different from 0 on '%s' (status: %d, commit:%d)",
-                      file.c_str(), status, import.accept);
-        } else if (progress && !progress->Report(0, nullptr)) {
-            status = Status::kStoppedByHost;
-        }
-        if (status != 0) {
-            LogFailedFolders(folder, file, status, import.accept);
-            return status;
-        }
-    }
-    return 0;
-}
-
-void Delegator::FindImportableFiles(const Path& folder, std::vector<Path>& files) {
-    if (const Path store = StoreFile(folder); !store.empty()) {
-        files.push_back(store);
-        return;
-    }
-    for (const std::string& name : ListInImportOrder(folder)) {
-        const Path entry = folder / name;
-        boost::system::error_code error;  // of a link that leads nowhere, which is passed over
-        // Links to folders are not followed: a ring of them would never end.
-        if (boost::filesystem::symlink_status(entry).type() == boost::filesystem::directory_file) {
-            FindImportableFiles(entry, files);
-        } else if (!boost::filesystem::is_regular_file(entry, error)) {
-            continue;
-        } else if (IsSchemaSet(entry)) {
-            // A broken set throws here, before anything is imported.
-            Standards().GetSchemaIdentity(entry);
-            files.push_back(entry);
-        } else if (IsMissionFile(entry)) {
-            files.push_back(entry);
-        }
-    }
 }
 
 }  // namespace Dunex::Engine

@@ -120,8 +120,3 @@ struct Finding {
 /// Names are cut to the width that records have for them. Empty texts become null, but a broken rule always
 /// has a condition.
 void AppendFinding(ListBuilder<MSG_ERRORCODE_LIST_T>& records, const Finding& finding);
-
-inline bool HasError(const MSG_ERRORCODE_LIST_T* error, ErrorCode code) {
-    while (error && error->code != static_cast<int>(code)) error = error->next;
-    return error != nullptr;
-}

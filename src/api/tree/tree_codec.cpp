@@ -16,11 +16,8 @@ using Dunex::Engine::MtfNodeKind;
 
 namespace {
 
-constexpr int kCannotWrite = -99001;
-constexpr int kDamaged = -99010;
-
 int EncodeLevel(CS_BUFFER_T* buffer, const MtfNode* first, int depth) {
-    if (first && depth > kMaximumDepth) return kCannotWrite;
+    if (first && depth > kMaximumDepth) return kCannotEncode;
 
     std::uint32_t count = 0;
     for (const MtfNode* node = first; node; node = node->next) ++count;
@@ -38,7 +35,7 @@ int EncodeLevel(CS_BUFFER_T* buffer, const MtfNode* first, int depth) {
 int DecodeLevel(CS_BUFFER_T* buffer, GrowingTree& tree, GrowingTree::Level level, int depth) {
     std::uint32_t count = 0;
     int status = CS_Decode_U32(buffer, &count);
-    if (!status && count > 0 && depth > kMaximumDepth) return kDamaged;
+    if (!status && count > 0 && depth > kMaximumDepth) return kCannotDecode;
 
     for (; count > 0 && !status; --count) {
         std::uint32_t id = 0;
@@ -69,6 +66,6 @@ int __D_parse_node_t(CS_BUFFER_T* buffer, parse_node_t** tree) {
         if (!status) *tree = decoded.Take().release();
         return status;
     } catch (const std::bad_alloc&) {
-        return kDamaged;
+        return kCannotDecode;
     }
 }

@@ -65,8 +65,9 @@ void FillMtfMfmLmcLists(const OpenStores& stores, CatalogueList& catalogues) {
     }
 }
 
-std::unique_ptr<MtfTemplateList> CreateMtfTemplateListEntry(const ListedTemplate& listed) {
-    const auto& [baseline, message, record] = listed;
+std::unique_ptr<MtfTemplateList> CreateMtfTemplateListEntry(const SchemaData& baseline,
+                                                            const MessageData& message,
+                                                            const TemplateData& record) {
     auto entry = std::make_unique<MtfTemplateList>();
     entry->name = record.name.View();
     entry->description = record.description.View();

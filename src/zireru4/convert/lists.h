@@ -5,7 +5,7 @@
 #include <dunex/results.h>
 
 #include "api/plain/ownership.h"
-#include "zireru4/store/template_list.h"
+#include "zireru4/store/schema_manager.h"
 
 // What schema data stores list, as hosts get it.
 
@@ -16,6 +16,8 @@ Owned<MTF_MESSAGE_LIST_T> CreateMtfMessageList(const SchemaData& baseline);
 /// Adds the baselines and their messages; those that the list has already are brought up to date.
 void FillMtfMfmLmcLists(const OpenStores& stores, Dunex::Engine::CatalogueList& catalogues);
 
-std::unique_ptr<Dunex::Engine::MtfTemplateList> CreateMtfTemplateListEntry(const ListedTemplate& listed);
+std::unique_ptr<Dunex::Engine::MtfTemplateList> CreateMtfTemplateListEntry(const SchemaData& baseline,
+                                                                           const MessageData& message,
+                                                                           const TemplateData& record);
 
 }  // namespace Zireru4

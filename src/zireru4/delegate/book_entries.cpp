@@ -24,10 +24,10 @@ MessageData* FindRecord(SchemaData& baseline, const MsgId& id) {
 /// Takes the place of the message's book entry, whose file is appended to `replaced`.
 TemplateData& ReplaceBookEntry(SchemaManager& baseline, MessageData& message,
                                std::vector<Delegate::Path>& replaced) {
-    for (const auto& record : message.templates) {
-        if (record->IsOwn()) replaced.push_back(baseline.FindTemplateFile(*record));
-    }
-    message.PruneTemplates();
+    message.RemoveTemplates([&](const TemplateData& record) {
+        if (record.IsOwn()) replaced.push_back(baseline.FindTemplateFile(record));
+        return record.IsOwn();
+    });
     TemplateData& entry = baseline.Root().AddTemplate(message);
     entry.type = 'I';
     return entry;
@@ -106,7 +106,7 @@ int Zireru4Delegate::UpdateMtfTemplateUsage(const TemplateId& id) {
 int Zireru4Delegate::DeleteMtfTemplate(const TemplateId& id) {
     const bool isDeleted = ChangeTemplate(id, [&](const TemplatePlace& place) {
         remove(place.baseline->FindTemplateFile(*place.record));
-        place.message->RemoveTemplate(*place.record);
+        place.message->RemoveTemplates([&](const auto& record) { return &record == place.record; });
     });
     if (!isDeleted) {
         ReportError(Here(), "Cant find template to delete, Zoro: " + id.zoroId +

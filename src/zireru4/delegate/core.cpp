@@ -1,6 +1,9 @@
 #include <algorithm>
 
+#include <boost/filesystem/operations.hpp>
+
 #include "runtime/configuration.h"
+#include "runtime/log.h"
 #include "runtime/mtf_namespace.h"
 #include "runtime/platform/folder_watch.h"
 #include "runtime/report.h"
@@ -36,40 +39,36 @@ void Zireru4Delegate::ForgetMessages() {
     messages_.clear();
 }
 
-const MessageFormat* Zireru4Delegate::LocateMessageFormat(const MsgId& id) {
-    return FindMessage(id, Report::Yes).format;
-}
-
-const Standard* Zireru4Delegate::StandardOf(const MsgId& id) {
-    StandardManager* standard = FindMessage(id, Report::No).standard;
-    return standard ? &standard->Root() : nullptr;
-}
-
-const Definition::SetFormat* Zireru4Delegate::FindSet(const MessagePlace& message, const std::string& setId) {
-    if (!message.format) return nullptr;
-    const Definition::SetFormat* const own = message.format->FindSetFormatById(setId);
-    return own ? own : message.standard->Root().FindSetFormatById(setId, Report::Yes);
-}
-
-Zireru4Delegate::MessagePlace Zireru4Delegate::FindMessage(const MsgId& id, Report report) {
+const MessageFormat* Zireru4Delegate::LocateMessageFormat(const MsgId& id, Report report) {
     const std::pair key(id.zoroId, id.mtfId);
     if (const auto known = messages_.find(key); known != messages_.end()) return known->second;
 
-    StandardManager* const standard = OpenDefinition(id);
+    const Standard* const standard = OpenDefinition(id);
     if (!standard && report == Report::Yes) {
         ReportError(Here(), "Cant find MessageFormat Zoro: " + id.zoroId + ", Classname: " + id.className +
                                 ", MtfId: " + id.mtfId);
     }
-    const MessageFormat* format = standard ? standard->Root().FindMessageFormat(id.mtfId, report) : nullptr;
-    if (!format) return {};
-    return messages_[key] = {standard, format};
+    const MessageFormat* const format = standard ? standard->FindMessageFormat(id.mtfId, report) : nullptr;
+    if (format) messages_[key] = format;
+    return format;
 }
 
-StandardManager* Zireru4Delegate::OpenDefinition(const MsgId& id) {
+const Standard* Zireru4Delegate::StandardOf(const MsgId& id) {
+    const MessageFormat* const message = LocateMessageFormat(id, Report::No);
+    return message ? message->standard.get() : nullptr;
+}
+
+const Definition::SetFormat* Zireru4Delegate::FindSet(const MessageFormat& message,
+                                                      const std::string& setId) {
+    const Definition::SetFormat* const own = message.FindSetFormatById(setId);
+    return own ? own : message.standard->FindSetFormatById(setId, Report::Yes);
+}
+
+const Standard* Zireru4Delegate::OpenDefinition(const MsgId& id) {
     for (Path mended;;) {
         const Path folder = FindDefinitionFolder(id);
         if (folder.empty()) return nullptr;
-        if (StandardManager* const standard = OpenStandard(folder / "standard.bin2")) return standard;
+        if (const Standard* const standard = OpenStandard(folder / "standard.bin2")) return standard;
         if (folder == mended || !MendImport(folder)) return nullptr;
         mended = folder;
     }
@@ -81,10 +80,10 @@ bool Zireru4Delegate::MendImport(const Path& importFolder) try {
     for (const auto& listed : baselines_) {
         if (listed->BaselineFolder() != folder || !listed->Accepted()) continue;
         SchemaManager& baseline = *listed->Accepted();
-        const BaselineUpdate update(folder);
+        const BaselineRight update = RightToUpdate(folder);
         baseline.Refresh();  // another process may have mended it, or replaced it
         const bool isThere = baseline.Root().FindImportIn(name) != nullptr;
-        if (!isThere || StandardManager::Open(importFolder / "standard.bin2")) return true;
+        if (!isThere || OpenStandard(importFolder / "standard.bin2")) return true;
         if (MendDefinition(importFolder)) return true;
 
         SchemaManager::WriteScope scope(baseline);
@@ -110,13 +109,14 @@ Delegate::Path Zireru4Delegate::FindDefinitionFolder(const MsgId& id) const {
     return folder;
 }
 
-StandardManager* Zireru4Delegate::OpenStandard(const Path& file) {
-    const auto open = std::find_if(standards_.begin(), standards_.end(),
-                                   [&](const auto& store) { return store->Path() == file; });
-    if (open != standards_.end()) return open->get();
+const Standard* Zireru4Delegate::OpenStandard(const Path& file) {
+    const auto open = std::ranges::find(standards_, file, &MappedStore::File);
+    if (open != standards_.end()) return (*open)->FindRoot<Standard>();
 
-    std::unique_ptr<StandardManager> store = StandardManager::Open(file);
-    return store ? standards_.emplace_back(std::move(store)).get() : nullptr;
+    if (auto store = OpenStore<Standard>(file))
+        return standards_.emplace_back(std::move(store))->FindRoot<Standard>();
+    if (exists(file)) Log_WriteAt(Here(), "Cannot read the store %s", file.c_str());
+    return nullptr;
 }
 
 bool Zireru4Delegate::IsNamed(const SchemaData& baseline, const MsgId& id) {

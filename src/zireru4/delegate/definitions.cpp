@@ -59,9 +59,9 @@ Answer<Owned<CLASS_DEFINITION_T>> Zireru4Delegate::GetClsDef(const std::string&,
 }
 
 Answer<Owned<SET_DEFINITION_T>> Zireru4Delegate::GetSetDef(const SetId& set) {
-    const MessagePlace message = FindMessage(set, Report::No);
-    if (const auto* format = FindSet(message, set.setId))
-        return {0, CreateSetDefinition(*format, nullptr, message.standard->Root().title)};
+    const Definition::MessageFormat* const message = LocateMessageFormat(set, Report::No);
+    if (const auto* format = message ? FindSet(*message, set.setId) : nullptr)
+        return {0, CreateSetDefinition(*format, nullptr, message->standard->title)};
     ReportError(Here(), "Set not found in GetSetDef, Identifier: " + set.setId);
     return {};
 }

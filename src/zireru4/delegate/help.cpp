@@ -66,21 +66,18 @@ Answer<std::string> Zireru4Delegate::GetHelpPath(const MsgId* message, const Set
     if (!id) id = field;
     if (!id) return {-1};
 
-    const MessagePlace place = FindMessage(*id, Report::No);
+    const Definition::MessageFormat* const known = LocateMessageFormat(*id, Report::No);
     std::string page = set ? "sets" : message ? "messages" : "fields";
-    if (place.standard) {
-        const Standard& standard = place.standard->Root();
-        if (set) {
-            const auto* format = FindSet(place, set->setId);
-            if (!format) throw std::runtime_error("Unable to find set format in standard id: " + set->setId);
-            page += format->xsdName;
-        } else if (message) {
-            page += place.format->xmlName;
-        } else {
-            page = FieldPage(standard, field->fieldKey);
-        }
+    if (known && set) {
+        const auto* format = FindSet(*known, set->setId);
+        if (!format) throw std::runtime_error("Unable to find set format in standard id: " + set->setId);
+        page += format->xsdName;
+    } else if (known && message) {
+        page += known->xmlName;
+    } else if (known) {
+        page = FieldPage(*known->standard, field->fieldKey);
     }
-    const Path folder = place.standard ? place.standard->Path().parent_path() : HelpFolderOfUnknown(*id);
+    const Path folder = known ? FindDefinitionFolder(*id) : HelpFolderOfUnknown(*id);
     return {0, folder.string() + "/" + page + ".html"};
 }
 

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <map>
 #include <memory>
 
@@ -12,8 +13,6 @@
 #include "zireru4/delegate/zireru4_delegate.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
-#include "zireru4/import/schema_set.h"
-#include "zireru4/import/store_records.h"
 #include "zireru4/store/store_files.h"
 
 namespace Dunex::Engine {
@@ -31,6 +30,13 @@ SchemaManager* FindBaselineOf(const SchemaReference& standard, const OpenStores&
             return store.get();
     }
     return nullptr;
+}
+
+/// Whether the baseline has the message that a namespace ends with. There "_" may stand for a blank.
+bool HasMessage(const SchemaData& baseline, std::string name) {
+    if (baseline.FindMessage(name)) return true;
+    std::ranges::replace(name, '_', ' ');
+    return baseline.FindMessage(name) != nullptr;
 }
 
 }  // namespace
@@ -90,9 +96,12 @@ private:
         Path folder = BaselineFolderFor(standard, backEnd_.schemaFolder_);
         SchemaManager* const known = FindBaselineOf(standard, backEnd_.baselines_);
         if (known) folder = known->BaselineFolder();
-        if (!accept_ && known && FindNamedMessage(known->Root(), standard.messageName))
+        if (!accept_ && known && HasMessage(known->Root(), standard.messageName))
             return Status::kCatalogueExists;
-        if (!FindSchemaFiles(schemaFiles).AreComplete()) {
+        const auto isMissing = [&](const char* name) {
+            return FindFileIgnoringCase(schemaFiles, name).empty();
+        };
+        if (std::ranges::any_of(kSchemaFiles, isMissing)) {
             ReportError(
                 Here(),
                 "Error importing folder " + schemaFiles.string() +

@@ -10,6 +10,42 @@ namespace Dunex::Engine {
 
 using namespace Zireru4;
 
+namespace {
+
+struct ListedMessage {
+    const SchemaData& baseline;
+    const MessageData& message;
+};
+
+/// As templates belong to them: while an import waits, its new messages stand behind those that are accepted.
+std::vector<ListedMessage> ListMessages(const OpenStores& stores) {
+    std::vector<ListedMessage> list;
+    for (const auto& store : stores) {
+        SchemaManager* const accepted = store->Accepted();
+        if (accepted) {
+            const SchemaData& baseline = accepted->Root();
+            for (const auto& message : baseline.messages) list.push_back({baseline, *message});
+        }
+        if (accepted == store.get()) continue;
+        const SchemaData& waiting = store->Root();
+        for (const auto& message : waiting.messages) {
+            if (!accepted || !accepted->Root().FindMessage(message->name))
+                list.push_back({waiting, *message});
+        }
+    }
+    return list;
+}
+
+/// Whether the templates of the message are among all.
+bool IsListed(const ListedMessage& entry, bool withSetAside) {
+    const auto isIncluded = [&](RecordState state) { return withSetAside && state == RecordState::SetAside; };
+    const auto& [baseline, message] = entry;
+    return (baseline.kind == RecordState::Active || isIncluded(baseline.kind)) &&
+           (message.IsActive() || isIncluded(message.state));
+}
+
+}  // namespace
+
 Answer<Owned<TEXT_LIST_T>> Zireru4Delegate::GetZoroIDList() {
     ListBuilder<TEXT_LIST_T> list;
     for (const auto& baseline : baselines_) list.Append().text = NewText(baseline->Root().zoroId);
@@ -30,27 +66,26 @@ Answer<Owned<MTF_MESSAGE_LIST_T>> Zireru4Delegate::GetMtfList(const std::string&
 
 Answer<std::unique_ptr<MtfTemplateList>>
 Zireru4Delegate::GetMtfTemplateList(char, const MessageIdList* messages, int options) {
-    const auto listed =
-        messages ? TemplatesOf(*messages) : ListTemplates(baselines_, (options & kOnlyActiveMessages) == 0);
+    const std::vector<ListedMessage> all = ListMessages(baselines_);
     EntryListBuilder<MtfTemplateList> entries;
-    for (const ListedTemplate& entry : listed) entries.Append(CreateMtfTemplateListEntry(entry));
-    return {0, entries.Take()};
-}
-
-/// Who asks for a message by name gets its templates whether or not it is valid today.
-std::vector<ListedTemplate> Zireru4Delegate::TemplatesOf(const MessageIdList& ids) const {
-    const std::vector<ListedMessage> messages = ListMessages(baselines_);
-    std::vector<ListedTemplate> list;
-    for (const MessageIdList* wanted = &ids; wanted; wanted = wanted->next.get()) {
-        for (const ListedMessage& entry : messages) {
-            const auto& [baseline, message] = entry;
-            if (baseline.kind != RecordState::Active || baseline.title != wanted->id.className) continue;
-            if (message.state != RecordState::Active || message.name != wanted->id.mtfId) continue;
-            if (!IsNamed(baseline, wanted->id)) continue;
-            for (const auto& record : message.templates) list.push_back({baseline, message, *record});
+    const auto appendWhere = [&](const auto& isWanted) {
+        for (const ListedMessage& entry : all) {
+            if (!isWanted(entry)) continue;
+            for (const auto& record : entry.message.templates)
+                entries.Append(CreateMtfTemplateListEntry(entry.baseline, entry.message, *record));
         }
+    };
+    const bool withSetAside = !(options & kOnlyActiveMessages);
+    if (!messages) appendWhere([&](const ListedMessage& entry) { return IsListed(entry, withSetAside); });
+    // Who asks for a message by name gets its templates whether or not it is valid today.
+    for (const MessageIdList* wanted = messages; wanted; wanted = wanted->next.get()) {
+        appendWhere([&id = wanted->id](const ListedMessage& entry) {
+            const auto& [baseline, message] = entry;
+            return baseline.kind == RecordState::Active && baseline.title == id.className &&
+                   message.state == RecordState::Active && message.name == id.mtfId && IsNamed(baseline, id);
+        });
     }
-    return list;
+    return {0, entries.Take()};
 }
 
 }  // namespace Dunex::Engine

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "runtime/own_exceptions.h"
 #include "runtime/report.h"
 #include "zireru4/delegate/zireru4_delegate.h"
@@ -30,10 +32,12 @@ void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
 
 SchemaFolderUpdate Zireru4Delegate::FolderUpdate(MtfProgress* progress) {
     return {baselines_, schemaFolder_,
-            [this, progress](BaselineImport& import, const ListedImport& kept) {
-                return ImportKeptSchemas(progress, import, kept);
-            },
-            [this](BaselineImport& import) { RestoreTemplates(import, true); }};
+            [this, progress](BaselineImport& import, const std::vector<ListedImport>& imports) {
+                for (const ListedImport& kept : imports) {
+                    if (!ImportKeptSchemas(progress, import, kept)) import.AddRefused(kept);
+                }
+                RestoreTemplates(import, true);
+            }};
 }
 
 void Zireru4Delegate::OpenStoresIfNone() {
@@ -50,12 +54,13 @@ void Zireru4Delegate::OpenInstalled() try {
 
 void Zireru4Delegate::List(std::unique_ptr<SchemaManager> store) {
     ForgetMessages();
-    for (auto& listed : baselines_) {
-        if (listed->BaselineFolder() != store->BaselineFolder()) continue;
-        listed = std::move(store);
-        return;
+    const auto listed =
+        std::ranges::find(baselines_, store->BaselineFolder(), &SchemaManager::BaselineFolder);
+    if (listed == baselines_.end()) {
+        baselines_.push_back(std::move(store));
+    } else {
+        *listed = std::move(store);
     }
-    baselines_.push_back(std::move(store));
 }
 
 Answer<bool> Zireru4Delegate::UpdateSchemas(MtfProgress* progress) {
@@ -78,7 +83,7 @@ void Zireru4Delegate::DropBaseline(const SchemaManager& baseline) {
     const Path folder = baseline.BaselineFolder();
     std::erase_if(baselines_, [&](const auto& listed) { return listed.get() == &baseline; });
     std::erase_if(standards_, [&](const auto& standard) {
-        return standard->Path().parent_path().parent_path() == folder;
+        return standard->File().parent_path().parent_path() == folder;
     });
     ForgetMessages();
     RemoveBaselineFolderIfUnlocked(folder);

@@ -12,10 +12,9 @@
 #include "api/back_end/delegate.h"
 #include "zireru4/message/validation_error.h"
 #include "zireru4/sn/evaluation/phrases.h"
+#include "zireru4/store/definition/standard.h"
 #include "zireru4/store/schema_folder_update.h"
 #include "zireru4/store/schema_manager.h"
-#include "zireru4/store/standard_manager.h"
-#include "zireru4/store/template_list.h"
 
 namespace Dunex::Engine {
 
@@ -106,9 +105,11 @@ public:
     Answer<Owned<CMP_FLD_LIST_T>> GetCmpFldDef(const FieldId& field) override;
     Answer<Owned<MESSAGE_DEFINITION_T>> GetMsgDef(const MsgId& message) override;
     Answer<DeepDefinition> GetDeepMsgDef(const MsgId& message) override;
-    /// The definition of a message, out of its standard store, which is opened on first use. Null, with a
-    /// line in the log, when nobody knows the message or its import is not accepted yet.
-    const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId& id);
+    /// The definition of a message, out of its standard store, which is opened on first use. Null when nobody
+    /// knows the message or its import is not accepted yet.
+    const Zireru4::Definition::MessageFormat*
+    LocateMessageFormat(const MsgId& id,
+                        Zireru4::Definition::Report report = Zireru4::Definition::Report::Yes);
     const Zireru4::Definition::MessageFormat* LocateMessageFormat(const MsgId* id) {
         return id ? LocateMessageFormat(*id) : nullptr;
     }
@@ -129,10 +130,6 @@ private:
         Zireru4::MessageData* message;
         Zireru4::TemplateData* record;
     };
-    struct MessagePlace {
-        Zireru4::StandardManager* standard = nullptr;
-        const Zireru4::Definition::MessageFormat* format = nullptr;
-    };
 
     /// As IdentifyAndValidateMsg, but with other findings about the layout.
     MessageAnswer Judge(std::string_view text, int options, Zireru4::LayoutFindings layout);
@@ -148,7 +145,7 @@ private:
     /// In the place of what the list has of the same baseline.
     void List(std::unique_ptr<Zireru4::SchemaManager> store);
 
-    /// The standard by which the message is judged. The same search without its report.
+    /// The standard by which the message is judged. Null, without a line in the log, when there is none.
     const Zireru4::Definition::Standard* StandardOf(const MsgId& id);
     /// A host may name a baseline by its id, or by a text that gives the baseline's namespace with the
     /// message.
@@ -164,21 +161,19 @@ private:
     /// folder when the baseline is imported again.
     void RestoreTemplates(Zireru4::BaselineImport& import, bool withHomeFolder);
     bool RestoreTemplate(Zireru4::SchemaData& baseline, const Path& file);
-    std::vector<Zireru4::ListedTemplate> TemplatesOf(const MessageIdList& messages) const;
     /// Stores what `change` does to the template; false when there is none. `afterwards` does what goes with
     /// it, before anybody else can change something.
     bool ChangeTemplate(const TemplateId& id, const std::function<void(const TemplatePlace&)>& change,
                         const std::function<void()>& afterwards = {});
 
-    MessagePlace FindMessage(const MsgId& id, Zireru4::Definition::Report report);
     /// Several sets of a standard may have one identifier: that of the message goes before others. Null, with
     /// a line in the log, when the standard has none.
-    static const Zireru4::Definition::SetFormat* FindSet(const MessagePlace& message,
+    static const Zireru4::Definition::SetFormat* FindSet(const Zireru4::Definition::MessageFormat& message,
                                                          const std::string& setId);
     Path FindDefinitionFolder(const MsgId& id) const;
     Path HelpFolderOfUnknown(const MsgId& id) const;
-    Zireru4::StandardManager* OpenDefinition(const MsgId& id);
-    Zireru4::StandardManager* OpenStandard(const Path& file);
+    const Zireru4::Definition::Standard* OpenDefinition(const MsgId& id);
+    const Zireru4::Definition::Standard* OpenStandard(const Path& file);
     /// A definition that cannot be read is made anew. When its schemas are damaged, too, it is refused: then
     /// older imports judge its messages. False when the system does not let us.
     bool MendImport(const Path& importFolder);
@@ -187,10 +182,11 @@ private:
     Path schemaFolder_;  ///< of all baselines; empty when none is set
     Path homeFolder_;
     Zireru4::OpenStores baselines_;
-    std::vector<std::unique_ptr<Zireru4::StandardManager>> standards_;
-    std::map<std::pair<std::string, std::string>, MessagePlace> messages_;  ///< found ones, by both ids
-    std::uint64_t seenChanges_ = 0;                                         ///< of FolderWatch
-    Zireru4::SN::PhraseTable phrases_ = Zireru4::SN::MakeHostPhrases();     ///< the words of rule texts
+    std::vector<std::unique_ptr<Zireru4::MappedStore>> standards_;
+    /// Found ones, by both ids.
+    std::map<std::pair<std::string, std::string>, const Zireru4::Definition::MessageFormat*> messages_;
+    std::uint64_t seenChanges_ = 0;                                      ///< of FolderWatch
+    Zireru4::SN::PhraseTable phrases_ = Zireru4::SN::MakeHostPhrases();  ///< the words of rule texts
 };
 
 }  // namespace Dunex::Engine

@@ -13,21 +13,23 @@ namespace {
 using namespace Definition;
 
 constexpr Refusal kRefusals[] = {
-    {NodeType::Extension,
+    {typeid(XSD::Extension),
      "Elements of type complexContent in complexType are not allowed for composite fields."},
-    {NodeType::SimpleContent,
+    {typeid(XSD::SimpleContent),
      "Elements of type simpleContent in complexType are not allowed for composite fields."},
-    {NodeType::String, "Elements of type xsd:string in simpleType are not allowed for composite fields."},
-    {NodeType::Integer, "Elements of type xsd:integer in simpleType are not allowed for composite fields."},
-    {NodeType::Decimal, "Elements of type xsd:decimal in simpleType are not allowed for composite fields."},
-    {NodeType::Enumeration,
+    {typeid(XSD::String), "Elements of type xsd:string in simpleType are not allowed for composite fields."},
+    {typeid(XSD::Integer),
+     "Elements of type xsd:integer in simpleType are not allowed for composite fields."},
+    {typeid(XSD::Decimal),
+     "Elements of type xsd:decimal in simpleType are not allowed for composite fields."},
+    {typeid(XSD::Enumeration),
      "Elements of type xsd:enumeration in simpleType are not allowed for composite fields."},
 };
 
 class BuildComposite final : public RefusingVisitor {
 public:
-    BuildComposite(StandardManager& store, XSD::PlacedErrors& errors)
-        : RefusingVisitor(errors, kRefusals), store_(store), standard_(store.Root()) {}
+    BuildComposite(MappedStore& store, XSD::PlacedErrors& errors)
+        : RefusingVisitor(errors, kRefusals), store_(store), standard_(*store.FindRoot<Standard>()) {}
 
     void Visit(XSD::Schema& schema) override {
         for (const auto& type : schema.children) type->Accept(*this);
@@ -67,13 +69,13 @@ private:
         composite.elements.push_back(&part);
     }
 
-    StandardManager& store_;
+    MappedStore& store_;
     Standard& standard_;
 };
 
 }  // namespace
 
-void ImportCompositeFields(const boost::filesystem::path& file, StandardManager& store) {
+void ImportCompositeFields(const boost::filesystem::path& file, MappedStore& store) {
     BuildFrom<BuildComposite>(file, store);
 }
 

@@ -20,11 +20,12 @@ namespace {
 using namespace Definition;
 
 constexpr Refusal kRefusals[] = {
-    {NodeType::Choice, "Elements of type choice in complexType are not allowed for elemental fields."},
-    {NodeType::Element, "Elements of type element in choice/sequence are not allowed for elemental fields."},
-    {NodeType::Extension,
+    {typeid(XSD::Choice), "Elements of type choice in complexType are not allowed for elemental fields."},
+    {typeid(XSD::Element),
+     "Elements of type element in choice/sequence are not allowed for elemental fields."},
+    {typeid(XSD::Extension),
      "Elements of type extension in complexContent are not allowed for elemental fields."},
-    {NodeType::Sequence, "Elements of type sequence in complexType are not allowed for elemental fields."},
+    {typeid(XSD::Sequence), "Elements of type sequence in complexType are not allowed for elemental fields."},
 };
 
 /// How the names of the two types of a pair end.
@@ -105,8 +106,8 @@ void SetLengths(ElementalFieldFormat& format, const Lengths& lengths) {
 
 class BuildElemental final : public RefusingVisitor {
 public:
-    BuildElemental(StandardManager& store, XSD::PlacedErrors& errors)
-        : RefusingVisitor(errors, kRefusals), store_(store), standard_(store.Root()) {}
+    BuildElemental(MappedStore& store, XSD::PlacedErrors& errors)
+        : RefusingVisitor(errors, kRefusals), store_(store), standard_(*store.FindRoot<Standard>()) {}
 
     void Visit(XSD::Schema& schema) override {
         for (const auto& type : schema.children) {
@@ -302,7 +303,7 @@ private:
         format.maximumLength = simple.maximumLength;
     }
 
-    StandardManager& store_;
+    MappedStore& store_;
     Standard& standard_;
     std::set<std::string> givenNumbers_;  ///< by the schema itself
     std::uint32_t nextFudNumber_ = 0;
@@ -310,7 +311,7 @@ private:
 
 }  // namespace
 
-void ImportElementalFields(const boost::filesystem::path& file, StandardManager& store) {
+void ImportElementalFields(const boost::filesystem::path& file, MappedStore& store) {
     BuildFrom<BuildElemental>(file, store);
 }
 

@@ -3,8 +3,8 @@
 #include <dunex/exception.h>
 
 #include "runtime/files.h"
+#include "runtime/platform/folders.h"
 #include "runtime/report.h"
-#include "zireru4/import/schema_set.h"
 #include "zireru4/import/xsd/documents.h"
 
 namespace Zireru4 {
@@ -12,7 +12,7 @@ namespace Zireru4 {
 using Dunex::Engine::SchemaReference;
 
 SchemaReference ReadStandardInfo(const boost::filesystem::path& folder) {
-    const boost::filesystem::path messages = FindSchemaFiles(folder).messages;
+    const boost::filesystem::path messages = FindFileIgnoringCase(folder, "messages.xsd");
     const auto schema = XSD::OpenSchema(messages.empty() ? folder / "messages.xsd" : messages);
     SchemaReference standard;
     try {

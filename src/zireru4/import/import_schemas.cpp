@@ -2,21 +2,20 @@
 
 #include <algorithm>
 #include <new>
-#include <optional>
 #include <string>
 
 #include <boost/filesystem/operations.hpp>
 #include <boost/interprocess/exceptions.hpp>
 #include <libxml/xmlerror.h>
 
+#include "runtime/default_variables.h"
 #include "runtime/files.h"
 #include "runtime/platform/folders.h"
 #include "runtime/report.h"
+#include "zireru4/import/builders.h"
 #include "zireru4/import/identity.h"
-#include "zireru4/import/schema_set.h"
 #include "zireru4/import/store_records.h"
 #include "zireru4/store/kept_schemas.h"
-#include "zireru4/store/standard_manager.h"
 #include "zireru4/store/store_files.h"
 
 namespace Zireru4 {
@@ -27,11 +26,21 @@ using Dunex::Engine::SchemaReference;
 
 namespace {
 
-std::unique_ptr<StandardManager> BuildDefinition(const SchemaReference& identity, const fs::path& schemaFiles,
-                                                 const fs::path& file) {
-    auto definition = StandardManager::Create(file);
-    ApplyStandardIdentity(definition->Root(), identity);
-    ReadSchemaSet(schemaFiles, *definition);
+constexpr std::size_t kNewStoreSize = 15'000'000;
+
+/// Lies beside the folder with the schemas of a standard, and in the folder of its import.
+constexpr char kDefaultVariablesFile[] = "Zolt-Default-Variables.xml";
+
+std::unique_ptr<MappedStore> BuildDefinition(const SchemaReference& identity, const fs::path& schemaFiles,
+                                             const fs::path& file) {
+    auto definition = MappedStore::Create<Definition::Standard>(file, kNewStoreSize);
+    ApplyStandardIdentity(definition->MakeRoot<Definition::Standard>(), identity);
+    ImportElementalFields(FindFileIgnoringCase(schemaFiles, "fields.xsd"), *definition);
+    ImportCompositeFields(FindFileIgnoringCase(schemaFiles, "composites.xsd"), *definition);
+    ImportSets(FindFileIgnoringCase(schemaFiles, "sets.xsd"), *definition);
+    ImportMessages(FindFileIgnoringCase(schemaFiles, "messages.xsd"), *definition);
+    const fs::path variables = schemaFiles.parent_path() / kDefaultVariablesFile;
+    if (exists(variables)) Dunex::ImportDefaultVariables(variables);
     definition->ShrinkToFit();
     return definition;
 }
@@ -64,8 +73,9 @@ void AddSchemaSet(BaselineImport& target, const SchemaReference& identity, const
         const fs::path file = folder / "standard.bin2";
         {
             const auto definition = BuildDefinition(identity, schemaFiles, file);
-            AddMessageRecords(target.Root(), definition->Root(), identity);
-            for (const auto& format : definition->Root().messageFormats) messages.emplace_back(format->name);
+            const auto& standard = *definition->FindRoot<Definition::Standard>();
+            AddMessageRecords(target.Root(), standard, identity);
+            for (const auto& format : standard.messageFormats) messages.emplace_back(format->name);
         }
         FlushToDisk(file);
         KeepSchemas(schemaFiles, folder);
@@ -86,31 +96,24 @@ fs::path FolderOfLastEdition(BaselineImport& import, const std::string& schemaSe
     return {};
 }
 
+template <class... Kinds> bool IsOneOf(const std::exception& failure) {
+    return (dynamic_cast<const Kinds*>(&failure) || ...);
+}
+
 /// False when `read` fails because of what the kept schemas say. That the system fails says nothing about
 /// them.
-bool AreUsable(const fs::path& importFolder, const std::function<void()>& read) {
+bool AreUsable(const fs::path& importFolder, const std::function<void()>& read) try {
     xmlResetLastError();
-    try {
-        read();
-        return true;
-    } catch (const std::bad_alloc&) {
+    read();
+    return true;
+} catch (const std::exception& failure) {
+    if (IsOneOf<std::bad_alloc, boost::interprocess::interprocess_exception, boost::system::system_error,
+                ZOLT::IOException, ZOLT::NotFoundException, ZOLT::PermissionException>(failure))
         throw;
-    } catch (const boost::interprocess::interprocess_exception&) {
-        throw;
-    } catch (const boost::system::system_error&) {
-        throw;
-    } catch (const ZOLT::IOException&) {
-        throw;
-    } catch (const ZOLT::NotFoundException&) {
-        throw;
-    } catch (const ZOLT::PermissionException&) {
-        throw;
-    } catch (const std::exception& failure) {
-        const xmlError* const ofXml = xmlGetLastError();
-        if (ofXml && ofXml->code == XML_ERR_NO_MEMORY) throw std::bad_alloc();
-        ReportError(Here(), "Cannot import again " + importFolder.string() + ": " + failure.what());
-        return false;
-    }
+    const xmlError* const ofXml = xmlGetLastError();
+    if (ofXml && ofXml->code == XML_ERR_NO_MEMORY) throw std::bad_alloc();
+    ReportError(Here(), "Cannot import again " + importFolder.string() + ": " + failure.what());
+    return false;
 }
 
 }  // namespace
@@ -124,23 +127,24 @@ void ImportSchemas(MtfProgress* progress, BaselineImport& import, const SchemaRe
 bool ImportKeptSchemas(MtfProgress* progress, BaselineImport& import, const ListedImport& kept) {
     const fs::path folder = import.BaselineFolder() / kept.folder;
     ReportError(Here(), "Reimporting schema from backup: " + (folder / "backup").string());
-    std::optional<UnpackedSchemas> schemas;
+    const WorkFolder schemas(folder);
     SchemaReference identity;
     const auto readIdentity = [&] {
-        schemas.emplace(folder);
-        identity = ReadStandardInfo(schemas->Folder());
+        UnpackSchemas(folder, schemas.path);
+        identity = ReadStandardInfo(schemas.path);
     };
     if (!AreUsable(folder, readIdentity)) return false;
     Tell(progress, identity);  // outside: the host may throw what it likes
-    return AreUsable(folder, [&] { AddSchemaSet(import, identity, schemas->Folder(), folder); });
+    return AreUsable(folder, [&] { AddSchemaSet(import, identity, schemas.path, folder); });
 }
 
 bool MendDefinition(const fs::path& importFolder) {
     ReportError(Here(), "The definition is damaged and is made anew: " + importFolder.string());
     const fs::path file = importFolder / "standard.tmp";
     const bool isMade = AreUsable(importFolder, [&] {
-        const UnpackedSchemas schemas(importFolder);
-        BuildDefinition(ReadStandardInfo(schemas.Folder()), schemas.Folder(), file);
+        const WorkFolder schemas(importFolder);
+        UnpackSchemas(importFolder, schemas.path);
+        BuildDefinition(ReadStandardInfo(schemas.path), schemas.path, file);
     });
     if (isMade) ReplaceFile(file, importFolder / "standard.bin2");
     return isMade;

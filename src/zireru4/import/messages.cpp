@@ -59,8 +59,8 @@ void Describe(SegmentComponent& component, const XSD::Element& element, std::str
 class BuildMessages {
 public:
     /// `place` always names what is being built.
-    BuildMessages(StandardManager& store, XSD::PlacedErrors& errors, XSD::Place& place)
-        : store_(store), errors_(errors), place_(place), standard_(store.Root()),
+    BuildMessages(MappedStore& store, XSD::PlacedErrors& errors, XSD::Place& place)
+        : store_(store), errors_(errors), place_(place), standard_(*store.FindRoot<Standard>()),
           specialSets_(GetSpecialSets(standard_)) {}
 
     void Build(const XSD::IElement& node) {
@@ -209,7 +209,7 @@ private:
         alternative.AddComponent(position);
     }
 
-    StandardManager& store_;
+    MappedStore& store_;
     XSD::PlacedErrors& errors_;
     XSD::Place& place_;
     Standard& standard_;
@@ -219,10 +219,11 @@ private:
 
 }  // namespace
 
-void ImportMessages(const boost::filesystem::path& file, StandardManager& store) {
+void ImportMessages(const boost::filesystem::path& file, MappedStore& store) {
     const auto schema = XSD::OpenMessageSchema(file);
-    store.Root().ismNamespace = schema->ismNamespace;
-    store.Root().xmlLang = schema->xmlLang;
+    auto& standard = *store.FindRoot<Standard>();
+    standard.ismNamespace = schema->ismNamespace;
+    standard.xmlLang = schema->xmlLang;
     XSD::Place place;
     XSD::PlacedErrors placed(file, [&] { return place; });
     BuildMessages builder(store, placed, place);

@@ -28,8 +28,8 @@ template <class Root> std::unique_ptr<MappedStore> OpenPrepared(const fs::path& 
         ReportAndThrow(Here(),
                        std::string(kRefusal) + " The " + file.filename().string() + " file is missing.");
     }
-    std::unique_ptr<MappedStore> store = MappedStore::Open<Root>(file, MappedStore::Access::Read);
-    if (!store || store->DataVersion() != kDataVersion) {
+    std::unique_ptr<MappedStore> store = OpenStore<Root>(file);
+    if (!store) {
         ReportAndThrow(Here(),
                        std::string(kRefusal) + " The file was created with another version of Dunex.");
     }
@@ -43,17 +43,16 @@ bool IsTaken(const fs::path& schemaFolder, const std::string& name) {
     return fs::exists(schemaFolder / name);
 }
 
-void CheckPrepared(const fs::path& source, const SchemaData* baseline, const fs::path& schemaFolder) {
-    if (!baseline) ReportAndThrow(Here(), std::string(kRefusal) + " It holds no message standard.");
+void CheckPrepared(const fs::path& source, const SchemaData& baseline, const fs::path& schemaFolder) {
     Dunex::Engine::SchemaReference identity;
-    identity.organization = baseline->organization.View();
-    identity.standard = baseline->standard.View();
-    identity.version = baseline->version.View();
+    identity.organization = baseline.organization.View();
+    identity.standard = baseline.standard.View();
+    identity.version = baseline.version.View();
     if (IsTaken(schemaFolder, MakeStandardKey(identity))) {
         ReportAndThrow(Here(), std::string(kRefusal) + " The " + identity.standard + "_" + identity.version +
                                    " baseline is already imported. Please delete it before proceeding.");
     }
-    for (const ImportData& import : baseline->imports) {
+    for (const ImportData& import : baseline.imports) {
         const std::string folder(import.folder);
         if (!IsPlainFileName(folder)) throw ZOLT::Exception(Here(), "Not a standard folder: " + folder);
         if (!import.isRefused) OpenPrepared<Definition::Standard>(source / folder / "standard.bin2");
@@ -77,12 +76,11 @@ void CopyFolder(const fs::path& source, const fs::path& destination) {
 
 /// Templates of users stay where they were made.
 void RemoveOwnTemplates(SchemaData& baseline, const fs::path& folder) {
-    for (const auto& message : baseline.messages) {
-        for (const auto& record : message->templates) {
-            if (record->IsOwn()) fs::remove(SchemaManager::FindTemplateFile(folder, *record));
-        }
-        message->PruneTemplates();
-    }
+    const auto remove = [&](const TemplateData& record) {
+        if (record.IsOwn()) fs::remove(SchemaManager::FindTemplateFile(folder, record));
+        return record.IsOwn();
+    };
+    for (const auto& message : baseline.messages) message->RemoveTemplates(remove);
 }
 
 }  // namespace
@@ -91,7 +89,7 @@ std::unique_ptr<BaselineImport> ImportPreparedStores(const fs::path& sourceFolde
                                                      const fs::path& schemaFolder) {
     const fs::path source = AbsoluteFolder(sourceFolder);
     const auto prepared = OpenPrepared<SchemaData>(AcceptedStore(source));
-    CheckPrepared(source, prepared->FindRoot<SchemaData>(), schemaFolder);
+    CheckPrepared(source, *prepared->FindRoot<SchemaData>(), schemaFolder);
 
     const fs::path destination = schemaFolder / source.filename();
     const auto refuse = [&] {

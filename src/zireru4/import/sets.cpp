@@ -24,10 +24,10 @@ using namespace Definition;
 constexpr std::string_view kBaseType = "SetBaseType";
 
 constexpr Refusal kRefusals[] = {
-    {NodeType::Decimal, "Elements of type xsd:decimal in simpleType are not allowed for sets."},
-    {NodeType::Integer, "Elements of type xsd:integer in simpleType are not allowed for sets."},
-    {NodeType::String, "Elements of type xsd:string in simpleType are not allowed for sets."},
-    {NodeType::Enumeration, "Elements of type xsd:enumeration in simpleType are not allowed for sets."},
+    {typeid(XSD::Decimal), "Elements of type xsd:decimal in simpleType are not allowed for sets."},
+    {typeid(XSD::Integer), "Elements of type xsd:integer in simpleType are not allowed for sets."},
+    {typeid(XSD::String), "Elements of type xsd:string in simpleType are not allowed for sets."},
+    {typeid(XSD::Enumeration), "Elements of type xsd:enumeration in simpleType are not allowed for sets."},
 };
 
 /// What elements say about the next field format inside them.
@@ -54,8 +54,8 @@ Justification ParseJustification(std::string_view word) {
 
 class BuildSets final : public RefusingVisitor {
 public:
-    BuildSets(StandardManager& store, XSD::PlacedErrors& errors)
-        : RefusingVisitor(errors, kRefusals), store_(store), standard_(store.Root()) {}
+    BuildSets(MappedStore& store, XSD::PlacedErrors& errors)
+        : RefusingVisitor(errors, kRefusals), store_(store), standard_(*store.FindRoot<Standard>()) {}
 
     void Visit(XSD::Schema& schema) override {
         AddUnrecognisedSet();
@@ -282,7 +282,7 @@ private:
         return format->format;
     }
 
-    StandardManager& store_;
+    MappedStore& store_;
     Standard& standard_;
     Place place_ = Place::Schema;
     SetFormat* set_ = nullptr;  ///< being read; null between sets
@@ -294,7 +294,7 @@ private:
 
 }  // namespace
 
-void ImportSets(const boost::filesystem::path& file, StandardManager& store) {
+void ImportSets(const boost::filesystem::path& file, MappedStore& store) {
     BuildFrom<BuildSets>(file, store);
 }
 

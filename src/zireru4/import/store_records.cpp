@@ -1,7 +1,9 @@
 #include "zireru4/import/store_records.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <string_view>
+#include <utility>
 
 #include "runtime/ascii.h"
 #include "zireru4/import/identity.h"
@@ -42,22 +44,9 @@ MessageData& CreateMessageRecord(SchemaData& baseline, const MessageFormat& form
     return message;
 }
 
-void StoreIdentificationLists(SchemaData& baseline, const Standard& standard) {
-    Heap* heap = HeapOf(baseline.messages);
-    for (const auto& [setIdentifier, lists] : BuildIdentificationLists(standard)) {
-        IdentifyingFields& fields =
-            baseline.identifyingFields.try_emplace(Text(heap, setIdentifier), heap).first->second;
-        fields.messageName.assign(lists.messageName.begin(), lists.messageName.end());
-        fields.standardName.assign(lists.standardName.begin(), lists.standardName.end());
-        fields.version.assign(lists.version.begin(), lists.version.end());
-        fields.freeText.assign(lists.freeText.begin(), lists.freeText.end());
-    }
-}
-
 /// The fields that hold a text: by a rule of the message, or because it is in their list of values.
-std::vector<std::int32_t> FieldsWith(std::string_view text, const SetFormatPosition& position) {
+void FindFieldsWith(std::string_view text, const SetFormatPosition& position, List<std::int32_t>& fields) {
     const std::string upperCase = Ascii::ToUpper(text);
-    std::vector<std::int32_t> fields;
     for (const auto& [field, value] : position.assignedValues) {
         if (Ascii::EqualIgnoringCase(value, text)) {
             fields.push_back(static_cast<std::int32_t>(field));
@@ -72,18 +61,38 @@ std::vector<std::int32_t> FieldsWith(std::string_view text, const SetFormatPosit
             }
         }
     }
-    return fields;
 }
 
-std::vector<std::int32_t> FreeTextFields(const SetFormatPosition& position) {
-    std::vector<std::int32_t> fields;
+void FindFreeTextFields(const SetFormatPosition& position, List<std::int32_t>& fields) {
     for (const auto& place : position.setFormat->fieldPositions) {
         const auto& formats = place->assignedFieldFormats;
         if (!formats.empty() && formats.front()->fieldFormat->IsFreeText()) {
             fields.push_back(place->positionNumber);
         }
     }
-    return fields;
+}
+
+/// Notes which fields tell the name of a message, its standard and its version. Of the sets of the first
+/// message up to the one that tells its name, those count that every other message has, too.
+void AddIdentifyingFields(SchemaData& baseline, const Standard& standard) {
+    if (standard.messageFormats.empty()) return;
+    Heap* const heap = HeapOf(baseline.messages);
+    const MessageFormat& first = *standard.messageFormats.front();
+    for (const auto& [number, component] : first.components) {
+        const SetFormatPosition* const position = component->AsSetPosition();
+        const std::string_view set = position ? position->setFormat->identifier.View() : "";
+        if (set.empty()) continue;
+        IdentifyingFields fields(heap);
+        FindFieldsWith(first.name, *position, fields.messageName);
+        FindFieldsWith(standard.name, *position, fields.standardName);
+        FindFieldsWith(standard.version, *position, fields.version);
+        FindFreeTextFields(*position, fields.freeText);
+        const bool isLast = !fields.messageName.empty();
+        const bool isInAll = std::ranges::all_of(
+            standard.messageFormats, [&](const auto& format) { return format->FindSetFormatById(set); });
+        if (isInAll) baseline.identifyingFields.insert_or_assign(Text(heap, set), std::move(fields));
+        if (isLast) return;
+    }
 }
 
 }  // namespace
@@ -104,34 +113,7 @@ void AddMessageRecords(SchemaData& baseline, const Standard& standard, const Sch
         MessageData* const known = baseline.FindMessage(format->name);
         (known ? *known : CreateMessageRecord(baseline, *format)).state = RecordState::Active;
     }
-    StoreIdentificationLists(baseline, standard);
-}
-
-MessageData* FindNamedMessage(const SchemaData& baseline, std::string messageName) {
-    if (MessageData* message = baseline.FindMessage(messageName)) return message;
-    std::replace(messageName.begin(), messageName.end(), '_', ' ');
-    return baseline.FindMessage(messageName);
-}
-
-std::map<std::string, IdentificationLists> BuildIdentificationLists(const Standard& standard) {
-    std::map<std::string, IdentificationLists> lists;
-    if (standard.messageFormats.empty()) return lists;
-
-    const MessageFormat& first = *standard.messageFormats.front();
-    for (const auto& [number, component] : first.components) {
-        const SetFormatPosition* position = component->AsSetPosition();
-        if (!position || position->setFormat->identifier.empty()) continue;
-        IdentificationLists& set = lists[std::string(position->setFormat->identifier)];
-        set = {FieldsWith(first.name, *position), FieldsWith(standard.name, *position),
-               FieldsWith(standard.version, *position), FreeTextFields(*position)};
-        if (!set.messageName.empty()) break;
-    }
-
-    std::erase_if(lists, [&](const auto& entry) {
-        return !std::all_of(standard.messageFormats.begin(), standard.messageFormats.end(),
-                            [&](const auto& format) { return format->FindSetFormatById(entry.first); });
-    });
-    return lists;
+    AddIdentifyingFields(baseline, standard);
 }
 
 }  // namespace Zireru4

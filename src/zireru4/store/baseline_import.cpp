@@ -24,10 +24,10 @@ constexpr char kTemplates[] = "templates", kUnfinished[] = ".tmp";
 /// Prefers what waits, which is gone when it is damaged: nobody was told that it counts.
 std::unique_ptr<MappedStore> CopyOfWhatIsThere(const fs::path& baselineFolder) {
     const fs::path copy = RunningStore(baselineFolder);
-    if (const auto waiting = OpenBaselineStore(WaitingStore(baselineFolder))) return waiting->Copy(copy);
+    if (const auto waiting = OpenStore<SchemaData>(WaitingStore(baselineFolder))) return waiting->Copy(copy);
     const fs::path file = AcceptedStore(baselineFolder);
     if (!fs::exists(file)) return nullptr;
-    const auto accepted = OpenBaselineStore(file);
+    const auto accepted = OpenStore<SchemaData>(file);
     if (!accepted) throw ZOLT::Exception(Here(), "Cannot read the store " + file.string());
     return accepted->Copy(copy);
 }
@@ -70,7 +70,7 @@ void TakeOverChanges(const SchemaData& accepted, SchemaData& root) {
         message->validFrom = known->validFrom;
         message->validTo = known->validTo;
         message->enabled = known->enabled;
-        message->RemoveTemplates();
+        message->RemoveTemplates([](const TemplateData&) { return true; });
         for (const auto& record : known->templates) {
             auto* const copy = Make<TemplateData>(HeapOf(message->templates));
             copy->CopyFrom(*record);
@@ -82,7 +82,7 @@ void TakeOverChanges(const SchemaData& accepted, SchemaData& root) {
 }  // namespace
 
 BaselineImport::BaselineImport(const fs::path& baselineFolder)
-    : folder_(AbsoluteFolder(baselineFolder)), update_(folder_) {
+    : folder_(AbsoluteFolder(baselineFolder)), update_(RightToUpdate(folder_)) {
     Begin([&] {
         auto store = CopyOfWhatIsThere(folder_);
         return store ? std::move(store) : NewStore(folder_);
@@ -92,7 +92,7 @@ BaselineImport::BaselineImport(const fs::path& baselineFolder)
 }
 
 BaselineImport::BaselineImport(const fs::path& baselineFolder, const MappedStore* begin)
-    : folder_(AbsoluteFolder(baselineFolder)), update_(folder_) {
+    : folder_(AbsoluteFolder(baselineFolder)), update_(RightToUpdate(folder_)) {
     Begin([&] { return begin ? begin->Copy(RunningStore(folder_)) : NewStore(folder_); });
 }
 
@@ -166,7 +166,7 @@ void BaselineImport::Offer() {
 
 void BaselineImport::Accept(const std::function<void(SchemaData&)>& decide) {
     std::set<std::string> kept;  // what this acceptance replaces
-    if (const auto store = OpenBaselineStore(AcceptedStore(folder_))) {
+    if (const auto store = OpenStore<SchemaData>(AcceptedStore(folder_))) {
         const SchemaData& accepted = *store->FindRoot<SchemaData>();
         TakeOverChanges(accepted, Root());
         kept = FoldersOf(accepted);
@@ -180,8 +180,8 @@ void BaselineImport::Accept(const std::function<void(SchemaData&)>& decide) {
     kept.merge(FoldersOf(Root()));
     RemoveImportsExcept(kept, folder_);
     fs::remove(WaitingStore(folder_));  // this store has all that has waited
-    const auto store = Publish(AcceptedStore(folder_));
-    UpdateImportOrder(*store->FindRoot<SchemaData>(), folder_);
+    Publish(AcceptedStore(folder_));
+    UpdateImportOrder(folder_);
 }
 
 /// What may fail comes before anything is removed.
@@ -192,10 +192,10 @@ void BaselineImport::Complete() {
     FlushToDisk(RunningStore(folder_));
 }
 
-std::unique_ptr<MappedStore> BaselineImport::Publish(const fs::path& target) {
+void BaselineImport::Publish(const fs::path& target) {
     added_.clear();
     store_->Publish(target);
-    return std::move(store_);
+    store_.reset();
 }
 
 bool HoldsImports(const fs::path& baselineFolder) {

@@ -46,7 +46,7 @@ namespace Zireru4 {
 class BaselineImport {
 public:
     /// Goes on from what waits to be accepted, else from what counts. Waits for other imports as
-    /// BaselineUpdate does.
+    /// RightToUpdate does.
     explicit BaselineImport(const boost::filesystem::path& baselineFolder);
     /// Begins with a copy of another store, or with nothing.
     BaselineImport(const boost::filesystem::path& baselineFolder, const MappedStore* begin);
@@ -73,10 +73,10 @@ private:
     void PutLast(const std::string& schemaSet, const std::string& folder,
                  const std::vector<std::string>& messages, bool isRefused);
     void Complete();
-    std::unique_ptr<MappedStore> Publish(const boost::filesystem::path& target);
+    void Publish(const boost::filesystem::path& target);
 
     const boost::filesystem::path folder_;
-    const BaselineUpdate update_;
+    const BaselineRight update_;
     bool isNew_ = false;
     std::unique_ptr<MappedStore> store_;  ///< until it is offered or accepted
     std::vector<boost::filesystem::path> added_;

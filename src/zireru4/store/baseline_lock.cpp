@@ -1,6 +1,7 @@
 #include "zireru4/store/baseline_lock.h"
 
 #include <map>
+#include <optional>
 
 #include <boost/filesystem/operations.hpp>
 #include <boost/interprocess/exceptions.hpp>
@@ -8,6 +9,7 @@
 #include <dunex/exception.h>
 
 #include "runtime/log.h"
+#include "runtime/platform/file_lock.h"
 #include "runtime/platform/process_info.h"
 #include "runtime/source_location.h"
 #include "zireru4/store/store_files.h"
@@ -19,7 +21,6 @@ namespace fs = boost::filesystem;
 
 constexpr std::int64_t kUpdating = 0, kInUse = 1;  // bytes of the lock file
 
-constexpr std::chrono::seconds kPatience(5);
 constexpr int kTemplatesBeingUpdated = 40057;
 
 [[noreturn]] void ThrowBeingUpdated(const fs::path& baselineFolder) {
@@ -28,12 +29,37 @@ constexpr int kTemplatesBeingUpdated = 40057;
     throw Dunex::Engine::Exception(kTemplatesBeingUpdated, "TemplatesBeingUpdated", -1, "");
 }
 
-}  // namespace
+/// For all of this process that need the baseline.
+class BaselineLock {
+public:
+    static std::shared_ptr<BaselineLock> Of(const fs::path& baselineFolder);
+
+    bool BeginUpdate(std::chrono::milliseconds patience);
+    void EndUpdate() noexcept;
+    bool Enter(std::chrono::milliseconds patience);  ///< false when somebody is alone with it
+    void Leave() noexcept;
+    bool BeginAlone(std::chrono::milliseconds patience);
+    void EndAlone() noexcept;  ///< who has entered meanwhile stays
+
+private:
+    explicit BaselineLock(const fs::path& file);
+    bool CanLock();
+    /// A forked child takes locks of its own: with those of its parent both would update at the same time.
+    FileLock& File();
+    void Unlock(std::int64_t right) noexcept;
+
+    const fs::path path_;
+    std::optional<FileLock> file_;
+    int forks_;
+    int updates_ = 0;
+    int users_ = 0;
+    bool alone_ = false;
+};
 
 std::shared_ptr<BaselineLock> BaselineLock::Of(const fs::path& baselineFolder) {
     static auto& locks = *new std::map<fs::path, std::weak_ptr<BaselineLock>>;
 
-    const fs::path file = FileOf(baselineFolder);
+    const fs::path file = LockFileOf(baselineFolder);
     std::weak_ptr<BaselineLock>& known = locks[file];
     std::shared_ptr<BaselineLock> lock = known.lock();
     if (!lock) {
@@ -41,11 +67,6 @@ std::shared_ptr<BaselineLock> BaselineLock::Of(const fs::path& baselineFolder) {
         known = lock;
     }
     return lock;
-}
-
-fs::path BaselineLock::FileOf(const fs::path& baselineFolder) {
-    const fs::path folder = AbsoluteFolder(baselineFolder);
-    return folder.parent_path().parent_path() / ".locks" / (folder.filename().string() + ".lock");
 }
 
 BaselineLock::BaselineLock(const fs::path& file) : path_(file), forks_(CountForks()) {
@@ -118,12 +139,29 @@ void BaselineLock::EndAlone() noexcept {
     EndUpdate();
 }
 
-BaselineUpdate::BaselineUpdate(const fs::path& baselineFolder) : lock_(BaselineLock::Of(baselineFolder)) {
-    if (!lock_->BeginUpdate(kPatience)) ThrowBeingUpdated(baselineFolder);
+}  // namespace
+
+BaselineRight RightToUpdate(const fs::path& baselineFolder, std::chrono::milliseconds patience) {
+    const auto lock = BaselineLock::Of(baselineFolder);
+    if (!lock->BeginUpdate(patience)) ThrowBeingUpdated(baselineFolder);
+    return {lock.get(), [lock](const void*) { lock->EndUpdate(); }};
 }
 
-BaselineUse::BaselineUse(const fs::path& baselineFolder) : lock_(BaselineLock::Of(baselineFolder)) {
-    if (!lock_->Enter(kPatience)) ThrowBeingUpdated(baselineFolder);
+BaselineRight RightToUse(const fs::path& baselineFolder) {
+    const auto lock = BaselineLock::Of(baselineFolder);
+    if (!lock->Enter(kBaselinePatience)) ThrowBeingUpdated(baselineFolder);
+    return {lock.get(), [lock](const void*) { lock->Leave(); }};
+}
+
+BaselineRight RightToBeAlone(const fs::path& baselineFolder, std::chrono::milliseconds patience) {
+    const auto lock = BaselineLock::Of(baselineFolder);
+    if (!lock->BeginAlone(patience)) return nullptr;
+    return {lock.get(), [lock](const void*) { lock->EndAlone(); }};
+}
+
+fs::path LockFileOf(const fs::path& baselineFolder) {
+    const fs::path folder = AbsoluteFolder(baselineFolder);
+    return folder.parent_path().parent_path() / ".locks" / (folder.filename().string() + ".lock");
 }
 
 }  // namespace Zireru4

@@ -8,6 +8,7 @@
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
+#include "zireru4/store/baseline_lock.h"
 #include "zireru4/store/kept_schemas.h"
 #include "zireru4/store/store_files.h"
 
@@ -61,14 +62,17 @@ std::string ImportOrderText(const SchemaData& baseline) {
     return text;
 }
 
-bool IsImportOrderOf(const SchemaData& baseline, const fs::path& baselineFolder) {
+void UpdateImportOrder(const fs::path& baselineFolder) try {
     const fs::path file = baselineFolder / kImportOrderFile;
-    return fs::exists(file) && ReadFileContents(file) == ImportOrderText(baseline);
-}
-
-void UpdateImportOrder(const SchemaData& baseline, const fs::path& baselineFolder) try {
-    if (IsImportOrderOf(baseline, baselineFolder)) return;
-    WriteWholeFile(baselineFolder / kImportOrderFile, ImportOrderText(baseline));
+    std::string text;
+    const auto isInStep = [&] {
+        const auto store = OpenStore<SchemaData>(AcceptedStore(baselineFolder));
+        if (store) text = ImportOrderText(*store->FindRoot<SchemaData>());
+        return !store || (fs::exists(file) && ReadFileContents(file) == text);
+    };
+    if (isInStep()) return;
+    const BaselineRight update = RightToUpdate(baselineFolder);  // nobody accepts something just now
+    if (!isInStep()) WriteWholeFile(file, text);
 } catch (const std::exception& failure) {
     Log_WriteAt(Here(), "Cannot write the order of imports: %s", failure.what());
 }

@@ -25,10 +25,9 @@ std::vector<ListedImport> ReadImportOrder(const boost::filesystem::path& baselin
 
 std::string ImportOrderText(const SchemaData& baseline);
 
-bool IsImportOrderOf(const SchemaData& baseline, const boost::filesystem::path& baselineFolder);
-
-/// Brings the text in step with the store. A failure is logged: the next start does it.
-void UpdateImportOrder(const SchemaData& baseline, const boost::filesystem::path& baselineFolder);
+/// Brings the text in step with the store: who was killed behind an acceptance has left that of the one
+/// before. A failure is logged, and the next start tries again. An account that may not write can work, too.
+void UpdateImportOrder(const boost::filesystem::path& baselineFolder);
 
 /// Whether the text says that nothing counts any more.
 bool IsImportOrderEmpty(const boost::filesystem::path& baselineFolder);

@@ -32,16 +32,6 @@ bool KeepsSchemas(const fs::path& importFolder) {
     return fs::exists(importFolder / "backup");
 }
 
-UnpackedSchemas::UnpackedSchemas(const fs::path& importFolder)
-    : folder_(importFolder / fs::unique_path("%%%%%%%%%%%%.tmp")) {
-    UnpackSchemas(importFolder, folder_);
-}
-
-UnpackedSchemas::~UnpackedSchemas() {
-    boost::system::error_code ignored;
-    fs::remove_all(folder_, ignored);
-}
-
 void UnpackSchemas(const fs::path& importFolder, const fs::path& target) {
     for (const char* const name : kSchemaFiles) {
         const fs::path kept = KeptFile(importFolder, name);
@@ -55,6 +45,14 @@ void UnpackSchemas(const fs::path& importFolder, const fs::path& target) {
         fs::remove_all(target, ignored);
         throw;
     }
+}
+
+WorkFolder::WorkFolder(const fs::path& importFolder)
+    : path(importFolder / fs::unique_path("%%%%%%%%%%%%.tmp")) {}
+
+WorkFolder::~WorkFolder() {
+    boost::system::error_code ignored;
+    fs::remove_all(path, ignored);
 }
 
 }  // namespace Zireru4

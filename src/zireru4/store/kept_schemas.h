@@ -15,18 +15,16 @@ bool KeepsSchemas(const boost::filesystem::path& importFolder);
 /// when one of them is damaged or missing.
 void UnpackSchemas(const boost::filesystem::path& importFolder, const boost::filesystem::path& target);
 
-/// The same in a folder that goes with the object.
-class UnpackedSchemas {
+/// A place for a folder in that of an import. Who needs it makes the folder; it goes with the object, and a
+/// start removes those of killed processes.
+class WorkFolder {
 public:
-    explicit UnpackedSchemas(const boost::filesystem::path& importFolder);
-    UnpackedSchemas(const UnpackedSchemas&) = delete;
-    UnpackedSchemas& operator=(const UnpackedSchemas&) = delete;
-    ~UnpackedSchemas();
+    explicit WorkFolder(const boost::filesystem::path& importFolder);
+    WorkFolder(const WorkFolder&) = delete;
+    WorkFolder& operator=(const WorkFolder&) = delete;
+    ~WorkFolder();
 
-    const boost::filesystem::path& Folder() const { return folder_; }
-
-private:
-    boost::filesystem::path folder_;
+    const boost::filesystem::path path;
 };
 
 }  // namespace Zireru4

@@ -3,13 +3,25 @@
 #include <algorithm>
 #include <ctime>
 #include <ranges>
-#include <string>
-#include <unordered_set>
 
 #include "runtime/ascii.h"
 #include "runtime/local_day.h"
 
 namespace Zireru4 {
+
+namespace {
+
+/// Ends the records of the list for which that is true.
+template <class Record> void RemoveFrom(List<Ref<Record>>& records, const auto& isMeant) {
+    const auto removed = std::remove_if(records.begin(), records.end(), [&](const Ref<Record>& record) {
+        const bool isRemoved = isMeant(*record);
+        if (isRemoved) Destroy(HeapOf(records), record.get());
+        return isRemoved;
+    });
+    records.erase(removed, records.end());
+}
+
+}  // namespace
 
 void TemplateData::CopyFrom(const TemplateData& other) {
     type = other.type;
@@ -24,6 +36,10 @@ void TemplateData::CopyFrom(const TemplateData& other) {
 
 MessageData::MessageData(Heap* heap) : name(heap), identifier(heap), xmlName(heap), templates(heap) {}
 
+MessageData::~MessageData() {
+    RemoveTemplates([](const TemplateData&) { return true; });
+}
+
 bool MessageData::IsActive() const {
     const std::time_t now = std::time(nullptr);
     const bool hasBegun = validFrom <= now || OnLocalDayOf(validFrom, 0, 0, 0) <= now;
@@ -31,28 +47,8 @@ bool MessageData::IsActive() const {
     return state == RecordState::Active && hasBegun && !hasEnded;
 }
 
-bool MessageData::RemoveTemplate(const TemplateData& record) {
-    const auto entry = std::find_if(templates.begin(), templates.end(),
-                                    [&](const auto& candidate) { return candidate.get() == &record; });
-    if (entry == templates.end()) return false;
-    TemplateData* removed = entry->get();
-    templates.erase(entry);
-    Destroy(HeapOf(templates), removed);
-    return true;
-}
-
-void MessageData::PruneTemplates() {
-    const auto firstOfUser = std::stable_partition(templates.begin(), templates.end(),
-                                                   [](const auto& record) { return !record->IsOwn(); });
-    for (auto record = firstOfUser; record != templates.end(); ++record) {
-        Destroy(HeapOf(templates), record->get());
-    }
-    templates.erase(firstOfUser, templates.end());
-}
-
-void MessageData::RemoveTemplates() {
-    for (const auto& record : templates) Destroy(HeapOf(templates), record.get());
-    templates.clear();
+void MessageData::RemoveTemplates(const std::function<bool(const TemplateData&)>& isMeant) {
+    RemoveFrom(templates, isMeant);
 }
 
 bool ImportData::Defines(std::string_view message) const {
@@ -91,21 +87,6 @@ TemplateData& SchemaData::AddTemplate(MessageData& message) {
     return record;
 }
 
-void SchemaData::RemoveMessage(const MessageData& message) {
-    const auto entry = std::find_if(messages.begin(), messages.end(),
-                                    [&](const auto& candidate) { return candidate.get() == &message; });
-    MessageData* const removed = entry->get();
-    messages.erase(entry);
-    removed->RemoveTemplates();
-    Destroy(HeapOf(messages), removed);
-}
-
-void SchemaData::Clear() {
-    imports.clear();
-    while (!messages.empty()) RemoveMessage(*messages.back());
-    identifyingFields.clear();
-}
-
 const ImportData* SchemaData::FindImport(std::string_view message) const {
     for (const ImportData& import : imports | std::views::reverse) {
         if (import.Defines(message)) return &import;
@@ -120,16 +101,7 @@ const ImportData* SchemaData::FindImportIn(std::string_view folder) const {
 }
 
 void SchemaData::RemoveUndefinedMessages() {
-    std::unordered_set<std::string> defined;
-    for (const ImportData& import : imports) {
-        if (import.isRefused) continue;
-        for (const Text& message : import.messages) defined.insert(Ascii::ToUpper(message));
-    }
-    std::vector<const MessageData*> undefined;
-    for (const auto& message : messages) {
-        if (!defined.contains(Ascii::ToUpper(message->name))) undefined.push_back(message.get());
-    }
-    for (const MessageData* message : undefined) RemoveMessage(*message);
+    RemoveFrom(messages, [&](const MessageData& message) { return !FindImport(message.name); });
 }
 
 const IdentifyingFields* SchemaData::FindIdentifyingFields(std::string_view setIdentifier) const {

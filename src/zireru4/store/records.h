@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "api/plain/record_state.h"
 #include "zireru4/store/stored.h"
@@ -24,11 +25,11 @@ struct TemplateData {
 
 struct MessageData {
     explicit MessageData(Heap* heap);
+    ~MessageData();  ///< ends its templates, too
 
-    bool IsActive() const;                            ///< state and validity dates
-    bool RemoveTemplate(const TemplateData& record);  ///< ends the record; false when it is another message's
-    void PruneTemplates();                            ///< ends the users' own
-    void RemoveTemplates();                           ///< ends all
+    bool IsActive() const;  ///< state and validity dates
+    /// Ends those for which that is true. It is asked once about each.
+    void RemoveTemplates(const std::function<bool(const TemplateData&)>& isMeant);
 
     RecordState state = RecordState::Active;
     std::int32_t validFrom = 0;  ///< seconds since 1970; 0: no limit
@@ -71,8 +72,6 @@ struct SchemaData {
     const IdentifyingFields* FindIdentifyingFields(std::string_view setIdentifier) const;
     MessageData& AddMessage();
     TemplateData& AddTemplate(MessageData& message);  ///< with the next number
-    void RemoveMessage(const MessageData& message);   ///< ends the record and its templates
-    void Clear();                                     ///< no imports, no messages
 
     /// The import that judges the message: the last one that defines it. Null when none does.
     const ImportData* FindImport(std::string_view message) const;

@@ -18,20 +18,25 @@ namespace {
 
 namespace fs = boost::filesystem;
 
-/// A store, or what tells what was in it.
-bool IsBaseline(const fs::path& folder) {
-    return fs::exists(AcceptedStore(folder)) || fs::exists(folder / kImportOrderFile);
+/// What a folder holds. A store that this engine cannot read is made anew out of what imports have kept.
+enum class Content { NoBaseline, DeletedBaseline, UnreadableBaseline, Baseline };
+
+Content ContentOf(const fs::path& folder) {
+    if (!fs::exists(AcceptedStore(folder)) && !fs::exists(folder / kImportOrderFile))
+        return Content::NoBaseline;
+    const auto store = OpenStore<SchemaData>(AcceptedStore(folder));
+    if (!store) return IsImportOrderEmpty(folder) ? Content::DeletedBaseline : Content::UnreadableBaseline;
+    const auto& baseline = *store->FindRoot<SchemaData>();
+    const bool isDeleted = !baseline.committed && baseline.kind == RecordState::Deleted;
+    return isDeleted ? Content::DeletedBaseline : Content::Baseline;
 }
 
-bool IsDeleted(const fs::path& folder, MappedStore* store) {
-    if (!store) return IsImportOrderEmpty(folder);
-    const auto* const baseline = store->FindRoot<SchemaData>();
-    return !baseline->committed && baseline->kind == RecordState::Deleted;
-}
-
-bool NeedsUpdate(const fs::path& folder) {
-    const auto store = IsBaseline(folder) ? OpenBaselineStore(AcceptedStore(folder)) : nullptr;
-    return IsBaseline(folder) && !store && !IsDeleted(folder, nullptr);
+/// One that nobody may look into holds one, too.
+bool HoldsBaseline(const fs::path& folder) try {
+    const Content content = ContentOf(folder);
+    return content == Content::Baseline || content == Content::UnreadableBaseline;
+} catch (const std::exception&) {
+    return true;
 }
 
 /// The log names every schema set that was refused and whose messages no later import has. Older ones judge
@@ -53,16 +58,6 @@ bool HasAllDefinitions(const SchemaData& baseline, const fs::path& folder) {
     return hasAll;
 }
 
-/// Who was killed behind an acceptance has left the text of the one before.
-void MendImportOrder(const SchemaData& baseline, const fs::path& folder) try {
-    if (IsImportOrderOf(baseline, folder)) return;
-    const BaselineUpdate update(folder);  // nobody accepts something just now
-    const auto store = OpenBaselineStore(AcceptedStore(folder));
-    if (store) UpdateImportOrder(*store->FindRoot<SchemaData>(), folder);
-} catch (const std::exception& failure) {  // an account that may not do so can work, too
-    ReportError(Here(), failure.what());
-}
-
 /// Removes what nobody has accepted or what was replaced.
 void Tidy(const std::set<std::string>& imports, const fs::path& folder) try {
     RemoveStages(folder);
@@ -82,10 +77,8 @@ void RemoveBaseline(const fs::path& folder) {
 
 }  // namespace
 
-SchemaFolderUpdate::SchemaFolderUpdate(OpenStores& stores, const fs::path& schemaFolder, KeptImport import,
-                                       TemplateRestore restoreTemplates)
-    : stores_(stores), schemaFolder_(AbsoluteFolder(schemaFolder)), import_(std::move(import)),
-      restoreTemplates_(std::move(restoreTemplates)) {}
+SchemaFolderUpdate::SchemaFolderUpdate(OpenStores& stores, const fs::path& schemaFolder, Reimport reimport)
+    : stores_(stores), schemaFolder_(AbsoluteFolder(schemaFolder)), reimport_(std::move(reimport)) {}
 
 bool SchemaFolderUpdate::Run(bool removeLeftovers) {
     if (!fs::exists(schemaFolder_)) return true;
@@ -103,27 +96,23 @@ bool SchemaFolderUpdate::Run(bool removeLeftovers) {
 }
 
 bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
-    if (SchemaManager* const listed = FindListed(folder)) {
-        listed->Refresh();
-        SchemaManager* const accepted = listed->Accepted();
-        if (accepted) MendImportOrder(accepted->Root(), folder);
+    const auto listed = std::ranges::find(stores_, folder, &SchemaManager::BaselineFolder);
+    if (listed != stores_.end()) {
+        (*listed)->Refresh();
+        UpdateImportOrder(folder);
+        SchemaManager* const accepted = (*listed)->Accepted();
         return !accepted || HasAllDefinitions(accepted->Root(), folder);
     }
-    if (IsBaseline(folder)) return OpenOrReimport(folder);
-    if (removeLeftovers || HoldsImports(folder)) RemoveBaselineFolderIfUnlocked(folder);
-    return true;
-}
-
-bool SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
-    const auto found = OpenBaselineStore(AcceptedStore(folder));
-    if (found) MendImportOrder(*found->FindRoot<SchemaData>(), folder);
-    if (IsDeleted(folder, found.get())) {
+    const Content content = ContentOf(folder);
+    if (content == Content::NoBaseline && !removeLeftovers && !HoldsImports(folder)) return true;
+    UpdateImportOrder(folder);
+    if (content == Content::NoBaseline || content == Content::DeletedBaseline) {
         RemoveBaselineFolderIfUnlocked(folder);
         return true;
     }
-    if (!found) Reimport(folder);
+    if (content == Content::UnreadableBaseline) MakeAnew(folder);
 
-    const BaselineAlone alone(folder);
+    const BaselineRight alone = RightToBeAlone(folder);
     auto store = std::make_unique<SchemaManager>(AcceptedStore(folder));
     const SchemaData& baseline = store->Root();
     if (alone) Tidy(FoldersOf(baseline), folder);  // who uses the baseline may still accept an import
@@ -133,16 +122,10 @@ bool SchemaFolderUpdate::OpenOrReimport(const fs::path& folder) {
     return hasAll;
 }
 
-SchemaManager* SchemaFolderUpdate::FindListed(const fs::path& folder) const {
-    const auto store = std::find_if(stores_.begin(), stores_.end(),
-                                    [&](const auto& listed) { return listed->BaselineFolder() == folder; });
-    return store == stores_.end() ? nullptr : store->get();
-}
-
-void SchemaFolderUpdate::Reimport(const fs::path& folder) {
+void SchemaFolderUpdate::MakeAnew(const fs::path& folder) {
     const fs::path file = AcceptedStore(folder);
-    const BaselineAlone alone(folder, std::chrono::seconds(5));
-    if (OpenBaselineStore(file)) return;  // another process has just done it
+    const BaselineRight alone = RightToBeAlone(folder, kBaselinePatience);
+    if (OpenStore<SchemaData>(file)) return;  // another process has just done it
     const auto outdated = MappedStore::Open<SchemaData>(file, MappedStore::Access::Read);
     ReportError(Here(), "Reimport of schemas required. Schema version: \"" +
                             (outdated ? outdated->DataVersion() : "") + "\". Application version: \"" +
@@ -157,10 +140,7 @@ void SchemaFolderUpdate::Reimport(const fs::path& folder) {
     for (const ListedImport& kept : imports) folders.insert(kept.folder);
     Tidy(folders, folder);  // a killed attempt may have left no room for the next one
     BaselineImport import(folder, nullptr);
-    for (const ListedImport& kept : imports) {
-        if (!import_(import, kept)) import.AddRefused(kept);
-    }
-    restoreTemplates_(import);
+    reimport_(import, imports);
     import.Accept();
     const fs::path templates = folder / "templates";
     if (!fs::exists(templates)) return;
@@ -170,31 +150,26 @@ void SchemaFolderUpdate::Reimport(const fs::path& folder) {
 }
 
 bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
-    return fs::exists(schemaFolder) && std::ranges::any_of(ListFolders(schemaFolder), NeedsUpdate);
+    const auto isUnreadable = [](const auto& folder) {
+        return ContentOf(folder) == Content::UnreadableBaseline;
+    };
+    return fs::exists(schemaFolder) && std::ranges::any_of(ListFolders(schemaFolder), isUnreadable);
 }
 
 std::vector<fs::path> FindClosedBaselines(const fs::path& schemaFolder, const OpenStores& open) {
     if (!fs::exists(schemaFolder)) return {};
     std::vector<fs::path> closed = ListFolders(schemaFolder);
     std::erase_if(closed, [&](const fs::path& folder) {
-        const bool isOpen = std::ranges::any_of(
-            open, [&](const auto& baseline) { return baseline->BaselineFolder() == folder; });
-        try {
-            return isOpen || !IsBaseline(folder) ||
-                   IsDeleted(folder, OpenBaselineStore(AcceptedStore(folder)).get());
-        } catch (const std::exception&) {  // nobody may look into it
-            return false;
-        }
+        const bool isOpen = std::ranges::find(open, folder, &SchemaManager::BaselineFolder) != open.end();
+        return isOpen || !HoldsBaseline(folder);
     });
     return closed;
 }
 
 void RemoveBaselineFolderIfUnlocked(const fs::path& folder) {
-    if (!fs::exists(BaselineLock::FileOf(folder))) return;  // somebody else's folder
-    const BaselineAlone alone(folder);
-    if (!alone || !fs::exists(folder)) return;
-    if (IsBaseline(folder) && !IsDeleted(folder, OpenBaselineStore(AcceptedStore(folder)).get())) return;
-    RemoveBaseline(folder);
+    if (!fs::exists(LockFileOf(folder))) return;  // somebody else's folder
+    const BaselineRight alone = RightToBeAlone(folder);
+    if (alone && fs::exists(folder) && !HoldsBaseline(folder)) RemoveBaseline(folder);
 }
 
 }  // namespace Zireru4

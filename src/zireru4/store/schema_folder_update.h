@@ -11,12 +11,9 @@
 
 namespace Zireru4 {
 
-/// Imports again what an import has kept in its folder. False when that is damaged, or this engine refuses
-/// it; whatever else goes wrong is thrown.
-using KeptImport = std::function<bool(BaselineImport& import, const ListedImport& kept)>;
-
-/// Lists the templates whose files have outlived their records.
-using TemplateRestore = std::function<void(BaselineImport& import)>;
+/// Imports again what imports have kept in their folders, with the templates whose files have outlived their
+/// records. What is damaged, or what this engine refuses, becomes a refused import; all else is thrown.
+using Reimport = std::function<void(BaselineImport& import, const std::vector<ListedImport>& kept)>;
 
 /// The walk over the schema folder: fills the list of open stores, and imports again what lies in stores that
 /// this engine cannot read.
@@ -25,8 +22,7 @@ using TemplateRestore = std::function<void(BaselineImport& import)>;
 /// left, or one that had no room on the disk.
 class SchemaFolderUpdate {
 public:
-    SchemaFolderUpdate(OpenStores& stores, const boost::filesystem::path& schemaFolder, KeptImport import,
-                       TemplateRestore restoreTemplates);
+    SchemaFolderUpdate(OpenStores& stores, const boost::filesystem::path& schemaFolder, Reimport reimport);
 
     /// False when messages have no definition because their schemas were refused. The others work; a failure
     /// that ends a re-import is thrown when all baselines have had their turn.
@@ -34,14 +30,11 @@ public:
 
 private:
     bool Update(const boost::filesystem::path& baselineFolder, bool removeLeftovers);
-    bool OpenOrReimport(const boost::filesystem::path& baselineFolder);
-    SchemaManager* FindListed(const boost::filesystem::path& baselineFolder) const;
-    void Reimport(const boost::filesystem::path& baselineFolder);
+    void MakeAnew(const boost::filesystem::path& baselineFolder);
 
     OpenStores& stores_;
     boost::filesystem::path schemaFolder_;
-    KeptImport import_;
-    TemplateRestore restoreTemplates_;
+    Reimport reimport_;
 };
 
 /// Whether a walk would import a baseline again. Only looks.

@@ -24,8 +24,8 @@ namespace fs = boost::filesystem;
 }  // namespace
 
 SchemaManager::SchemaManager(const fs::path& storeFile)
-    : path_(AbsolutePath(storeFile).lexically_normal()), use_(BaselineFolder()),
-      store_(OpenBaselineStore(path_)) {
+    : path_(AbsolutePath(storeFile).lexically_normal()), use_(RightToUse(BaselineFolder())),
+      store_(OpenStore<SchemaData>(path_)) {
     if (IsUncommitted()) OpenAccepted();
 }
 
@@ -63,7 +63,7 @@ bool SchemaManager::Refresh() {
     if (store_ && !store_->IsReplaced()) return isAcceptedReplaced;
     // Another process may have accepted the import.
     const fs::path file = IsUncommitted() && !fs::exists(path_) ? AcceptedStore(BaselineFolder()) : path_;
-    std::unique_ptr<MappedStore> store = OpenBaselineStore(file);
+    std::unique_ptr<MappedStore> store = OpenStore<SchemaData>(file);
     if (!store) return isAcceptedReplaced;
     store_ = std::move(store);
     path_ = file;
@@ -76,7 +76,7 @@ bool SchemaManager::IsUncommitted() const {
 }
 
 void SchemaManager::Commit(const std::function<void(SchemaData&)>& decide) {
-    const BaselineUpdate update(BaselineFolder());
+    const BaselineRight update = RightToUpdate(BaselineFolder());
     Refresh();
     if (IsUncommitted()) {
         BaselineImport(BaselineFolder()).Accept(decide);
@@ -92,26 +92,28 @@ void SchemaManager::Commit(const std::function<void(SchemaData&)>& decide) {
 }
 
 void SchemaManager::MarkDeleted() {
-    const BaselineUpdate update(BaselineFolder());
+    const BaselineRight update = RightToUpdate(BaselineFolder());
     if (!ReturnToCommitted()) return;
     WriteScope scope(*this);
     SchemaData& root = Root();
     root.committed = false;
     root.kind = RecordState::Deleted;
-    root.Clear();
+    root.imports.clear();
+    root.RemoveUndefinedMessages();
+    root.identifyingFields.clear();
     scope.Commit();
-    UpdateImportOrder(root, BaselineFolder());
+    UpdateImportOrder(BaselineFolder());
 }
 
 bool SchemaManager::ReturnToCommitted() {
-    const BaselineUpdate update(BaselineFolder());
+    const BaselineRight update = RightToUpdate(BaselineFolder());
     fs::remove(WaitingStore(BaselineFolder()));
     Refresh();
     return !IsUncommitted();
 }
 
 SchemaManager::WriteScope::WriteScope(SchemaManager& manager)
-    : update_(manager.BaselineFolder()), manager_(manager) {
+    : update_(RightToUpdate(manager.BaselineFolder())), manager_(manager) {
     manager.Refresh();  // another process may have changed the store, the last one just now
     if (!manager.store_) ThrowUnreadable(manager.path_);
     if (manager.store_->File() != manager.path_) {

@@ -28,7 +28,6 @@ public:
     /// Throws when the file cannot be read. What was derived from a store that is open for writing is void
     /// after this call.
     SchemaData& Root();
-    bool IsReadable() const { return store_ != nullptr; }
     /// The store by which messages are judged, and in which templates lie. Null while the baseline has none.
     SchemaManager* Accepted();
     const boost::filesystem::path& Path() const { return path_; }
@@ -58,7 +57,7 @@ private:
     void OpenAccepted();
 
     boost::filesystem::path path_;
-    BaselineUse use_;
+    BaselineRight use_;
     std::unique_ptr<MappedStore> store_;       ///< null when the file cannot be read
     std::unique_ptr<SchemaManager> accepted_;  ///< while an import waits
 };
@@ -67,13 +66,13 @@ private:
 /// reaches the file at once; without Commit nothing does. Look records up after the scope has begun.
 class SchemaManager::WriteScope {
 public:
-    explicit WriteScope(SchemaManager& manager);  ///< waits as BaselineUpdate does
+    explicit WriteScope(SchemaManager& manager);  ///< waits as RightToUpdate does
     WriteScope(const WriteScope&) = delete;
     WriteScope& operator=(const WriteScope&) = delete;
     void Commit();  ///< ends the writing; records keep their addresses
 
 private:
-    BaselineUpdate update_;
+    BaselineRight update_;
     SchemaManager& manager_;
     std::optional<StoreChange> change_;
 };

@@ -13,13 +13,6 @@ namespace Zireru4 {
 
 namespace fs = boost::filesystem;
 
-std::unique_ptr<MappedStore> OpenBaselineStore(const fs::path& file) {
-    auto store = MappedStore::Open<SchemaData>(file, MappedStore::Access::Read);
-    const bool isOfThisEngine =
-        store && store->FindRoot<SchemaData>() && store->DataVersion() == kDataVersion;
-    return isOfThisEngine ? std::move(store) : nullptr;
-}
-
 void RemoveWithRetry(const fs::path& file, const std::string& message) {
     constexpr int kRetries = 3;
     for (int retry = 0;; ++retry) {

@@ -16,9 +16,6 @@ namespace Zireru4 {
 /// The schemas of a standard.
 inline constexpr const char* kSchemaFiles[] = {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"};
 
-/// Lies beside the folder with the schemas of a standard, and in the folder of its import.
-inline constexpr char kDefaultVariablesFile[] = "Zolt-Default-Variables.xml";
-
 inline boost::filesystem::path AcceptedStore(const boost::filesystem::path& baselineFolder) {
     return baselineFolder / "schemadata.bin2";
 }
@@ -30,7 +27,12 @@ inline boost::filesystem::path RunningStore(const boost::filesystem::path& basel
 }
 
 /// For reading. Null when there is none, or none that this engine can read.
-std::unique_ptr<MappedStore> OpenBaselineStore(const boost::filesystem::path& file);
+template <class Root> std::unique_ptr<MappedStore> OpenStore(const boost::filesystem::path& file) {
+    auto store = MappedStore::Open<Root>(file, MappedStore::Access::Read);
+    const bool isOfThisEngine =
+        store && store->template FindRoot<Root>() && store->DataVersion() == kDataVersion;
+    return isOfThisEngine ? std::move(store) : nullptr;
+}
 
 /// Three times a failure is reported and tried again; the fourth goes to the caller.
 void RemoveWithRetry(const boost::filesystem::path& file, const std::string& message);

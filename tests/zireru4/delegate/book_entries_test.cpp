@@ -86,7 +86,7 @@ TEST_F(BookEntries, BelongToTheAcceptedStandardWhileAnImportWaits) {
         }
         return entries;
     };
-    const auto import = [&] { ASSERT_EQ(backEnd.ImportFile(nullptr, roof.File(), false).status, 0); };
+    const auto import = [&] { ASSERT_EQ(ImportFile(backEnd, roof.File(), false), 0); };
     import();
     EXPECT_EQ(Create("Mine"), 4);
     EXPECT_THAT(numbers(), ElementsAre("HUT REPORT 1", "BED REQUEST 2", "Mine 4", "SUPPLY ORDER 3", "ROOF 4",

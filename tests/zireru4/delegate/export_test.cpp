@@ -61,7 +61,8 @@ TEST_F(ExportTest, KnowsWhatAnotherProcessHasInstalled) {
     AcceptedStandard standard;
     StandardCopy inns;
     inns.Replace("messages.xsd", "urn:huts:", "urn:inns:");
-    ASSERT_EQ(Zireru4Delegate().ImportFile(nullptr, inns.File(), true).status, 0);
+    Zireru4Delegate other;
+    ASSERT_EQ(ImportFile(other, inns.File(), true), 0);
     EXPECT_THAT(Export(standard), SizeIs(10));
     EXPECT_THAT(missing_, IsEmpty());
 }
@@ -104,7 +105,7 @@ TEST_F(ExportTest, NamesWhatItLeavesOut) {
     const fs::path unreadable = standard.SchemaFolder() / "huts_2.0_RARUVUZO";
     fs::create_directory(unreadable);
     WriteWholeFile(unreadable / "schemadata.bin2", "damaged");
-    WriteWholeFile(Zireru4::BaselineLock::FileOf(unreadable), "");
+    WriteWholeFile(Zireru4::LockFileOf(unreadable), "");
     Export(standard, {"urn:huts:mtf:RARUVUZO:2.0:HUT REPORTRARUVUZO 2.0"});
     EXPECT_THAT(missing_, ElementsAre("huts_2.0_RARUVUZO"));
     Export(standard, {"urn:huts:mtf:RARUVUZO:3.0:HUT REPORTRARUVUZO 3.0"});

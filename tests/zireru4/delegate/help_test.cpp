@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include "zireru4/accepted_standard.h"
+#include "zireru4/store/store_files.h"
 
 namespace Dunex::Engine {
 namespace {
@@ -38,16 +39,17 @@ TEST_F(HelpPagesTest, ExistForEveryMessageSetAndField) {
     ASSERT_EQ(standard_.BackEnd().GenerateHelp(folder_.string(), message_, {}, "en"), 0);
     std::set<std::string> expected = before;
 
-    const auto store = Zireru4::StandardManager::Open(folder_ / "standard.bin2");
+    const auto store = Zireru4::OpenStore<Zireru4::Definition::Standard>(folder_ / "standard.bin2");
+    const auto& standard = *store->FindRoot<Zireru4::Definition::Standard>();
     const auto expect = [&](const std::string& path) {
         EXPECT_TRUE(fs::is_regular_file(path)) << path;
         expected.insert(fs::path(path).filename().string());
     };
-    for (const auto& message : store->Root().messageFormats) {
+    for (const auto& message : standard.messageFormats) {
         const MsgId id = AcceptedStandard::Message(std::string(message->name));
         expect(PathOf(&id));
     }
-    for (const auto& set : store->Root().setFormats) {
+    for (const auto& set : standard.setFormats) {
         const SetId id{message_, std::string(set->identifier)};
         expect(PathOf(&message_, &id));
     }
@@ -55,8 +57,8 @@ TEST_F(HelpPagesTest, ExistForEveryMessageSetAndField) {
         const FieldId id{message_, field->format.GetFirnFudn()};
         expect(PathOf(nullptr, nullptr, &id));
     };
-    for (const auto& field : store->Root().elementalFieldFormats) expectField(field);
-    for (const auto& field : store->Root().compositeFieldFormats) expectField(field);
+    for (const auto& field : standard.elementalFieldFormats) expectField(field);
+    for (const auto& field : standard.compositeFieldFormats) expectField(field);
     EXPECT_EQ(Files(), expected);
 }
 

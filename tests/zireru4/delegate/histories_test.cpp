@@ -140,7 +140,7 @@ TEST_F(Histories, EndWithWhatWasAcceptedLast) {
             });
         };
         const auto import = [&](Zireru4Delegate& backEnd, bool accept) {
-            const int status = backEnd.ImportFile(nullptr, schemas.File(), accept).status;
+            const int status = ImportFile(backEnd, schemas.File(), accept);
             EXPECT_TRUE(status == 0 || (!accept && status == 24)) << status;
         };
         if (kind == 0 || kind == 1) {
@@ -188,7 +188,7 @@ TEST_F(Histories, EndWithWhatWasAcceptedLast) {
             second.Write(secondSchemas, secondMark);
             Process first = host([&](Zireru4Delegate& backEnd) { import(backEnd, true); });
             EXPECT_TRUE(host([&](Zireru4Delegate& backEnd) {
-                            EXPECT_EQ(backEnd.ImportFile(nullptr, secondSchemas.File(), true).status, 0);
+                            EXPECT_EQ(ImportFile(backEnd, secondSchemas.File(), true), 0);
                         }).Succeeds());
             EXPECT_TRUE(first.Succeeds());
         } else {

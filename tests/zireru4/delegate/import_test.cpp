@@ -18,7 +18,8 @@ TEST(Import, TakesTheDefaultVariablesBesideTheFolderHoweverItIsNamed) {
     for (const char* const name : {"./messages.xsd", "../schema/./messages.xsd"}) {
         const OwnSchemaFolder folder;
         const StandardCopy standard;
-        Zireru4Delegate().ImportFile(nullptr, standard.Schemas() / name, true);
+        Zireru4Delegate backEnd;
+        ImportFile(backEnd, standard.Schemas() / name, true);
         EXPECT_TRUE(exists(folder.Path() / "huts_1.0_RARUVUZO" / "HUT_REPORT" / "Zolt-Default-Variables.xml"))
             << name;
     }
@@ -27,7 +28,7 @@ TEST(Import, TakesTheDefaultVariablesBesideTheFolderHoweverItIsNamed) {
 TEST(Import, TellsTheHostWhyNothingWasImported) {
     AcceptedStandard standard;
     const auto status = [&](const fs::path& file, bool commit = false) {
-        return standard.BackEnd().ImportFile(nullptr, file, commit).status;
+        return ImportFile(standard.BackEnd(), file, commit);
     };
     const StandardCopy same;
     EXPECT_EQ(status(same.File()), 24);
@@ -51,8 +52,8 @@ TEST(Import, KnowsWhatAnotherProcessHasInstalledAndDeleted) {
     AcceptedStandard standard(inns);
     Zireru4Delegate other;
     const StandardCopy huts;
-    ASSERT_EQ(other.ImportFile(nullptr, huts.File(), true).status, 0);
-    EXPECT_EQ(standard.BackEnd().ImportFile(nullptr, huts.File(), false).status, 24);
+    ASSERT_EQ(ImportFile(other, huts.File(), true), 0);
+    EXPECT_EQ(ImportFile(standard.BackEnd(), huts.File(), false), 24);
 
     CatalogueList old = standard.BackEnd().GetAllZoroList().result;
     ASSERT_EQ(old.size(), 2U);
@@ -75,9 +76,7 @@ TEST(Import, LeavesDefinitionsInUseUntilOthersAreAccepted) {
     };
     StandardCopy roof;  // brings a message of the sample with another definition
     roof.RenameMessages("ROOF", "LADDER", "BED REQUEST");
-    const auto importRoof = [&](bool accept) {
-        return standard.BackEnd().ImportFile(nullptr, roof.File(), accept).status;
-    };
+    const auto importRoof = [&](bool accept) { return ImportFile(standard.BackEnd(), roof.File(), accept); };
 
     ASSERT_EQ(importRoof(false), 0);
     EXPECT_EQ(page("BED REQUEST"), "HUT_REPORT/messagesBedRequest");
@@ -116,7 +115,7 @@ TEST(Import, LeavesSchemasFromWhichADamagedDefinitionIsMadeAnew) {
     next.Replace("fields.xsd", "\"WET\"", "\"DAMP\"");
     next.Replace("fields.xsd", ">WET<", ">DAMP<");
     next.RenameMessages("ROOF", "BED REQUEST", "LADDER");
-    ASSERT_EQ(standard.BackEnd().ImportFile(nullptr, next.File(), true).status, 0);
+    ASSERT_EQ(ImportFile(standard.BackEnd(), next.File(), true), 0);
     const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "ROOF";
     const auto ask = [] {
         Zireru4Delegate host;
@@ -136,7 +135,7 @@ TEST(Import, LeavesSchemasFromWhichADamagedDefinitionIsMadeAnew) {
     damage(folder / "standard.bin2");
     damage(folder / "backup" / "sets.xsd.gz");
     EXPECT_EQ(ask(), "WET, and a standard is missing") << "an older import judges";
-    ASSERT_EQ(standard.BackEnd().ImportFile(nullptr, next.File(), true).status, 0);
+    ASSERT_EQ(ImportFile(standard.BackEnd(), next.File(), true), 0);
     EXPECT_EQ(ask(), "DAMP");
 }
 

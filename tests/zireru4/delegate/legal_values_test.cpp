@@ -42,7 +42,7 @@ TEST(LegalValues, AreThoseOfTheDefinitionThatCountsWhateverWasAskedBefore) {
     roof.RenameMessages("ROOF", "LADDER", "BED REQUEST");
     roof.Replace("fields.xsd", "\"WET\"", "\"DAMP\"");
     roof.Replace("fields.xsd", ">WET<", ">DAMP<");
-    ASSERT_EQ(standard.BackEnd().ImportFile(nullptr, roof.File(), true).status, 0);
+    ASSERT_EQ(ImportFile(standard.BackEnd(), roof.File(), true), 0);
     const auto codes = [&](const char* message) {
         const FieldId field{AcceptedStandard::Message(message), "0011/001"};
         return TextsOf(standard.BackEnd().GetLegalFieldValues(field).result.codes);

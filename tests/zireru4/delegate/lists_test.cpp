@@ -84,6 +84,9 @@ TEST_F(TemplateLists, LeaveOutWhatIsSetAsideOrNotValidToday) {
     BedRequest().state = 2;
     EXPECT_THAT(Listed(0), ElementsAre("M HUT REPORT", "M BED REQUEST", "M SUPPLY ORDER"));
     EXPECT_THAT(Listed(kOnlyActiveMessages), ElementsAre("M HUT REPORT", "M SUPPLY ORDER"));
+    BedRequest().state = 3;
+    EXPECT_THAT(Listed(0), ElementsAre("M HUT REPORT", "M SUPPLY ORDER"));
+    BedRequest().state = 2;
     Catalogue().state = 2;
     EXPECT_THAT(Listed(0), ElementsAre("M HUT REPORT", "M BED REQUEST", "M SUPPLY ORDER"));
     EXPECT_THAT(Listed(kOnlyActiveMessages), IsEmpty());

@@ -26,7 +26,7 @@ CatalogueList Decision(char state) {
 TEST(Baselines, AreAcceptedWithWhatTheHostHasDecidedAndDeletedOnce) {
     const OwnSchemaFolder schemas;
     Zireru4Delegate backEnd;
-    ASSERT_EQ(backEnd.ImportFile(nullptr, StandardCopy().File(), false).status, 0);
+    ASSERT_EQ(ImportFile(backEnd, StandardCopy().File(), false), 0);
     ASSERT_EQ(backEnd.SaveAllZoroList(Decision(1)), 0);
 
     const fs::path folder = schemas.Path() / "huts_1.0_RARUVUZO";

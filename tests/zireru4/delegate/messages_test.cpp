@@ -28,7 +28,7 @@ TEST(Messages, AreThoseOfTheStandardThatFitsBest) {
     inns.Replace("fields.xsd", ">CLEAR<", ">SUNNY<");
     inns.Replace("sets.xsd", "fixed=\"CLOSED\"", "fixed=\"SHUT\"");
     inns.Replace("sets.xsd", "Identifier>CLOSED<", "Identifier>SHUT<");
-    ASSERT_EQ(standard.BackEnd().ImportFile(nullptr, inns.File(), true).status, 0);
+    ASSERT_EQ(ImportFile(standard.BackEnd(), inns.File(), true), 0);
 
     const std::string open = "BEDS/5//\nPARTY/TOM/1/14SEP/-//";  // the same in both
     const struct {

@@ -6,6 +6,7 @@
 
 #include "process.h"
 #include "zireru4/accepted_standard.h"
+#include "zireru4/store/store_files.h"
 
 // Several hosts work with the same schema folder, each in a process of its own.
 
@@ -20,7 +21,7 @@ protected:
 
     static int Import(Zireru4Delegate& backEnd, const StandardCopy& standard, bool accept) {
         backEnd.Refresh();
-        return backEnd.ImportFile(nullptr, standard.File(), accept).status;
+        return ImportFile(backEnd, standard.File(), accept);
     }
     static void Accept(Zireru4Delegate& backEnd) {
         const auto catalogue = boost::make_shared<MtfMfmLmcList>();
@@ -46,8 +47,9 @@ protected:
     bool IsDefined(const std::string& message) const {
         const fs::path folder =
             Zireru4::SchemaManager(baseline_ / "schemadata.bin2").FindStandardFolder(message);
-        const auto standard = Zireru4::StandardManager::Open(folder / "standard.bin2");
-        return standard && standard->Root().FindMessageFormat(message, Zireru4::Definition::Report::No);
+        using Zireru4::Definition::Report, Zireru4::Definition::Standard;
+        const auto store = Zireru4::OpenStore<Standard>(folder / "standard.bin2");
+        return store && store->FindRoot<Standard>()->FindMessageFormat(message, Report::No);
     }
 
     const OwnSchemaFolder schemas_;

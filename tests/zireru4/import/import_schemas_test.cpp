@@ -45,8 +45,8 @@ protected:
     void Import(const StandardCopy& standard, Store& store) { ImportFolder(standard.Schemas(), store); }
 
     std::string Definition(const std::string& folder = "HUT_REPORT") const {
-        const auto standard = StandardManager::Open(baseline_ / folder / "standard.bin2");
-        return standard ? Definition::DefinitionText::Of(standard->Root()) : "none";
+        const auto store = OpenStore<Definition::Standard>(baseline_ / folder / "standard.bin2");
+        return store ? Definition::DefinitionText::Of(*store->FindRoot<Definition::Standard>()) : "none";
     }
 
     /// Every file below the data folder with its content.

@@ -8,7 +8,6 @@
 #include "runtime/log_file.h"
 #include "zireru4/import/builders.h"
 #include "zireru4/import/definition_text.h"
-#include "zireru4/import/schema_set.h"
 #include "zireru4/import/snippet.h"
 
 /// A standard that a test imports piece by piece:
@@ -25,15 +24,13 @@ public:
 
     /// All schema files of a standard.
     void Folder(const boost::filesystem::path& folder) {
-        const Zireru4::SchemaFiles files = Zireru4::FindSchemaFiles(folder);
-        Zireru4::ImportElementalFields(files.fields, *store_);
-        Zireru4::ImportCompositeFields(files.composites, *store_);
-        Zireru4::ImportSets(files.sets, *store_);
-        Zireru4::ImportMessages(files.messages, *store_);
+        Zireru4::ImportElementalFields(folder / "fields.xsd", *store_);
+        Zireru4::ImportCompositeFields(folder / "composites.xsd", *store_);
+        Zireru4::ImportSets(folder / "sets.xsd", *store_);
+        Zireru4::ImportMessages(folder / "messages.xsd", *store_);
     }
 
-    Zireru4::Definition::Standard& Root() { return store_->Root(); }
-    Zireru4::StandardManager& Store() { return *store_; }
+    Zireru4::Definition::Standard& Root() { return root_; }
     std::vector<std::string> Reports() const { return log_.Reports(); }
     std::vector<std::string> LogMessages() const { return log_.Messages(); }
 
@@ -43,8 +40,10 @@ private:
     }
 
     const LogFile log_;
-    const std::unique_ptr<Zireru4::StandardManager> store_ =
-        Zireru4::StandardManager::Create(log_.Folder() / "standard.tmp");
+    const std::unique_ptr<Zireru4::MappedStore> store_ =
+        Zireru4::MappedStore::Create<Zireru4::Definition::Standard>(log_.Folder() / "standard.tmp",
+                                                                    1'000'000);
+    Zireru4::Definition::Standard& root_ = store_->MakeRoot<Zireru4::Definition::Standard>();
 };
 
 /// What an import that fails says; empty when it does not fail.

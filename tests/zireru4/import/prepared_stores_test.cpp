@@ -66,7 +66,7 @@ TEST_F(ImportBin2Test, StoresFromAnotherPlaceWorkOnceTheyAreAccepted) {
 
     store->Commit();
     EXPECT_EQ(store->Path(), schemas_ / "prepared" / "schemadata.bin2");
-    EXPECT_TRUE(StandardManager::Open(store->FindStandardFolder("BED REQUEST") / "standard.bin2"));
+    EXPECT_TRUE(OpenStore<Definition::Standard>(store->FindStandardFolder("BED REQUEST") / "standard.bin2"));
     EXPECT_EQ(store->Root().messages[0]->templates.size(), 1u);
     EXPECT_THAT(ListFolder(schemas_ / "prepared" / "templates"), ElementsAre());
     EXPECT_THAT(ListFolder(prepared_ / "templates"), ElementsAre("HUT REPORT.fmt"));
@@ -90,7 +90,7 @@ TEST_F(ImportBin2Test, WhatIsThereAlreadyStays) {
     EXPECT_THROW(Import(), fs::filesystem_error);
     EXPECT_THROW(Import(), fs::filesystem_error);
     OpenStores stores;
-    EXPECT_TRUE(SchemaFolderUpdate(stores, schemas_, nullptr, nullptr).Run(true));
+    EXPECT_TRUE(SchemaFolderUpdate(stores, schemas_, nullptr).Run(true));
     EXPECT_THAT(ListFolder(schemas_ / "prepared"), ElementsAre("something else"));
 
     fs::create_directories(schemas_ / "huts_1.0_RARUVUZO");
@@ -100,14 +100,14 @@ TEST_F(ImportBin2Test, WhatIsThereAlreadyStays) {
 
 TEST_F(ImportBin2Test, TakesThePlaceOfADeletedBaseline) {
     for (const char* const folder : {"prepared", "huts_1.0_RARUVUZO"})
-        BaselineUpdate(schemas_ / folder);  // its lock file stays behind
+        EXPECT_TRUE(RightToUpdate(schemas_ / folder));  // its lock file stays behind
     EXPECT_NO_THROW(Import());
 }
 
 TEST_F(ImportBin2Test, FollowsOneThatWasKilledAtItsBeginning) {
     for (const char* const folder : {"prepared", "huts_1.0_RARUVUZO"}) {
         fs::create_directories(schemas_ / folder);
-        BaselineUpdate(schemas_ / folder);
+        EXPECT_TRUE(RightToUpdate(schemas_ / folder));
         WriteWholeFile(schemas_ / folder / "importing.unc2", "half a sto");
     }
     EXPECT_NO_THROW(Import());

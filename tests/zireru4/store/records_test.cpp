@@ -50,15 +50,11 @@ TEST(Records, TemplatesOfUsersGoAndTheOthersKeepTheirOrder) {
     HeapFixture heap;
     auto* message = heap.Make<MessageData>();
     AddTemplate(heap, *message, 'M', "first");
-    TemplateData* second = AddTemplate(heap, *message, 'M', "second");
     AddTemplate(heap, *message, 'I', "mine");
     AddTemplate(heap, *message, 'M', "third");
     AddTemplate(heap, *message, 'I', "yours");
 
-    EXPECT_FALSE(message->RemoveTemplate(*heap.Make<TemplateData>()));
-    EXPECT_TRUE(message->RemoveTemplate(*second));
-    EXPECT_EQ(Names(*message), "first mine third yours ");
-    message->PruneTemplates();
+    message->RemoveTemplates([](const TemplateData& record) { return record.IsOwn(); });
     EXPECT_EQ(Names(*message), "first third ");
 }
 

@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include "process.h"
+#include "runtime/platform/file_lock.h"
 #include "runtime/platform/folders.h"
 #include "zireru4/store/baseline_fixture.h"
 
@@ -52,14 +53,18 @@ protected:
     /// The names of the baselines that a new process finds.
     std::vector<std::string> Update(bool removeLeftovers = false, bool succeeds = true) {
         stores_.clear();
-        const auto importKept = [&](BaselineImport& import, const ListedImport& kept) {
+        const auto reimport = [&](BaselineImport& import, const std::vector<ListedImport>& imports) {
             if (failure_) throw std::runtime_error("No room on the disk");
-            const fs::path schemas = import.BaselineFolder() / kept.folder / "backup" / "schemas";
-            if (!fs::exists(schemas)) return false;
-            Add(import, kept.schemaSet, ReadFileContents(schemas) + "*");
-            return true;
+            for (const ListedImport& kept : imports) {
+                const fs::path schemas = import.BaselineFolder() / kept.folder / "backup" / "schemas";
+                if (fs::exists(schemas)) {
+                    Add(import, kept.schemaSet, ReadFileContents(schemas) + "*");
+                } else {
+                    import.AddRefused(kept);
+                }
+            }
         };
-        SchemaFolderUpdate update(stores_, schemas_, importKept, [&](BaselineImport&) { ++restored_; });
+        SchemaFolderUpdate update(stores_, schemas_, reimport);
         EXPECT_EQ(update.Run(removeLeftovers), succeeds);
         std::vector<std::string> names;
         for (const auto& store : stores_) names.push_back(store->BaselineFolder().filename().string());
@@ -77,7 +82,6 @@ protected:
     }
 
     OpenStores stores_;
-    int restored_ = 0;
     bool failure_ = false;
 };
 
@@ -105,7 +109,7 @@ TEST_F(SchemaFolderUpdateTest, ListsWhatIsAcceptedAndRemovesWhatIsLeftOver) {
     set("set aside", RecordState::SetAside, true);
     ImportMessage(schemas_ / "imported", "LOGPLAN", "never accepted");
     fs::create_directories(schemas_ / "left over");
-    BaselineUpdate(schemas_ / "left over");
+    EXPECT_TRUE(RightToUpdate(schemas_ / "left over"));
     fs::create_directories(schemas_ / "not ours");
     WriteWholeFile(schemas_ / "not ours" / "notes", "text");
 
@@ -163,7 +167,6 @@ TEST_F(SchemaFolderUpdateTest, ImportsWhatItCannotReadAgainInTheOldOrder) {
     isImportedAgain("*");
     EXPECT_THAT(Log(), HasSubstr("Reimport of schemas required. Schema version: \"ZOLT Dunex Version 5.6\". "
                                  "Application version: \"ZOLT Dunex Version 5.7.1 (build 62)\"."));
-    EXPECT_EQ(restored_, 1);
     EXPECT_THAT(ListFolder(baseline_ / "templates"), ElementsAre("c.fmt"));
 
     const std::string whole = ReadFileContents(store_);
@@ -241,7 +244,7 @@ TEST_F(SchemaFolderUpdateTest, ADeletedBaselineStaysDeletedWhateverHappensToItsS
 TEST_F(SchemaFolderUpdateTest, AnOutdatedBaselineInUseIsLeftAlone) {
     Accept(baseline_, "LOGPLAN", "text");
     MakeOutdated(baseline_);
-    FileLock otherProcess(BaselineLock::FileOf(baseline_));
+    FileLock otherProcess(LockFileOf(baseline_));
     ASSERT_TRUE(otherProcess.TryLock(1, FileLock::Mode::Shared));
     EXPECT_THROW(Update(), ZOLT::Exception);
     EXPECT_THAT(Log(),
@@ -256,7 +259,7 @@ TEST_F(SchemaFolderUpdateTest, AListedBaselineIsOnlyRefreshed) {
     Update();
     Accept(baseline_, "SITREP", "text");
     SchemaManager* listed = stores_[0].get();
-    SchemaFolderUpdate update(stores_, schemas_ / "", nullptr, nullptr);
+    SchemaFolderUpdate update(stores_, schemas_ / "", nullptr);
     EXPECT_TRUE(update.Run(true));
     ASSERT_EQ(stores_.size(), 1u);
     EXPECT_EQ(stores_[0].get(), listed);
@@ -267,7 +270,7 @@ TEST_F(SchemaFolderUpdateTest, AListedBaselineIsOnlyRefreshed) {
 TEST_F(SchemaFolderUpdateTest, WhoMayOnlyReadIsNotKeptFromIt) {
     Accept(baseline_, "LOGPLAN", "text");
     ImportMessage(baseline_, "SITREP", "waits");
-    const fs::path locks = BaselineLock::FileOf(baseline_).parent_path();
+    const fs::path locks = LockFileOf(baseline_).parent_path();
     fs::remove_all(locks);
     WriteWholeFile(locks, "no folder: nobody can lock anything, not even root");
     EXPECT_THAT(Update(true), ElementsAre("ORG_1_STANDARD"));

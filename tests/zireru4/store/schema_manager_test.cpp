@@ -9,6 +9,7 @@
 
 #include "full_disk.h"
 #include "process.h"
+#include "runtime/platform/file_lock.h"
 #include "zireru4/store/baseline_fixture.h"
 
 using namespace Zireru4;
@@ -26,7 +27,6 @@ TEST_F(SchemaManagerTest, AStoreThatCannotBeReadHasNoRootAndIsNotReplaced) {
     fs::create_directories(baseline_);
     WriteWholeFile(store_, std::string(10'000, 'x'));
     SchemaManager store(store_);
-    EXPECT_FALSE(store.IsReadable());
     EXPECT_THROW(store.Root(), ZOLT::Exception);
     EXPECT_THROW(SchemaManager::WriteScope scope(store), ZOLT::Exception);
     EXPECT_THROW(BaselineImport import(baseline_), ZOLT::Exception);
@@ -35,7 +35,7 @@ TEST_F(SchemaManagerTest, AStoreThatCannotBeReadHasNoRootAndIsNotReplaced) {
 
 TEST_F(SchemaManagerTest, WhoUsesABaselineKeepsNobodyFromChangingIt) {
     ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
-    FileLock otherProcess(BaselineLock::FileOf(baseline_));
+    FileLock otherProcess(LockFileOf(baseline_));
     ASSERT_TRUE(otherProcess.TryLock(kInUse, FileLock::Mode::Shared));
 
     const auto begin = steady_clock::now();
@@ -57,7 +57,7 @@ TEST_F(SchemaManagerTest, WhoUsesABaselineKeepsNobodyFromChangingIt) {
 TEST_F(SchemaManagerTest, WhoChangesABaselineKeepsOthersWaitingForFiveSeconds) {
     ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
     const auto store = Open(store_);
-    FileLock otherProcess(BaselineLock::FileOf(baseline_));
+    FileLock otherProcess(LockFileOf(baseline_));
     ASSERT_TRUE(otherProcess.TryLock(kUpdating, FileLock::Mode::Exclusive));
 
     const auto begin = steady_clock::now();
@@ -83,23 +83,20 @@ TEST_F(SchemaManagerTest, WhoChangesABaselineKeepsOthersWaitingForFiveSeconds) {
 }
 
 TEST_F(SchemaManagerTest, AForkedChildHasLocksOfItsOwn) {
-    const auto lock = BaselineLock::Of(baseline_);
-    ASSERT_TRUE(lock->Enter(std::chrono::milliseconds(0)));
+    BaselineRight use = RightToUse(baseline_);
     Signal childUpdates, parentHasTried;
     Process child([&] {
-        EXPECT_TRUE(lock->BeginUpdate(std::chrono::milliseconds(0)));
+        const BaselineRight update = RightToUpdate(baseline_, std::chrono::milliseconds(0));
         childUpdates.Give();
         parentHasTried.Await();
-        lock->EndUpdate();
-        lock->Leave();
+        use.reset();
     });
     childUpdates.Await();
-    EXPECT_FALSE(lock->BeginUpdate(std::chrono::milliseconds(0)));
+    EXPECT_THROW((void)RightToUpdate(baseline_, std::chrono::milliseconds(0)), Dunex::Engine::Exception);
     parentHasTried.Give();
     EXPECT_TRUE(child.Succeeds());
-    FileLock otherProcess(BaselineLock::FileOf(baseline_));
+    FileLock otherProcess(LockFileOf(baseline_));
     EXPECT_FALSE(otherProcess.TryLock(kInUse, FileLock::Mode::Exclusive)) << "the parent still uses it";
-    lock->Leave();
 }
 
 TEST_F(SchemaManagerTest, AChangeReachesTheFileAsAWholeOrNotAtAll) {

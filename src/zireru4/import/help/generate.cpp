@@ -10,6 +10,7 @@
 #include "runtime/platform/folders.h"
 #include "runtime/report.h"
 #include "zireru4/import/help/pages.h"
+#include "zireru4/store/kept_schemas.h"
 
 // A stylesheet reads its schema and the neighbours of that, so copies of all of them lie side by side in a
 // folder of their own while the pages are made. Several processes may do so at the same time.
@@ -23,24 +24,8 @@ namespace {
 /// Schemas are restored in this order; pages are made in the opposite one.
 constexpr const char* kKinds[] = {"messages", "sets", "composites", "fields"};
 
-/// Lies in the message folder, where the next start finds what a killed process has left.
-class WorkFolder {
-public:
-    explicit WorkFolder(const fs::path& messageFolder)
-        : path(messageFolder / fs::unique_path("%%%%%%%%%%%%.tmp")) {
-        fs::create_directory(path);
-        fs::create_directory(pages);
-    }
-    WorkFolder(const WorkFolder&) = delete;
-    WorkFolder& operator=(const WorkFolder&) = delete;
-    ~WorkFolder() {
-        boost::system::error_code ignored;
-        fs::remove_all(path, ignored);
-    }
-
-    const fs::path path;
-    const fs::path pages = path / "pages";
-};
+/// The way up from a page to the folder from which stylesheets take pictures and the like, as XPath literals.
+constexpr char kWebRootOfFiles[] = "'../../../../../'", kWebRootOfMap[] = "'../../../../../../../../'";
 
 /// Schemas and stylesheets that lie in the message folder go before those that were kept or installed.
 void CopyOwnFiles(const fs::path& messageFolder, const fs::path& work) {
@@ -58,43 +43,9 @@ void RestoreSchemas(const fs::path& backup, const fs::path& work) {
     }
 }
 
-void CopyStylesheets(const fs::path& source, const fs::path& work, const std::string& language) {
-    for (const std::string kind : kKinds) {
-        const std::string name = HelpStylesheetName(source, language, kind);
-        if (!exists(work / name)) CopyNew(source / name, work / name);
-    }
-}
-
-/// Only finished pages reach the message folder.
-bool MakePageFiles(const fs::path& stylesheet, const fs::path& schema, const std::string& language,
-                   const fs::path& work, const fs::path& messageFolder) {
-    const fs::path result = work / schema.stem().concat(".html");
-    const char* const list = "fileWithNames.txt";
-    if (!TransformHelpFile(stylesheet, schema, result)) return false;
-    // Only composites may be missing in a standard.
-    if (schema.stem() != "composites" || exists(result)) SplitHelpFile(result, list, language);
-
-    for (const fs::path& intermediate : {result, work / list}) fs::remove(intermediate);
-    for (const std::string& name : ListFolder(work)) {
-        boost::system::error_code error;
-        fs::rename(work / name, messageFolder / name, error);
-        if (error) ReportError(Here(), "Can't write to file: " + (messageFolder / name).string());
-    }
-    return true;
-}
-
-bool MakePages(const fs::path& stylesheet, const fs::path& schema,
-               std::map<std::string, std::string>& pages) {
-    std::string result;
-    if (!TransformHelpText(stylesheet, schema, result)) return false;
-    SplitHelpText(result, pages);
-    return true;
-}
-
-}  // namespace
-
-std::string HelpStylesheetName(const fs::path& stylesheetFolder, const std::string& language,
-                               const std::string& kind) {
+/// The stylesheet for one kind of schema, such as "sets": "sets.en-GB.xsl", "sets.en.xsl" or "sets.xsl".
+std::string StylesheetName(const fs::path& stylesheetFolder, const std::string& language,
+                           const std::string& kind) {
     for (const std::string& variant : {language, language.substr(0, language.find('-'))}) {
         const std::string name = kind + "." + variant + ".xsl";
         boost::system::error_code error;
@@ -103,6 +54,28 @@ std::string HelpStylesheetName(const fs::path& stylesheetFolder, const std::stri
     return kind + ".xsl";
 }
 
+void CopyStylesheets(const fs::path& source, const fs::path& work, const std::string& language) try {
+    for (const std::string kind : kKinds) {
+        const std::string name = StylesheetName(source, language, kind);
+        if (!exists(work / name)) CopyNew(source / name, work / name);
+    }
+} catch (const ZOLT::Exception&) {
+    ReportAndThrow(Here(),
+                   str(boost::format("Help generation failed: Failed to copy files from '%1%' to '%2%'") %
+                       source % work.parent_path()));
+}
+
+/// Only finished pages reach the message folder.
+void MovePages(const fs::path& pages, const fs::path& messageFolder) {
+    for (const std::string& name : ListFolder(pages)) {
+        boost::system::error_code error;
+        fs::rename(pages / name, messageFolder / name, error);
+        if (error) ReportError(Here(), "Can't write to file: " + (messageFolder / name).string());
+    }
+}
+
+}  // namespace
+
 void MakeHelpPages(const fs::path& messageFolder, const fs::path& stylesheetFolder,
                    const Dunex::Engine::HelpPages& pages, const std::string& language) {
     if (!is_directory(messageFolder)) {
@@ -110,21 +83,25 @@ void MakeHelpPages(const fs::path& messageFolder, const fs::path& stylesheetFold
                        "Help generation failed: No standard lies in '" + messageFolder.string() + "'");
     }
     const WorkFolder work(messageFolder);
+    const fs::path finished = work.path / "pages";
+    fs::create_directories(finished);
     CopyOwnFiles(messageFolder, work.path);
     RestoreSchemas(messageFolder / "backup", work.path);
-    try {
-        CopyStylesheets(stylesheetFolder, work.path, language);
-    } catch (const ZOLT::Exception&) {
-        ReportAndThrow(Here(),
-                       str(boost::format("Help generation failed: Failed to copy files from '%1%' to '%2%'") %
-                           stylesheetFolder % messageFolder));
-    }
+    CopyStylesheets(stylesheetFolder, work.path, language);
+
     for (const std::string kind : kKinds | std::views::reverse) {
-        const fs::path stylesheet = work.path / HelpStylesheetName(stylesheetFolder, language, kind);
-        const fs::path schema = work.path / (kind + ".xsd");
-        const bool isMade = pages ? MakePages(stylesheet, schema, *pages)
-                                  : MakePageFiles(stylesheet, schema, language, work.pages, messageFolder);
-        if (!isMade) ReportAndThrow(Here(), "Unable to generate help files from " + kind + ".xsd.");
+        const fs::path stylesheet = work.path / StylesheetName(stylesheetFolder, language, kind);
+        const auto text =
+            MakeHelpText(stylesheet, work.path / (kind + ".xsd"), pages ? kWebRootOfMap : kWebRootOfFiles);
+        if (!text) ReportAndThrow(Here(), "Unable to generate help files from " + kind + ".xsd.");
+        if (pages) {
+            AddHelpPages(*text, *pages);
+            continue;
+        }
+        // Only composites may be missing in a standard.
+        if (text->empty() && kind != "composites") throw ZOLT::Exception(Here(), "No file found");
+        WriteHelpPages(*text, finished, language);
+        MovePages(finished, messageFolder);
     }
 }
 

@@ -14,8 +14,4 @@ void MakeHelpPages(const boost::filesystem::path& messageFolder,
                    const boost::filesystem::path& stylesheetFolder, const Dunex::Engine::HelpPages& pages,
                    const std::string& language);
 
-/// The stylesheet for one kind of schema, such as "sets": "sets.en-GB.xsl", "sets.en.xsl" or "sets.xsl".
-std::string HelpStylesheetName(const boost::filesystem::path& stylesheetFolder, const std::string& language,
-                               const std::string& kind);
-
 }  // namespace Zireru4

@@ -80,40 +80,6 @@ Preferences OnlyReading() {
     return preferences;
 }
 
-ZOLT::Exception WriteError(const SourceLocation& place = Here()) {
-    return {place, "An error occurred while writing HTML file."};
-}
-
-/// The pages lie `webRoot` below the folder from which stylesheets can take pictures and the like.
-std::optional<std::string> Transform(const fs::path& stylesheetFile, const fs::path& schema,
-                                     const char* webRoot) {
-    const XmlGuard guard(schema.parent_path());
-    ProblemLog problems;
-    Document rules = Read(stylesheetFile);
-    const Stylesheet stylesheet(rules ? xsltParseStylesheetDoc(rules.get()) : nullptr);
-    if (!stylesheet) return std::nullopt;
-    rules.release();  // now the stylesheet owns it
-    const Document document = Read(schema);
-    if (!document) return std::nullopt;
-
-    const Preferences preferences = OnlyReading();
-    const Context context(xsltNewTransformContext(stylesheet.get(), document.get()));
-    if (!preferences || !context) throw std::bad_alloc();
-    xsltSetCtxtSecurityPrefs(preferences.get(), context.get());
-    xsltSetTransformErrorFunc(context.get(), &problems, ProblemLog::Add);
-    const char* parameters[] = {"webroot", webRoot, nullptr};
-    const Document result(xsltApplyStylesheetUser(stylesheet.get(), document.get(), parameters, nullptr,
-                                                  nullptr, context.get()));
-    if (!result) return std::nullopt;
-
-    xmlChar* text = nullptr;
-    int length = 0;
-    const int status = xsltSaveResultToString(&text, &length, result.get(), stylesheet.get());
-    const std::unique_ptr<xmlChar, xmlFreeFunc> owner(text, xmlFree);
-    if (status < 0) throw WriteError();
-    return std::string(reinterpret_cast<const char*>(text), static_cast<std::size_t>(length));
-}
-
 // ---- Cutting
 
 constexpr std::string_view kOpening = "<split name=\"", kNameEnd = "\">", kClosing = "</split>";
@@ -144,57 +110,61 @@ std::optional<PageStart> FindPage(std::string_view text, std::size_t from) {
 
 /// A file that cannot be written costs a line in the log; the others are made. A stylesheet from outside may
 /// have chosen the name, and the definition of the standard lies in the same folder.
-void WriteBeside(const fs::path& folder, const std::string& name, std::string_view content,
-                 std::ios::openmode mode) {
-    std::ofstream file;
-    if (IsPlainFileName(name) && !name.ends_with(".bin2")) {
-        file.open((folder / name).c_str(), mode | std::ios::binary);
-    }
-    if (!(file << content).flush()) {
-        boost::system::error_code ignored;
-        if (file.is_open()) fs::remove(folder / name, ignored);  // the disk is full: no half pages
-        ReportError(Here(), "Can't write to file: " + (folder / name).string());
-    }
+void WritePage(const fs::path& file, std::string_view content) {
+    const std::string name = file.filename().string();
+    std::ofstream page;
+    if (IsPlainFileName(name) && !name.ends_with(".bin2")) page.open(file.c_str(), std::ios::binary);
+    if ((page << content).flush()) return;
+    boost::system::error_code ignored;
+    if (page.is_open()) fs::remove(file, ignored);  // the disk is full: no half pages
+    ReportError(Here(), "Can't write to file: " + file.string());
 }
 
 }  // namespace
 
-bool TransformHelpFile(const fs::path& stylesheet, const fs::path& schema, const fs::path& output) {
-    const std::optional<std::string> text = Transform(stylesheet, schema, "'../../../../../'");
-    if (!text) return false;
-    if (!text->empty() && !(std::ofstream(output.c_str(), std::ios::binary) << *text).flush()) {
-        throw WriteError();
-    }
-    return true;
+std::optional<std::string> MakeHelpText(const fs::path& stylesheetFile, const fs::path& schema,
+                                        const char* webRoot) {
+    const XmlGuard guard(schema.parent_path());
+    ProblemLog problems;
+    Document rules = Read(stylesheetFile);
+    const Stylesheet stylesheet(rules ? xsltParseStylesheetDoc(rules.get()) : nullptr);
+    if (!stylesheet) return std::nullopt;
+    rules.release();  // now the stylesheet owns it
+    const Document document = Read(schema);
+    if (!document) return std::nullopt;
+
+    const Preferences preferences = OnlyReading();
+    const Context context(xsltNewTransformContext(stylesheet.get(), document.get()));
+    if (!preferences || !context) throw std::bad_alloc();
+    xsltSetCtxtSecurityPrefs(preferences.get(), context.get());
+    xsltSetTransformErrorFunc(context.get(), &problems, ProblemLog::Add);
+    const char* parameters[] = {"webroot", webRoot, nullptr};
+    const Document result(xsltApplyStylesheetUser(stylesheet.get(), document.get(), parameters, nullptr,
+                                                  nullptr, context.get()));
+    if (!result) return std::nullopt;
+
+    xmlChar* text = nullptr;
+    int length = 0;
+    const int status = xsltSaveResultToString(&text, &length, result.get(), stylesheet.get());
+    const std::unique_ptr<xmlChar, xmlFreeFunc> owner(text, xmlFree);
+    if (status < 0) throw ZOLT::Exception(Here(), "An error occurred while writing HTML file.");
+    return std::string(reinterpret_cast<const char*>(text), static_cast<std::size_t>(length));
 }
 
-bool TransformHelpText(const fs::path& stylesheet, const fs::path& schema, std::string& output) {
-    const std::optional<std::string> text = Transform(stylesheet, schema, "'../../../../../../../../'");
-    output = text.value_or("");
-    return text.has_value();
-}
-
-void SplitHelpFile(const fs::path& file, const std::string& listName, const std::string& language) {
-    std::ifstream lines(file.c_str(), std::ios::binary);
-    if (!lines) throw ZOLT::Exception(Here(), "No file found");
-
-    const fs::path folder = file.parent_path();
-    for (std::string line; std::getline(lines, line);) {
-        const std::optional<PageStart> start = FindPage(line, 0);
-        if (!start) continue;
-
+void WriteHelpPages(std::string_view text, const fs::path& folder, const std::string& language) {
+    std::size_t end = 0;
+    while (const std::optional<PageStart> start = FindPage(text, end)) {
+        const std::size_t closing = text.find(kClosing, start->content);
+        if (closing == text.npos) return;  // without its end it is no page
+        const std::size_t line = std::max(text.rfind('\n', closing) + 1, start->content);
         std::string page(IsRightToLeft(language) ? kRightToLeftStart : kPageStart);
-        line.erase(0, start->content);
-        while (line.find(kClosing) == line.npos) {
-            page.append(line).append("\n");
-            if (!std::getline(lines, line)) return;  // without its end it is no page
-        }
-        WriteBeside(folder, start->name, page.append(kPageEnd), std::ios::trunc);
-        WriteBeside(folder, listName, start->name + "\n", std::ios::app);
+        page.append(text, start->content, line - start->content).append(kPageEnd);
+        WritePage(folder / start->name, page);
+        end = text.find('\n', closing);  // what stands behind the marker is lost
     }
 }
 
-void SplitHelpText(const std::string& text, std::map<std::string, std::string>& pages) {
+void AddHelpPages(std::string_view text, std::map<std::string, std::string>& pages) {
     std::size_t end = 0;
     while (const std::optional<PageStart> start = FindPage(text, end)) {
         end = text.find(kClosing, start->content);

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include <boost/filesystem/path.hpp>
 
@@ -12,19 +14,17 @@
 
 namespace Zireru4 {
 
-/// Applies the stylesheet to the schema. False when one of them cannot be read, or the stylesheet fails. Both
-/// may refer to files that lie beside the schema, to nothing else.
-bool TransformHelpFile(const boost::filesystem::path& stylesheet, const boost::filesystem::path& schema,
-                       const boost::filesystem::path& output);
-bool TransformHelpText(const boost::filesystem::path& stylesheet, const boost::filesystem::path& schema,
-                       std::string& output);
+/// Applies the stylesheet to the schema. Nothing when one of them cannot be read, or the stylesheet fails.
+/// Both may refer to files that lie beside the schema, to nothing else. `webRoot` is what stylesheets get
+/// under that name, an XPath expression.
+std::optional<std::string> MakeHelpText(const boost::filesystem::path& stylesheet,
+                                        const boost::filesystem::path& schema, const char* webRoot);
 
-/// Writes the pages beside the file, and appends their names to a list there. Here a page begins behind its
-/// name and ends before the line with its closing marker.
-void SplitHelpFile(const boost::filesystem::path& file, const std::string& listName,
-                   const std::string& language);
+/// Writes the pages into the folder. Here a page ends before the line with its closing marker.
+void WriteHelpPages(std::string_view text, const boost::filesystem::path& folder,
+                    const std::string& language);
 
 /// Adds the pages to the map. Here a page ends at its closing marker, wherever that stands.
-void SplitHelpText(const std::string& text, std::map<std::string, std::string>& pages);
+void AddHelpPages(std::string_view text, std::map<std::string, std::string>& pages);
 
 }  // namespace Zireru4

@@ -6,8 +6,6 @@
 #include "runtime/ascii.h"
 #include "zireru4/import/xsd/frame.h"
 #include "zireru4/import/xsd/placed_errors.h"
-#include "zireru4/import/xsd/simple_types.h"
-#include "zireru4/import/xsd/structures.h"
 
 namespace XSD {
 namespace {

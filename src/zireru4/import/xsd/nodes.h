@@ -15,43 +15,10 @@
 
 namespace XSD {
 
-struct Choice;
-struct Decimal;
-struct Element;
-struct Enumeration;
-struct Extension;
-struct Import;
-struct Integer;
-struct Schema;
-struct Sequence;
-struct SimpleContent;
-struct String;
-
 /// Where something stands in its schema file.
 struct Place {
     int line = 0;      ///< 0: not known
     std::string name;  ///< of the type or element
-};
-
-/// Sees one node; whoever wants the children calls Accept on them.
-class IVisitor {
-public:
-    Place visited;  ///< of the node that was visited last
-
-    virtual void Visit(Extension& node) = 0;
-    virtual void Visit(Element& node) = 0;
-    virtual void Visit(Choice& node) = 0;
-    virtual void Visit(Sequence& node) = 0;
-    virtual void Visit(SimpleContent& node) = 0;
-    virtual void Visit(Integer& node) = 0;
-    virtual void Visit(Decimal& node) = 0;
-    virtual void Visit(Enumeration& node) = 0;
-    virtual void Visit(String& node) = 0;
-    virtual void Visit(Import& node) = 0;
-    virtual void Visit(Schema& node) = 0;
-
-protected:
-    ~IVisitor() = default;
 };
 
 /// The texts of one appinfo element, by the names of the elements that hold them.
@@ -60,6 +27,8 @@ using AppInfo = std::multimap<std::string, std::string, std::less<>>;
 struct Annotation {
     std::vector<AppInfo> appInfos;
 };
+
+class IVisitor;
 
 struct IElement {
     virtual ~IElement() = default;
@@ -95,12 +64,7 @@ struct IComplexType : Collection {
 };
 
 /// Gives a node its Accept.
-template <class Node, class Base> struct Visitable : Base {
-    void Accept(IVisitor& visitor) override {
-        if (this->place.line > 0) visitor.visited = this->place;
-        visitor.Visit(static_cast<Node&>(*this));
-    }
-};
+template <class Node, class Base> struct Visitable : Base { void Accept(IVisitor& visitor) override; };
 
 struct Element : Visitable<Element, IComplexType> {
     std::int32_t minOccurs = -1;
@@ -161,5 +125,35 @@ struct Schema : Visitable<Schema, Collection> {
     std::string ismNamespace;  ///< of security markings
     std::vector<std::shared_ptr<Import>> imports;
 };
+
+/// Sees one node; whoever wants the children calls Accept on them. A derived class overrides Visit for the
+/// nodes that it wants.
+class IVisitor {
+public:
+    Place visited;  ///< of the node that was visited last
+
+    virtual void Visit(Extension& node) { VisitOther(node); }
+    virtual void Visit(Element& node) { VisitOther(node); }
+    virtual void Visit(Choice& node) { VisitOther(node); }
+    virtual void Visit(Sequence& node) { VisitOther(node); }
+    virtual void Visit(SimpleContent& node) { VisitOther(node); }
+    virtual void Visit(Integer& node) { VisitOther(node); }
+    virtual void Visit(Decimal& node) { VisitOther(node); }
+    virtual void Visit(Enumeration& node) { VisitOther(node); }
+    virtual void Visit(String& node) { VisitOther(node); }
+    virtual void Visit(Import& node) { VisitOther(node); }
+    virtual void Visit(Schema& node) { VisitOther(node); }
+
+protected:
+    ~IVisitor() = default;
+
+private:
+    virtual void VisitOther(const IElement& /*node*/) {}
+};
+
+template <class Node, class Base> void Visitable<Node, Base>::Accept(IVisitor& visitor) {
+    if (this->place.line > 0) visitor.visited = this->place;
+    visitor.Visit(static_cast<Node&>(*this));
+}
 
 }  // namespace XSD

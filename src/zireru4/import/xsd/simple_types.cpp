@@ -1,5 +1,3 @@
-#include "zireru4/import/xsd/simple_types.h"
-
 #include <algorithm>
 #include <cstdint>
 #include <iterator>

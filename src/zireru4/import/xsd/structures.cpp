@@ -1,5 +1,3 @@
-#include "zireru4/import/xsd/structures.h"
-
 #include <algorithm>
 #include <cstdint>
 #include <span>

@@ -34,13 +34,13 @@ protected:
         remove(styles_ / "schema");
     }
 
-    void WriteStylesheet(const std::string& name, const std::string& page) {
+    void WriteStylesheet(const std::string& name, const std::string& page, const std::string& content = ".") {
         WriteWholeFile(styles_ / name,
                        "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'>"
-                       "<xsl:output method='html' indent='no'/><xsl:template match='/'><split name='" +
-                           page +
-                           ".page'><xsl:value-of select='.'/><xsl:text>&#10;</xsl:text></split>"
-                           "</xsl:template></xsl:stylesheet>");
+                       "<xsl:output method='html' indent='no'/><xsl:param name='webroot'/>"
+                       "<xsl:template match='/'><split name='" +
+                           page + ".page'><xsl:value-of select='" + content +
+                           "'/><xsl:text>&#10;</xsl:text></split></xsl:template></xsl:stylesheet>");
     }
 
     /// What the message folder holds, besides its backups.
@@ -86,6 +86,15 @@ TEST_F(GenerateHelpTest, LeavesNothingButThePages) {
     EXPECT_EQ(std::distance(fs::directory_iterator(messages_ / "backup"), {}), 4);
 }
 
+TEST_F(GenerateHelpTest, TellsPagesHowFarUpTheHostIs) {
+    WriteStylesheet("sets.xsl", "sets", "$webroot");
+    const auto pages = boost::make_shared<std::map<std::string, std::string>>();
+    Generate(pages);
+    EXPECT_EQ(pages->at("sets.page"), "<html>../../../../../../../../\n</html>");
+    Generate();
+    EXPECT_EQ(ReadFileContents(messages_ / "sets.page"), "<html>../../../../../\n</html>");
+}
+
 TEST_F(GenerateHelpTest, SeveralProcessesMakeThePagesAtTheSameTime) {
     const auto generate = [&] {
         for (int round = 0; round < 20; ++round) Generate();
@@ -107,13 +116,18 @@ TEST_F(GenerateHelpTest, UsesWhatLiesInTheMessageFolderAndLeavesItThere) {
 }
 
 TEST_F(GenerateHelpTest, ChoosesTheStylesheetThatIsNearestToTheLanguage) {
-    EXPECT_EQ(HelpStylesheetName(styles_, "en-GB", "sets"), "sets.xsl");
-    EXPECT_EQ(HelpStylesheetName(styles_, "", "sets"), "sets.xsl");
-    WriteStylesheet("sets.en.xsl", "");
-    EXPECT_EQ(HelpStylesheetName(styles_, "en-GB", "sets"), "sets.en.xsl");
-    EXPECT_EQ(HelpStylesheetName(styles_, "de", "sets"), "sets.xsl");
-    WriteStylesheet("sets.en-GB.xsl", "");
-    EXPECT_EQ(HelpStylesheetName(styles_, "en-GB", "sets"), "sets.en-GB.xsl");
+    const auto hasPage = [&](const std::string& language, const std::string& page) {
+        const auto pages = boost::make_shared<std::map<std::string, std::string>>();
+        Generate(pages, language);
+        return pages->contains(page + ".page");
+    };
+    EXPECT_TRUE(hasPage("en-GB", "sets"));
+    EXPECT_TRUE(hasPage("", "sets"));
+    WriteStylesheet("sets.en.xsl", "english");
+    EXPECT_TRUE(hasPage("en-GB", "english"));
+    EXPECT_TRUE(hasPage("de", "sets"));
+    WriteStylesheet("sets.en-GB.xsl", "british");
+    EXPECT_TRUE(hasPage("en-GB", "british"));
 }
 
 TEST_F(GenerateHelpTest, SaysWhatFailedAndKeepsFinishedPages) {

@@ -19,19 +19,16 @@ using Pages = std::map<std::string, std::string>;
 
 Pages InMemory(const std::string& text) {
     Pages pages;
-    SplitHelpText(text, pages);
+    AddHelpPages(text, pages);
     return pages;
 }
 
-/// The files that a result leaves, without itself and the list of names.
 Pages AsFiles(const std::string& text, const std::string& language = "en") {
     const TemporaryDirectory folder;
-    WriteWholeFile(folder.GetPath() / "result", text);
-    SplitHelpFile(folder.GetPath() / "result", "list", language);
+    WriteHelpPages(text, folder.GetPath(), language);
     Pages pages;
     for (const auto& entry : boost::filesystem::directory_iterator(folder.GetPath())) {
-        const std::string name = entry.path().filename().string();
-        if (name != "result" && name != "list") pages[name] = ReadFileContents(entry.path());
+        pages[entry.path().filename().string()] = ReadFileContents(entry.path());
     }
     return pages;
 }
@@ -47,11 +44,11 @@ TEST(HelpPages, InMemoryEndAtTheirMarker) {
 TEST(HelpPages, ThatFindNoPlaceOnTheDiskAreLeftOut) {
     const LogFile log;
     const TemporaryDirectory folder;
-    WriteWholeFile(folder.GetPath() / "result", "<split name=\"long\">\n" + std::string(90'000, 'x') +
-                                                    "\n</split>\n<split name=\"short\">\n</split>\n");
     {
         const FullDisk disk(50'000);
-        SplitHelpFile(folder.GetPath() / "result", "list", "en");
+        WriteHelpPages("<split name=\"long\">\n" + std::string(90'000, 'x') +
+                           "\n</split>\n<split name=\"short\">\n</split>\n",
+                       folder.GetPath(), "en");
     }
     EXPECT_FALSE(exists(folder.GetPath() / "long"));
     EXPECT_EQ(ReadFileContents(folder.GetPath() / "short"), "<html>\n</html>");
@@ -86,12 +83,10 @@ protected:
             folder_ / "a.xsl",
             "<!DOCTYPE a [<!ENTITY outside SYSTEM '" + (Outside() / "secret.txt").string() +
                 "'>]>\n<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'>"
-                "<xsl:output method='text'/><xsl:param name='webroot'/>"
+                "<xsl:output method='text'/>"
                 "<xsl:template match='/'>" +
                 templates + "</xsl:template></xsl:stylesheet>");
-        std::string text;
-        if (!TransformHelpText(folder_ / "a.xsl", folder_ / "a.xsd", text)) return std::nullopt;
-        return text;
+        return MakeHelpText(folder_ / "a.xsl", folder_ / "a.xsd", "''");
     }
 
     void SetUp() override {
@@ -120,12 +115,6 @@ TEST_F(HelpStylesheet, WritesNoFiles) {
     EXPECT_EQ(ResultOf("<xsl:document href='new.txt'>x</xsl:document>"), std::nullopt);
     EXPECT_THAT(log_.Messages(), Contains(HasSubstr("File write for new.txt refused")));
     EXPECT_FALSE(boost::filesystem::exists("new.txt"));
-}
-
-TEST_F(HelpStylesheet, KnowsHowFarUpTheHostIs) {
-    EXPECT_EQ(ResultOf("<xsl:value-of select='$webroot'/>"), "../../../../../../../../");
-    ASSERT_TRUE(TransformHelpFile(folder_ / "a.xsl", folder_ / "a.xsd", folder_ / "out"));
-    EXPECT_EQ(ReadFileContents(folder_ / "out"), "../../../../../");
 }
 
 TEST_F(HelpStylesheet, LeavesALineInTheLogWhenItFails) {

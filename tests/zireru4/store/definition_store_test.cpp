@@ -1,10 +1,9 @@
-#include "zireru4/store/standard_manager.h"
-
 #include <gmock/gmock.h>
 
 #include "process.h"
 #include "zireru4/store/baseline_fixture.h"
 #include "zireru4/store/definition/message_automata.h"
+#include "zireru4/store/definition/standard.h"
 
 using namespace Zireru4;
 using namespace Zireru4::Definition;
@@ -13,8 +12,8 @@ namespace {
 
 /// A standard with the message TRIP: so many sets STOP, each with a field of letters.
 void BuildStandard(const boost::filesystem::path& file, int sets) {
-    const auto store = StandardManager::Create(file);
-    Standard& standard = store->Root();
+    const auto store = MappedStore::Create<Standard>(file, 100'000);
+    auto& standard = store->MakeRoot<Standard>();
     standard.title = "road-1 B";
 
     auto* letters = store->Make<ElementalFieldFormat>();
@@ -53,18 +52,17 @@ void BuildStandard(const boost::filesystem::path& file, int sets) {
     store->ShrinkToFit();
 }
 
-class StandardManagerTest : public BaselineTest {
+class DefinitionStoreTest : public BaselineTest {
 protected:
     const boost::filesystem::path file_ = folder_.GetPath() / "standard.bin2";
 };
 
-TEST_F(StandardManagerTest, ADefinitionThatOneProcessBuildsAnswersInAnother) {
+TEST_F(DefinitionStoreTest, ADefinitionThatOneProcessBuildsAnswersInAnother) {
     ASSERT_TRUE(Process([&] { BuildStandard(file_, 3); }).Succeeds());
 
-    const auto store = StandardManager::Open(file_);
+    const auto store = OpenStore<Standard>(file_);
     ASSERT_TRUE(store);
-    EXPECT_EQ(store->Path(), file_);
-    const MessageFormat* message = store->Root().FindMessageFormat("TRIP", Report::No);
+    const MessageFormat* message = store->FindRoot<Standard>()->FindMessageFormat("TRIP", Report::No);
     ASSERT_TRUE(message);
     ASSERT_TRUE(message->FindSetFormatPosition(3));
     EXPECT_EQ(message->FindSetFormatPosition(3)->automatNumber,
@@ -75,12 +73,16 @@ TEST_F(StandardManagerTest, ADefinitionThatOneProcessBuildsAnswersInAnother) {
     EXPECT_GT(message->GetAutomaton().GetStates().size(), 3u);
 }
 
-TEST_F(StandardManagerTest, AReplacedDefinitionIsNoticedAndGetsNewAutomata) {
-    const auto countStates = [](StandardManager& store) {
-        return store.Root().FindMessageFormat("TRIP", Report::No)->GetAutomaton().GetStates().size();
+TEST_F(DefinitionStoreTest, AReplacedDefinitionIsNoticedAndGetsNewAutomata) {
+    const auto countStates = [](MappedStore& store) {
+        return store.FindRoot<Standard>()
+            ->FindMessageFormat("TRIP", Report::No)
+            ->GetAutomaton()
+            .GetStates()
+            .size();
     };
     BuildStandard(file_, 2);
-    auto store = StandardManager::Open(file_);
+    auto store = OpenStore<Standard>(file_);
     const std::size_t states = countStates(*store);
     EXPECT_FALSE(store->IsReplaced());
 
@@ -89,17 +91,20 @@ TEST_F(StandardManagerTest, AReplacedDefinitionIsNoticedAndGetsNewAutomata) {
     EXPECT_TRUE(store->IsReplaced());
     EXPECT_EQ(countStates(*store), states);
     store.reset();
-    store = StandardManager::Open(file_);
+    store = OpenStore<Standard>(file_);
     EXPECT_GT(countStates(*store), states);
 }
 
-TEST_F(StandardManagerTest, AStoreThatCannotBeReadIsNamedInTheLog) {
-    EXPECT_FALSE(StandardManager::Open(file_));
-    EXPECT_EQ(Log(), "");
+TEST_F(DefinitionStoreTest, OnlyStoresOfThisEngineAreOpened) {
+    EXPECT_FALSE(OpenStore<Standard>(file_));
     EXPECT_FALSE(exists(file_));
     WriteWholeFile(file_, "text");
-    EXPECT_FALSE(StandardManager::Open(file_));
-    EXPECT_THAT(Log(), testing::HasSubstr(file_.string()));
+    EXPECT_FALSE(OpenStore<Standard>(file_));
+    BuildStandard(file_, 1);
+    const auto store = OpenStore<Standard>(file_)->Copy(folder_.GetPath() / "older");
+    *store->Buffer().find<Text>("dataversion").first = "ZOLT Dunex Version 5.6";
+    store->Publish(file_);
+    EXPECT_FALSE(OpenStore<Standard>(file_));
 }
 
 }  // namespace
