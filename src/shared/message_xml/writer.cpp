@@ -193,16 +193,16 @@ private:
         // The parts of a field with a template have no names: they are written as one value.
         if (node.GetKind() == MtfNodeKind::CompositeField && !definition->HasTemplate()) {
             if (HasComponentWithData(node, field))
-                WriteContent(field, false, [&](bool isAlone) { WriteComponents(node, isAlone); });
+                WriteContent(field, false, [&] { WriteComponents(field, node); });
             else if (node.GetFirstChild() || allFields_)
                 WriteEmpty(field, isNoData || !options_.isDraft, false);
         } else if (node.GetKind() == MtfNodeKind::CompositeValue && !options_.isDraft && split_) {
             if (hasData)
-                WriteContent(field, true, [&](bool) { WriteParts(field, value); });
+                WriteContent(field, true, [&] { WriteParts(field, value); });
             else if ((isNoData && definition->IsMandatory()) || allFields_)
                 WriteEmpty(field, isNoData, false);
         } else if (hasData) {
-            WriteContent(field, false, [&](bool) { AppendXmlText(xml_, value); });
+            WriteContent(field, false, [&] { AppendXmlText(xml_, value); });
         } else if (isNoData || allFields_) {
             WriteEmpty(field, isNoData, !definition->IsMandatory());
         }
@@ -217,13 +217,14 @@ private:
         return NameOf(names_.OfAlternative(set_->Definition(), field.number), field.number);
     }
 
-    /// `write` gets whether the position has no other field; then its element alone is around the content.
-    template <class Write> void WriteContent(const Field& field, bool alternativeHasPlace, Write write) {
+    /// Writes what is in a field, inside the element of its position and, where that may have others, in one
+    /// of its own. `hasPlace`: that one says its place, too.
+    template <class Write> void WriteContent(const Field& field, bool hasPlace, Write write) {
         const Name position = PositionOf(field), alternative = AlternativeOf(field);
         const bool isAlone = alternative.text.empty();
         if (!isAlone) StartTag(position);
-        StartTag(isAlone ? position : alternative, AttributesOf(field), isAlone || alternativeHasPlace);
-        write(isAlone);
+        StartTag(isAlone ? position : alternative, AttributesOf(field), isAlone || hasPlace);
+        write();
         if (!isAlone) EndTag(alternative);
         EndTag(position);
     }
@@ -259,11 +260,12 @@ private:
         return false;
     }
 
-    void WriteComponents(const MtfNode& composite, bool withPlace) {
+    void WriteComponents(const Field& field, const MtfNode& composite) {
+        const bool withPlace = AlternativeOf(field).text.empty();
         path_.push_back(0);
         for (const MtfNode* part = composite.GetFirstChild(); part; part = part->next, ++path_.back()) {
             const std::string_view name =
-                names_.OfComponent(set_->Definition(), composite.GetApos(), part->GetCompNo());
+                names_.OfComponent(set_->Definition(), field.number, part->GetCompNo());
             if (name.empty()) continue;
             const std::string_view value = part->GetValue() ? part->GetValue() : "";
             if (value.empty())

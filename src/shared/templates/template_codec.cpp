@@ -245,13 +245,12 @@ std::unique_ptr<MtfTemplateFile> ReadEntry(std::string_view text, std::string_vi
     }
 
     const MessageView view = find(content.GetMessage());
-    const bool isKnown = view.index && view.names;
     const XmlElement& message = stored.At(kContents);
     std::optional<XmlElement> moved;
-    if (isKnown) moved = MoveToPresentEdition(ReadLists(behind), view, settings, message);
+    if (view.index) moved = MoveToPresentEdition(ReadLists(behind), view, settings, message);
     AddInOrder(content, std::move(settings));
     if (message.IsEmpty()) return read;
-    if (!isKnown) throw ReadingFailed{-1};
+    if (!view.index) throw ReadingFailed{-1};
     const XmlReadOptions options{
         .buildComponents = bool(view.split), .isDraft = true, .leaveOutUnknown = leaveOutUnknown || moved};
     content.SetTree(ReadXmlMessage(view, moved ? *moved : message, options).get());
@@ -283,7 +282,7 @@ std::optional<std::string> FormatTemplateEntry(const MtfTemplateFile& entry, con
                                                std::string* elements) {
     const MtfTemplate& content = entry.content;
     const OwnedTree tree(content.GetTree());
-    if (!view.index || (tree && !view.names)) return std::nullopt;
+    if (!view.index) return std::nullopt;
 
     std::string contents;
     const XmlWriteOptions options{.allFields = true, .isDraft = true, .elements = elements};
