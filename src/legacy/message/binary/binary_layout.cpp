@@ -1,16 +1,17 @@
 #include "legacy/message/binary/binary_layout.h"
 
-#include <algorithm>
-
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/catalogue.h"
+#include "runtime/log.h"
+#include "runtime/source_location.h"
 
 namespace Legacy {
 
 namespace {
 
-std::optional<ValueEncoding> StoredEncoding(const Catalogue& catalogue, std::string_view fieldId,
-                                            std::string_view className) {
+/// Without a class that of the first field with the id.
+std::optional<ValueEncoding> EncodingOf(const Catalogue& catalogue, std::string_view fieldId,
+                                        std::string_view className) {
     const Model::FieldEncoding* const found = catalogue.Root().encodings.Find(fieldId, className);
     const auto number = [](std::uint32_t stored) { return static_cast<int>(stored); };
     if (!found || number(found->bitSize) < 0) return std::nullopt;
@@ -24,63 +25,42 @@ std::optional<ValueEncoding> StoredEncoding(const Catalogue& catalogue, std::str
                          .length = number(found->length)};
 }
 
-int ClassRowsOf(const Catalogue& catalogue, const Model::Message& message) {
-    const Model::Class* const messageClass = catalogue.Root().classes.Find(message.className);
-    return messageClass ? static_cast<int>(messageClass->rows.size()) : 0;
-}
-
 }  // namespace
 
-const BinaryField* BinarySet::Field(int number) const {
-    if (number < 1 || number > static_cast<int>(fields.size())) return nullptr;
-    return &fields[static_cast<std::size_t>(number) - 1];
-}
-
-int BinarySet::FirstAt(int position) const {
-    const auto found = std::ranges::find_if(
-        fields, [position](const BinaryField& field) { return field.definition->position == position; });
-    return found == fields.end() ? 0 : static_cast<int>(found - fields.begin()) + 1;
-}
-
-BinaryLayout::BinaryLayout(const Catalogue& catalogue, const Model::Message& message)
-    : BinaryLayout(catalogue.Get<LegacyMessageView>(message).Index(), ClassRowsOf(catalogue, message),
-                   [&catalogue](std::string_view fieldId, std::string_view className) {
-                       return StoredEncoding(catalogue, fieldId, className);
-                   }) {}
-
-BinaryLayout::BinaryLayout(const Shared::DefinitionIndex& index, int classRows, const EncodingOf& encodingOf)
-    : index_(index), classRows_(classRows) {
+BinaryLayout::BinaryLayout(const Catalogue& catalogue, const Model::Message& message) {
+    const Model::Class* const messageClass = catalogue.Root().classes.Find(message.className);
+    if (messageClass) classRows_ = static_cast<int>(messageClass->rows.size());
+    const Shared::DefinitionIndex& index = catalogue.Get<LegacyMessageView>(message).Index();
     for (int row = 1; row <= index.RowCount(); ++row) {
-        const Shared::IndexedSet& set = Row(row);
+        const Shared::IndexedSet& set = *index.FindSet(row);
         if (set.segmentStart || set.segmentEnd) continue;
-        if (set.definition)
-            AddSet(*set.definition, encodingOf);
-        else
-            isComplete_ = false;
+        isComplete_ &= set.definition != nullptr;
+        if (!set.definition) continue;
+        for (const Shared::FieldAlternative& field : set.definition->alternatives) AddField(catalogue, field);
     }
 }
 
-void BinaryLayout::AddSet(const Shared::SetDefinition& definition, const EncodingOf& encodingOf) {
-    const auto [known, isNew] = sets_.try_emplace(&definition);
+const BinaryLayout* BinaryLayout::Of(const OpenMessage& message) {
+    const BinaryLayout& layout = message.catalogue.Get<BinaryLayout>(message.stored);
+    if (layout.isComplete_) return &layout;
+    Log_WriteAt(Here(), "Msg::Msg failed");
+    return nullptr;
+}
+
+void BinaryLayout::AddField(const Catalogue& catalogue, const Shared::FieldAlternative& definition) {
+    const auto [known, isNew] = fields_.try_emplace(&definition);
     if (!isNew) return;
-    BinarySet& set = known->second;
-    set.positionCount = definition.positionCount;
-    for (const Shared::FieldAlternative& alternative : definition.alternatives) {
-        BinaryField& field = set.fields.emplace_back(BinaryField{.definition = &alternative});
-        const std::optional<ValueEncoding> encoding = encodingOf(alternative.fieldId, alternative.className);
-        if (encoding && encoding->type != 'C') {
-            field.parts.push_back(*encoding);
-            continue;
-        }
-        isComplete_ = isComplete_ && encoding;
-        field.isComposite = true;
-        for (const Shared::ComponentNames& component : alternative.components) {
-            const std::optional<ValueEncoding> part = encodingOf(component.fieldId, "");
-            if (part)
-                field.parts.push_back(*part);
-            else
-                isComplete_ = false;
-        }
+    BinaryField& field = known->second;
+    const auto addPart = [&](const std::optional<ValueEncoding>& encoding) {
+        if (encoding) field.parts.push_back(*encoding);
+        isComplete_ &= encoding.has_value();
+    };
+    const std::optional<ValueEncoding> encoding =
+        EncodingOf(catalogue, definition.fieldId, definition.className);
+    field.isComposite = encoding && encoding->type == 'C';
+    if (!field.isComposite) return addPart(encoding);
+    for (const Shared::ComponentNames& component : definition.components) {
+        addPart(EncodingOf(catalogue, component.fieldId, ""));
     }
 }
 

@@ -1,38 +1,17 @@
 #pragma once
 
-#include <functional>
-#include <map>
+#include <unordered_map>
 #include <vector>
 
 #include "legacy/message/binary/values.h"
-#include "shared/message_view/definition_index.h"
+#include "legacy/message/processing.h"
 
 namespace Legacy {
 
-class Catalogue;
-namespace Model {
-struct Message;
-}
-
 /// A field as bits.
 struct BinaryField {
-    const Shared::FieldAlternative* definition = nullptr;
     bool isComposite = false;
-    std::vector<ValueEncoding> parts = {};  ///< of a composite field those of its components, else one
-
-    bool IsMandatory() const { return definition->IsMandatory(); }
-    bool Repeats() const { return definition->group > 0; }
-};
-
-/// The fields of a set. They have the numbers of its alternatives, from 1.
-struct BinarySet {
-    int positionCount = 0;
-    std::vector<BinaryField> fields;
-
-    /// Null when there is no field with the number.
-    const BinaryField* Field(int number) const;
-    /// The number of the first field that may stand at a position; 0 for none.
-    int FirstAt(int position) const;
+    std::vector<ValueEncoding> parts;  ///< of a composite field those of its components, else one
 };
 
 /// The definition of a binary message, laid out for its bits: catalogue.Get<BinaryLayout>(message).
@@ -42,29 +21,21 @@ struct BinarySet {
 /// whether another follows. Fields are told in the same way.
 class BinaryLayout {
 public:
-    /// The encoding of a field; its type is 'C' for a composite one. Without a class that of the first field
-    /// with the id.
-    using EncodingOf =
-        std::function<std::optional<ValueEncoding>(std::string_view fieldId, std::string_view className)>;
-
     BinaryLayout(const Catalogue& catalogue, const Model::Message& message);
-    /// Of the message with this index, whose first rows are those of the class.
-    BinaryLayout(const Shared::DefinitionIndex& index, int classRows, const EncodingOf& encodingOf);
+    /// That of a message; null when it can be neither read nor written, since a set or an encoding is
+    /// missing.
+    static const BinaryLayout* Of(const OpenMessage& message);
 
-    /// False when a set or an encoding is missing: such a message can be neither read nor written.
-    bool IsComplete() const { return isComplete_; }
+    /// So many of the rows belong to the class.
     int ClassRows() const { return classRows_; }
-    int RowCount() const { return index_.RowCount(); }
-    const Shared::IndexedSet& Row(int row) const { return *index_.FindSet(row); }
-    const BinarySet& SetAt(int row) const { return sets_.at(Row(row).definition); }
+    const BinaryField& Field(const Shared::FieldAlternative& field) const { return fields_.at(&field); }
 
 private:
-    void AddSet(const Shared::SetDefinition& definition, const EncodingOf& encodingOf);
+    void AddField(const Catalogue& catalogue, const Shared::FieldAlternative& definition);
 
-    const Shared::DefinitionIndex& index_;
-    int classRows_;
+    int classRows_ = 0;
     bool isComplete_ = true;
-    std::map<const Shared::SetDefinition*, BinarySet> sets_;
+    std::unordered_map<const Shared::FieldAlternative*, BinaryField> fields_;
 };
 
 }  // namespace Legacy

@@ -1,4 +1,10 @@
-#include "legacy/message/binary/reader.h"
+#include <algorithm>
+
+#include "api/plain/error_codes.h"
+#include "api/tree/growing_tree.h"
+#include "legacy/catalogue/answers/value_check.h"
+#include "legacy/catalogue/files/catalogue.h"
+#include "legacy/message/binary/binary_layout.h"
 
 namespace Legacy {
 
@@ -12,149 +18,215 @@ void Note(BinaryFault& first, BinaryFault fault) {
     if (first == BinaryFault::None) first = fault;
 }
 
-bool HasAlternatives(const BinarySet& set, int number) {
-    const BinaryField* const next = set.Field(number + 1);
-    return next && next->definition->position == set.Field(number)->definition->position;
+/// The fields of a set have numbers from 1.
+const Shared::FieldAlternative& FieldAt(const Shared::SetDefinition& set, int number) {
+    return set.alternatives[static_cast<std::size_t>(number) - 1];
+}
+
+bool HasAlternatives(const Shared::SetDefinition& set, int number) {
+    return number < static_cast<int>(set.alternatives.size()) &&
+           FieldAt(set, number + 1).position == FieldAt(set, number).position;
+}
+
+/// Reads bits into a tree. BinaryWriter has its functions in the same order: what stands at a place in one
+/// stands there in the other.
+class BinaryReader {
+public:
+    using Level = Dunex::Engine::GrowingTree::Level;
+
+    BinaryReader(const OpenMessage& message, const BinaryLayout& layout, BitReader& bits,
+                 Dunex::Engine::GrowingTree& tree)
+        : message_(message), index_(message.grammar.Index()), layout_(layout), bits_(bits), tree_(tree) {}
+
+    /// Appends what the rows `first` to `last` hold. At the top of the message the first fault ends the
+    /// reading, while a segment is read to its end.
+    BinaryFault Read(int first, int last, Level& level, bool isTop = true) {
+        BinaryFault fault = BinaryFault::None;
+        for (int number = first; number <= last && !(isTop && fault != BinaryFault::None); ++number) {
+            const Shared::IndexedSet& row = *index_.FindSet(number);
+            const bool isBound = row.segmentEnd || (row.segmentStart && row.lastRow <= number);
+            Note(fault, isBound ? BinaryFault::Definition : ReadRow(row, level));
+            if (!isBound) number = row.lastRow;
+        }
+        return fault;
+    }
+
+private:
+    BinaryFault ReadRow(const Shared::IndexedSet& row, Level& level) {
+        if (!row.IsMandatory()) {
+            const std::optional<bool> isPresent = bits_.ReadBit();
+            // Optional sets at the end may be missing with their bits.
+            if (!isPresent) return row.segmentStart ? BinaryFault::EndOfData : BinaryFault::None;
+            if (!*isPresent) return BinaryFault::None;
+        }
+        BinaryFault fault = BinaryFault::None;
+        for (bool isLast = false; !isLast;) {
+            isLast = true;
+            const bool goesOn =
+                row.segmentStart ? fault == BinaryFault::None : fault != BinaryFault::EndOfData;
+            if (row.repeatable && goesOn) {
+                const std::optional<bool> anotherFollows = bits_.ReadBit();
+                if (anotherFollows)
+                    isLast = !*anotherFollows;
+                else
+                    Note(fault, BinaryFault::EndOfData);
+            }
+            const MtfNodeKind kind = row.segmentStart ? MtfNodeKind::Segment : MtfNodeKind::Set;
+            Level children{tree_.Append(level, kind, row.position)};
+            Note(fault, ReadContent(row, children));
+        }
+        return fault;
+    }
+
+    BinaryFault ReadContent(const Shared::IndexedSet& row, Level& children) {
+        if (row.segmentStart) return Read(row.position + 1, row.lastRow - 1, children, false);
+        BinaryFault fault = BinaryFault::None;
+        for (int position = 1; position <= row.definition->positionCount; ++position)
+            Note(fault, ReadField(row, position, children));
+        return fault;
+    }
+
+    BinaryFault ReadField(const Shared::IndexedSet& row, int position, Level& fields) {
+        const Shared::SetDefinition& set = *row.definition;
+        const auto found = std::ranges::find(set.alternatives, position, &Shared::FieldAlternative::position);
+        if (found == set.alternatives.end()) return BinaryFault::Definition;
+        const Shared::FieldAlternative& field = *found;
+        const int number = static_cast<int>(found - set.alternatives.begin()) + 1;
+        if (layout_.Field(field).isComposite && HasAlternatives(set, number)) return BinaryFault::Definition;
+        if (!field.IsMandatory()) {
+            const std::optional<bool> isPresent = bits_.ReadBit();
+            if (!isPresent) return BinaryFault::EndOfData;
+            if (!*isPresent) {
+                AddAbsentField(row, number, fields);
+                return BinaryFault::None;
+            }
+        }
+        if (field.group == 0) return ReadOccurrence(row, number, fields);
+
+        BinaryFault fault = BinaryFault::None;
+        for (bool anotherFollows = true; anotherFollows;) {
+            Level group{tree_.Append(fields, MtfNodeKind::FieldGroup, row.position, number)};
+            const std::optional<bool> bit = bits_.ReadBit();
+            if (!bit) {
+                Note(fault, BinaryFault::EndOfData);
+                break;
+            }
+            anotherFollows = *bit;
+            Note(fault, ReadOccurrence(row, number, group));
+        }
+        return fault;
+    }
+
+    BinaryFault ReadOccurrence(const Shared::IndexedSet& row, int number, Level& fields) {
+        if (HasAlternatives(*row.definition, number)) return ReadAlternative(row, number, fields);
+        const BinaryField& field = layout_.Field(FieldAt(*row.definition, number));
+
+        Level components;
+        if (field.isComposite)
+            components.parent = tree_.Append(fields, MtfNodeKind::CompositeField, row.position, number);
+        BinaryFault fault = BinaryFault::None;
+        for (std::size_t i = 0; i < field.parts.size(); ++i) {
+            std::string value;
+            const BinaryFault found = ReadValue(bits_, field.parts[i], value);
+            Note(fault, found);
+            if (found != BinaryFault::None) continue;
+            const int component = field.isComposite ? static_cast<int>(i) + 1 : 0;
+            const MtfNodeKind kind = field.isComposite ? MtfNodeKind::Component : MtfNodeKind::ElementalField;
+            Level& level = field.isComposite ? components : fields;
+            if (value.empty())
+                tree_.Append(level, kind, row.position, number, component);
+            else
+                tree_.AppendValue(level, kind, row.position, number, value, component);
+        }
+        return fault;
+    }
+
+    /// The same bits mean another value for each of the fields. The first one for which it is legal takes it.
+    BinaryFault ReadAlternative(const Shared::IndexedSet& row, int number, Level& fields) {
+        const Shared::SetDefinition& set = *row.definition;
+        const ValueEncoding& encoding = layout_.Field(FieldAt(set, number)).parts.front();
+        if (encoding.type != 'U' || encoding.bitSize > kLongestNumber) return BinaryFault::Value;
+        const std::optional<std::uint32_t> raw = bits_.ReadBits(encoding.bitSize);
+        if (!raw) return BinaryFault::EndOfData;
+        for (int next = number;; ++next) {
+            const Shared::FieldAlternative& definition = FieldAt(set, next);
+            const BinaryField& field = layout_.Field(definition);
+            const std::optional<std::string> value =
+                field.isComposite ? std::nullopt : UnsignedToText(*raw, field.parts.front());
+            if (value && IsLegal(definition, *value)) {
+                tree_.AppendValue(fields, MtfNodeKind::ElementalField, row.position, next, *value);
+                return BinaryFault::None;
+            }
+            if (!HasAlternatives(set, next)) return BinaryFault::Value;
+        }
+    }
+
+    void AddAbsentField(const Shared::IndexedSet& row, int number, Level& fields) {
+        const Shared::FieldAlternative& definition = FieldAt(*row.definition, number);
+        const BinaryField& field = layout_.Field(definition);
+        Level group;
+        if (definition.group > 0)
+            group.parent = tree_.Append(fields, MtfNodeKind::FieldGroup, row.position, number);
+        const MtfNodeKind kind =
+            field.isComposite ? MtfNodeKind::CompositeField : MtfNodeKind::ElementalField;
+        MtfNode* const absent =
+            tree_.Append(definition.group > 0 ? group : fields, kind, row.position, number);
+        absent->SetAbsent(true);
+        if (!field.isComposite) {
+            absent->SetValid(false);
+            return;
+        }
+        Level components{absent};
+        for (std::size_t i = 1; i <= field.parts.size(); ++i) {
+            tree_.Append(components, MtfNodeKind::Component, row.position, number, static_cast<int>(i));
+        }
+    }
+
+    bool IsLegal(const Shared::FieldAlternative& field, std::string_view value) const {
+        const Model::Field* const stored =
+            message_.catalogue.Root().fields.Find(field.fieldId, field.className);
+        return stored &&
+               CheckValue(message_.catalogue, *stored, *message_.grammar.MessageClass(), value).code ==
+                   ErrorCode::None;
+    }
+
+    const OpenMessage& message_;
+    const Shared::DefinitionIndex& index_;
+    const BinaryLayout& layout_;
+    BitReader& bits_;
+    Dunex::Engine::GrowingTree& tree_;
+};
+
+int Fail(ErrorCode code, std::vector<Finding>& found) {
+    found.push_back({.code = code});
+    return Status::kBinaryMessageFailed;
 }
 
 }  // namespace
 
-BinaryFault BinaryReader::Read(int first, int last, Level& level) {
-    for (int number = first; number <= last; ++number) {
-        const Shared::IndexedSet& row = layout_.Row(number);
-        if (row.segmentEnd || (row.segmentStart && row.lastRow <= number)) return BinaryFault::Definition;
-        if (const BinaryFault fault = ReadRow(row, level); fault != BinaryFault::None) return fault;
-        number = row.lastRow;
-    }
-    return BinaryFault::None;
-}
+int ParseBinary(const OpenMessage& message, std::string_view data, std::vector<Finding>& found,
+                Dunex::Engine::OwnedTree& tree) {
+    tree.reset();
+    if (data.empty()) return 0;
+    const BinaryLayout* const layout = BinaryLayout::Of(message);
+    if (!layout) return Status::kBinaryMessageFailed;
 
-BinaryFault BinaryReader::ReadRow(const Shared::IndexedSet& row, Level& level) {
-    if (!row.IsMandatory()) {
-        const std::optional<bool> isPresent = bits_.ReadBit();
-        // Optional sets at the end may be missing with their bits.
-        if (!isPresent) return row.segmentStart ? BinaryFault::EndOfData : BinaryFault::None;
-        if (!*isPresent) return BinaryFault::None;
-    }
-    BinaryFault fault = BinaryFault::None;
-    for (bool isLast = false; !isLast;) {
-        isLast = true;
-        const bool goesOn = row.segmentStart ? fault == BinaryFault::None : fault != BinaryFault::EndOfData;
-        if (row.repeatable && goesOn) {
-            const std::optional<bool> anotherFollows = bits_.ReadBit();
-            if (anotherFollows)
-                isLast = !*anotherFollows;
-            else
-                Note(fault, BinaryFault::EndOfData);
-        }
-        const MtfNodeKind kind = row.segmentStart ? MtfNodeKind::Segment : MtfNodeKind::Set;
-        Level children{tree_.Append(level, kind, row.position)};
-        Note(fault, ReadContent(row, children));
-    }
-    return fault;
-}
-
-BinaryFault BinaryReader::ReadContent(const Shared::IndexedSet& row, Level& children) {
-    BinaryFault fault = BinaryFault::None;
-    if (row.segmentStart) {
-        for (int inner = row.position + 1; inner < row.lastRow;) {
-            const int last = layout_.Row(inner).lastRow;
-            Note(fault, Read(inner, last, children));
-            inner = last + 1;
-        }
-        return fault;
-    }
-    const BinarySet& set = layout_.SetAt(row.position);
-    for (int position = 1; position <= set.positionCount; ++position) {
-        Note(fault, ReadField(row.position, set, position, children));
-    }
-    return fault;
-}
-
-BinaryFault BinaryReader::ReadField(int row, const BinarySet& set, int position, Level& fields) {
-    const int number = set.FirstAt(position);
-    if (!number || (set.Field(number)->isComposite && HasAlternatives(set, number)))
-        return BinaryFault::Definition;
-    const BinaryField& field = *set.Field(number);
-    if (!field.IsMandatory()) {
-        const std::optional<bool> isPresent = bits_.ReadBit();
-        if (!isPresent) return BinaryFault::EndOfData;
-        if (!*isPresent) {
-            AddAbsentField(row, field, number, fields);
-            return BinaryFault::None;
-        }
-    }
-    if (!field.Repeats()) return ReadOccurrence(row, set, number, fields);
-
-    BinaryFault fault = BinaryFault::None;
-    for (bool anotherFollows = true; anotherFollows;) {
-        Level group{tree_.Append(fields, MtfNodeKind::FieldGroup, row, number)};
-        const std::optional<bool> bit = bits_.ReadBit();
-        if (!bit) {
-            Note(fault, BinaryFault::EndOfData);
-            break;
-        }
-        anotherFollows = *bit;
-        Note(fault, ReadOccurrence(row, set, number, group));
-    }
-    return fault;
-}
-
-BinaryFault BinaryReader::ReadOccurrence(int row, const BinarySet& set, int number, Level& fields) {
-    const BinaryField& field = *set.Field(number);
-    if (HasAlternatives(set, number)) return ReadAlternative(row, set, number, fields);
-
-    Level components;
-    if (field.isComposite) components.parent = tree_.Append(fields, MtfNodeKind::CompositeField, row, number);
-    BinaryFault fault = BinaryFault::None;
-    for (std::size_t i = 0; i < field.parts.size(); ++i) {
-        std::string value;
-        const BinaryFault found = ReadValue(bits_, field.parts[i], value);
-        Note(fault, found);
-        if (found != BinaryFault::None) continue;
-        const int component = field.isComposite ? static_cast<int>(i) + 1 : 0;
-        const MtfNodeKind kind = field.isComposite ? MtfNodeKind::Component : MtfNodeKind::ElementalField;
-        Level& level = field.isComposite ? components : fields;
-        if (value.empty())
-            tree_.Append(level, kind, row, number, component);
-        else
-            tree_.AppendValue(level, kind, row, number, value, component);
-    }
-    return fault;
-}
-
-/// The same bits mean another value for each of the fields. The first one for which it is legal takes it.
-BinaryFault BinaryReader::ReadAlternative(int row, const BinarySet& set, int number, Level& fields) {
-    const ValueEncoding& encoding = set.Field(number)->parts.front();
-    if (encoding.type != 'U' || encoding.bitSize > kLongestNumber) return BinaryFault::Value;
-    const std::optional<std::uint32_t> raw = bits_.ReadBits(encoding.bitSize);
-    if (!raw) return BinaryFault::EndOfData;
-    for (int next = number;; ++next) {
-        const BinaryField& field = *set.Field(next);
-        const std::optional<std::string> value =
-            field.isComposite ? std::nullopt : UnsignedToText(*raw, field.parts.front());
-        if (value && isLegal_(*field.definition, *value)) {
-            tree_.AppendValue(fields, MtfNodeKind::ElementalField, row, next, *value);
-            return BinaryFault::None;
-        }
-        if (!HasAlternatives(set, next)) return BinaryFault::Value;
-    }
-}
-
-void BinaryReader::AddAbsentField(int row, const BinaryField& field, int number, Level& fields) {
-    Level group;
-    if (field.Repeats()) group.parent = tree_.Append(fields, MtfNodeKind::FieldGroup, row, number);
-    const MtfNodeKind kind = field.isComposite ? MtfNodeKind::CompositeField : MtfNodeKind::ElementalField;
-    MtfNode* const absent = tree_.Append(field.Repeats() ? group : fields, kind, row, number);
-    absent->SetAbsent(true);
-    if (!field.isComposite) {
-        absent->SetValid(false);
-        return;
-    }
-    Level components{absent};
-    for (std::size_t i = 1; i <= field.parts.size(); ++i) {
-        tree_.Append(components, MtfNodeKind::Component, row, number, static_cast<int>(i));
-    }
+    BitReader bits(data);
+    Dunex::Engine::GrowingTree result;
+    BinaryReader reader(message, *layout, bits, result);
+    BinaryReader::Level top;
+    BinaryFault fault = reader.Read(1, layout->ClassRows(), top);
+    if (fault == BinaryFault::Value) return Status::kBinaryMessageFailed;
+    bits.AlignToByte();
+    if (fault == BinaryFault::None)
+        fault = reader.Read(layout->ClassRows() + 1, message.grammar.RowCount(), top);
+    if (fault == BinaryFault::Definition) return Status::kBinaryMessageFailed;
+    if (fault == BinaryFault::EndOfData) return Fail(ErrorCode::EndsTooEarly, found);
+    // A message with a value that has no meaning counts as read when nothing is left of it.
+    bits.AlignToByte();
+    if (!bits.AtEnd()) return Fail(ErrorCode::ReadingEndedEarly, found);
+    tree = result.Take();
+    return 0;
 }
 
 }  // namespace Legacy

@@ -1,118 +1,165 @@
-#include "legacy/message/binary/writer.h"
-
 #include <algorithm>
+
+#include "legacy/catalogue/files/catalogue.h"
+#include "legacy/message/binary/binary_layout.h"
+#include "legacy/message/fields/composite_value.h"
 
 namespace Legacy {
 
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
-BinaryFault BinaryWriter::Write(int first, int last, const MtfNode*& node) {
-    for (int number = first; number <= last; ++number) {
-        const Shared::IndexedSet& row = layout_.Row(number);
-        if (row.segmentEnd || (row.segmentStart && row.lastRow <= number)) return BinaryFault::Definition;
-        const bool isPresent = node && node->GetProd() == number;
-        const BinaryFault fault = WriteRow(row, isPresent ? node : nullptr);
-        if (fault != BinaryFault::None) return fault;
-        while (node && node->GetProd() == number) node = node->next;
-        number = row.lastRow;
-    }
-    return BinaryFault::None;
-}
+namespace {
 
-BinaryFault BinaryWriter::WriteRow(const Shared::IndexedSet& row, const MtfNode* node) {
-    if (!row.IsMandatory()) {
-        bits_.WriteBit(node);
-        if (!node) return BinaryFault::None;
-    }
-    if (!node) return BinaryFault::Value;  // nothing would tell the reader that it is missing
-    while (node) {
-        const MtfNode* const next =
-            node->next && node->next->GetProd() == row.position ? node->next : nullptr;
-        if (row.repeatable)
-            bits_.WriteBit(next);
-        else if (next)
-            return BinaryFault::Value;
-        if (const BinaryFault fault = WriteContent(row, node); fault != BinaryFault::None) return fault;
-        node = next;
-    }
-    return BinaryFault::None;
-}
+/// Writes a tree as bits, and throws the first BinaryFault. BinaryReader has its functions in the same order:
+/// what stands at a place in one stands there in the other.
+class BinaryWriter {
+public:
+    BinaryWriter(const OpenMessage& message, const BinaryLayout& layout, BitWriter& bits)
+        : message_(message), layout_(layout), bits_(bits) {}
 
-BinaryFault BinaryWriter::WriteContent(const Shared::IndexedSet& row, const MtfNode* node) {
-    const MtfNode* child = node->GetFirstChild();
-    if (row.segmentStart) {
-        const BinaryFault fault = Write(row.position + 1, row.lastRow - 1, child);
-        if (fault != BinaryFault::None) return fault;
-        return child ? BinaryFault::Value : BinaryFault::None;  // out of order: it would be lost
+    /// Writes the rows `first` to `last` from the nodes that begin at `node`. Answers the first one that
+    /// belongs to none of them.
+    const MtfNode* Write(int first, int last, const MtfNode* node) {
+        for (int number = first; number <= last; ++number) {
+            const Shared::IndexedSet& row = *message_.grammar.Index().FindSet(number);
+            if (row.segmentEnd || (row.segmentStart && row.lastRow <= number))
+                throw BinaryFault::Definition;
+            WriteRow(row, node && node->GetProd() == number ? node : nullptr);
+            while (node && node->GetProd() == number) node = node->next;
+            number = row.lastRow;
+        }
+        return node;
     }
-    const BinarySet& set = layout_.SetAt(row.position);
-    for (int position = 1; position <= set.positionCount; ++position) {
-        const int number = child ? child->GetApos() : 0;
-        const BinaryField* const field = set.Field(number);
-        if (!field || field->definition->position != position) return BinaryFault::Value;
-        if (const BinaryFault fault = WriteField(set, *field, child); fault != BinaryFault::None)
-            return fault;
-        while (child && child->GetApos() == number) child = child->next;
-    }
-    return BinaryFault::None;
-}
 
-BinaryFault BinaryWriter::WriteField(const BinarySet& set, const BinaryField& field, const MtfNode* node) {
-    struct Occurrence {
-        const BinaryField* field;  ///< one of those that may stand at the position
+private:
+    /// The values of an elemental field, or of the components of a composite one.
+    using Parts = std::vector<std::string>;
+
+    void WriteRow(const Shared::IndexedSet& row, const MtfNode* node) {
+        if (!row.IsMandatory()) {
+            bits_.WriteBit(node);
+            if (!node) return;
+        }
+        if (!node) throw BinaryFault::Value;  // nothing would tell the reader that it is missing
+        while (node) {
+            const MtfNode* const next =
+                node->next && node->next->GetProd() == row.position ? node->next : nullptr;
+            if (row.repeatable)
+                bits_.WriteBit(next);
+            else if (next)
+                throw BinaryFault::Value;
+            WriteContent(row, node->GetFirstChild());
+            node = next;
+        }
+    }
+
+    void WriteContent(const Shared::IndexedSet& row, const MtfNode* child) {
+        if (row.segmentStart) {
+            const bool isInOrder = !Write(row.position + 1, row.lastRow - 1, child);
+            if (!isInOrder) throw BinaryFault::Value;  // the others would be lost
+            return;
+        }
+        for (int position = 1; position <= row.definition->positionCount; ++position) {
+            const int number = child ? child->GetApos() : 0;
+            WriteField(FieldAt(*row.definition, number, position), *row.definition, child);
+            while (child && child->GetApos() == number) child = child->next;
+        }
+    }
+
+    /// The field with a number, which must stand at the position.
+    static const Shared::FieldAlternative& FieldAt(const Shared::SetDefinition& set, int number,
+                                                   int position) {
+        const auto index = static_cast<std::size_t>(number) - 1;
+        if (index >= set.alternatives.size() || set.alternatives[index].position != position)
+            throw BinaryFault::Value;
+        return set.alternatives[index];
+    }
+
+    void WriteField(const Shared::FieldAlternative& field, const Shared::SetDefinition& set,
+                    const MtfNode* node) {
+        struct Occurrence {
+            const BinaryField* field;  ///< one of those that may stand at the position
+            Parts parts;
+        };
+        std::vector<Occurrence> occurrences;
+        std::size_t written = 0;  // empty ones at the end are not
+        for (const int number = node->GetApos(); node && node->GetApos() == number; node = node->next) {
+            const MtfNode* const content =
+                node->GetKind() == MtfNodeKind::FieldGroup ? node->GetFirstChild() : node;
+            const Shared::FieldAlternative& chosen =
+                content ? FieldAt(set, content->GetApos(), field.position) : field;
+            Occurrence& added = occurrences.emplace_back(&layout_.Field(chosen), PartsOf(chosen, content));
+            if (added.parts.size() > added.field->parts.size()) throw BinaryFault::Value;
+            const bool hasValue =
+                std::ranges::any_of(added.parts, [](const std::string& part) { return !part.empty(); });
+            if (hasValue) written = occurrences.size();
+            if (field.group == 0) break;
+        }
+        if (!field.IsMandatory()) {
+            bits_.WriteBit(written > 0);
+            if (written == 0) return;
+        }
+        occurrences.resize(std::max<std::size_t>(written, 1));
+
+        for (Occurrence& occurrence : occurrences) {
+            if (field.group > 0) bits_.WriteBit(&occurrence != &occurrences.back());
+            occurrence.parts.resize(occurrence.field->parts.size());
+            for (std::size_t i = 0; i < occurrence.parts.size(); ++i) {
+                const BinaryFault fault = WriteValue(bits_, occurrence.field->parts[i], occurrence.parts[i]);
+                if (fault != BinaryFault::None) throw fault;
+            }
+        }
+    }
+
+    Parts PartsOf(const Shared::FieldAlternative& field, const MtfNode* node) const {
+        if (!node) return {};
+        if (!layout_.Field(field).isComposite) return {GetMtfNodeValue(node)};
         Parts parts;
-    };
-    std::vector<Occurrence> occurrences;
-    std::size_t written = 0;  // empty ones at the end are not
-    for (const int number = node->GetApos(); node && node->GetApos() == number; node = node->next) {
-        const MtfNode* const content =
-            node->GetKind() == MtfNodeKind::FieldGroup ? node->GetFirstChild() : node;
-        const BinaryField* const chosen = content ? set.Field(content->GetApos()) : &field;
-        if (!chosen || chosen->definition->position != field.definition->position) return BinaryFault::Value;
-        std::optional<Parts> parts = PartsOf(*chosen, content);
-        if (!parts || parts->size() > chosen->parts.size()) return BinaryFault::Value;
-        const bool hasValue =
-            std::ranges::any_of(*parts, [](const std::string& part) { return !part.empty(); });
-        occurrences.push_back({chosen, std::move(*parts)});
-        if (hasValue) written = occurrences.size();
-        if (!field.Repeats()) break;
-    }
-    if (!field.IsMandatory()) {
-        bits_.WriteBit(written > 0);
-        if (written == 0) return BinaryFault::None;
-    }
-    occurrences.resize(std::max<std::size_t>(written, 1));
-
-    for (const Occurrence& occurrence : occurrences) {
-        if (field.Repeats()) bits_.WriteBit(&occurrence != &occurrences.back());
-        for (std::size_t i = 0; i < occurrence.field->parts.size(); ++i) {
-            const std::string_view value =
-                i < occurrence.parts.size() ? occurrence.parts[i] : std::string_view();
-            const BinaryFault fault = WriteValue(bits_, occurrence.field->parts[i], value);
-            if (fault != BinaryFault::None) return fault;
+        if (node->GetKind() == MtfNodeKind::CompositeField) {
+            for (const MtfNode* part = node->GetFirstChild(); part; part = part->next)
+                parts.emplace_back(part->GetValue() ? part->GetValue() : "");
+            return parts;
         }
-    }
-    return BinaryFault::None;
-}
-
-/// Nothing when a composite value cannot be cut.
-std::optional<BinaryWriter::Parts> BinaryWriter::PartsOf(const BinaryField& field,
-                                                         const MtfNode* node) const {
-    if (!node) return Parts();
-    if (!field.isComposite) return Parts{GetMtfNodeValue(node)};
-    Parts parts;
-    if (node->GetKind() == MtfNodeKind::CompositeField) {
-        for (const MtfNode* part = node->GetFirstChild(); part; part = part->next) {
-            parts.emplace_back(part->GetValue() ? part->GetValue() : "");
-        }
+        const std::string value = GetMtfNodeValue(node);
+        if (value.empty()) return parts;
+        const Model::Field* const stored =
+            message_.catalogue.Root().fields.Find(field.fieldId, field.className);
+        if (!stored) throw BinaryFault::Value;
+        const ValueRules rules{message_.catalogue, *message_.grammar.MessageClass()};
+        for (const std::string_view part : DivideComposite(rules, *stored, value)) parts.emplace_back(part);
+        if (parts.empty()) throw BinaryFault::Value;
         return parts;
     }
-    const std::string value = GetMtfNodeValue(node);
-    if (value.empty()) return parts;
-    for (const std::string_view part : split_(*field.definition, value)) parts.emplace_back(part);
-    if (parts.empty()) return std::nullopt;
-    return parts;
+
+    const OpenMessage& message_;
+    const BinaryLayout& layout_;
+    BitWriter& bits_;
+};
+
+}  // namespace
+
+int FormatBinary(const OpenMessage& message, const MtfNode* tree, std::string& data) {
+    data.clear();
+    const BinaryLayout* const layout = BinaryLayout::Of(message);
+    if (!layout) return Status::kBinaryMessageFailed;
+
+    BitWriter bits;
+    BinaryWriter writer(message, *layout, bits);
+    bool isOfClass = true;
+    try {
+        const MtfNode* const own = writer.Write(1, layout->ClassRows(), tree);
+        bits.AlignToByte();
+        isOfClass = false;
+        const bool isInOrder = !writer.Write(layout->ClassRows() + 1, message.grammar.RowCount(), own);
+        if (!isInOrder) throw BinaryFault::Value;  // the others would be lost
+    } catch (const BinaryFault fault) {
+        return fault == BinaryFault::Definition ? Status::kDoesNotFit
+               : isOfClass                      ? Status::kUnwritable
+                                                : Status::kBinaryMessageFailed;
+    }
+    data = bits.Bytes();
+    return 0;
 }
 
 }  // namespace Legacy

@@ -1,102 +1,70 @@
 #include <gtest/gtest.h>
 
+#include "api/plain/error_codes.h"
 #include "api/tree/tree_text.h"
-#include "legacy/message/binary/reader.h"
-#include "legacy/message/binary/writer.h"
+#include "examples/catalogue/describe.h"
+#include "legacy/message/binary/bits.h"
+#include "legacy/message/processing.h"
+#include "support/opened_catalogue.h"
 
 namespace {
 
 using namespace Legacy;
-using Dunex::Engine::GrowingTree;
-using Dunex::Engine::MtfNode;
 using Dunex::Engine::OwnedTree;
 
 /// HEAD, which belongs to the class, then a repeated segment of an optional UNIT and a mandatory PLAN:
 ///
 ///     HEAD   number
-///     UNIT   name (optional), points* (optional; composite of two letters), speed as knots or as a word
+///     UNIT   name (optional), points* (optional; composite of two letters), speed as knots or as a number
 ///     PLAN   flags
-struct Definition {
-    Shared::SetDefinition head{.sfi = "HEAD",
-                               .positionCount = 1,
-                               .alternatives = {{.fieldId = "NUM", .occurrence = 'M', .position = 1}}};
-    Shared::SetDefinition unit{
-        .sfi = "UNIT",
-        .positionCount = 3,
-        .alternatives = {{.fieldId = "NAME", .position = 1},
-                         {.fieldId = "POINT",
-                          .kind = 'C',
-                          .position = 2,
-                          .group = 2,
-                          .components = {{.fieldId = "LETTER"}, {.fieldId = "LETTER"}}},
-                         {.fieldId = "KNOTS", .occurrence = 'M', .position = 3},
-                         {.fieldId = "NUM", .occurrence = 'M', .position = 3}}};
-    Shared::SetDefinition plan{.sfi = "PLAN",
-                               .positionCount = 1,
-                               .alternatives = {{.fieldId = "FLAGS", .occurrence = 'M', .position = 1}}};
-    Shared::DefinitionIndex index;
-
-    Definition() {
-        index.sets.resize(Shared::kSpecialSets);
-        const auto add = [this](Shared::IndexedSet row) {
-            row.position = index.RowCount() + 1;
-            if (!row.segmentStart) row.lastRow = row.position;
-            index.sets.push_back(row);
-        };
-        add({.sfi = "HEAD", .occurrence = 'M', .definition = &head});
-        add({.sfi = "(START)", .segmentStart = true, .repeatable = true, .lastRow = 5});
-        add({.sfi = "UNIT", .parentSegment = 2, .definition = &unit});
-        add({.sfi = "PLAN", .occurrence = 'M', .parentSegment = 2, .definition = &plan});
-        add({.sfi = "(END)", .segmentEnd = true});
-    }
-
-    BinaryLayout Layout() const {
-        return {index, 1, [](std::string_view field, std::string_view) -> std::optional<ValueEncoding> {
-                    if (field == "NUM") return ValueEncoding{.type = 'U', .bitSize = 7};
-                    if (field == "KNOTS") return ValueEncoding{.type = 'U', .bitSize = 7, .pIncrement = 10};
-                    if (field == "NAME") return ValueEncoding{.type = 'L', .bitSize = 70};
-                    if (field == "LETTER") return ValueEncoding{.type = 'F', .bitSize = 7};
-                    if (field == "FLAGS") return ValueEncoding{.type = 'B', .bitSize = 3};
-                    return ValueEncoding{.type = 'C'};
-                }};
-    }
-};
-
-/// The tree that the bits give, or the fault.
-std::string Read(const Definition& definition, const std::string& data, OwnedTree* read = nullptr) {
-    const BinaryLayout layout = definition.Layout();
-    BitReader bits(data);
-    GrowingTree tree;
-    GrowingTree::Level top;
-    const auto isLegal = [](const Shared::FieldAlternative& field, std::string_view value) {
-        return field.fieldId != "KNOTS" || value.size() < 4;
+Mission::File Catalogue() {
+    const auto number = [](const char* field, std::uint32_t p) {
+        return Mission::FieldEncoding{
+            .fieldId = field, .type = 'U', .bitSize = 7, .pIncrement = p, .qIncrement = 1};
     };
-    BinaryReader reader(layout, isLegal, bits, tree);
-    BinaryFault fault = reader.Read(1, layout.ClassRows(), top);
-    if (fault == BinaryFault::None) fault = reader.Read(layout.ClassRows() + 1, layout.RowCount(), top);
-    OwnedTree result = tree.Take();
-    const std::string text =
-        fault == BinaryFault::None ? TreeText(result.get()) : "fault " + std::to_string(int(fault));
-    if (read) *read = std::move(result);
-    return text;
-}
-
-std::string Write(const Definition& definition, const MtfNode* tree) {
-    const BinaryLayout layout = definition.Layout();
-    BitWriter bits;
-    const auto split = [](const Shared::FieldAlternative&, std::string_view value) {
-        return std::vector<std::string_view>{value.substr(0, 1), value.substr(1)};
-    };
-    BinaryWriter writer(layout, split, bits);
-    const MtfNode* node = tree;
-    const BinaryFault fault = writer.Write(1, layout.RowCount(), node);
-    return fault == BinaryFault::None && !node ? bits.Bytes() : "fault " + std::to_string(int(fault));
+    Mission::File file{
+        .id = "2024010101",
+        .codes = {{.key = 1, .code = "[0 THROUGH 999]"}},
+        .formats = {{.number = "5001", .components = {{.fieldId = "0004/001"}, {.fieldId = "0004/001"}}}},
+        .fields = {Mission::Elemental("0001/001", "NUMBER", 1, 4, Mission::kDigits, 'I'),
+                   Mission::Elemental("0002/001", "KNOTS", 1, 4, Mission::kDigits, 'I', Mission::Keys(1, 1)),
+                   Mission::Elemental("0003/001", "NAME", 1, 10, Mission::kAny, 'S'),
+                   Mission::Elemental("0004/001", "LETTER", 0, 1, Mission::kLetters, 'S'),
+                   Mission::Elemental("0005/001", "FLAGS", 3, 3, Mission::kDigits, 'S'),
+                   Mission::Composite("5001/001", "POINT", 1, 2)},
+        .encodings = {number("0001/001", 1),
+                      number("0002/001", 10),
+                      {.fieldId = "0003/001", .type = 'L', .bitSize = 70},
+                      {.fieldId = "0004/001", .type = 'F', .bitSize = 7},
+                      {.fieldId = "0005/001", .type = 'B', .bitSize = 3},
+                      {.fieldId = "5001/001", .type = 'C'}},
+        .sets = {{.id = "HEAD", .alternatives = {{.fieldId = "0001/001", .position = 1, .occurrence = 'M'}}},
+                 {.id = "UNIT",
+                  .alternatives = {{.fieldId = "0003/001", .position = 1, .occurrence = 'O'},
+                                   {.fieldId = "5001/001", .position = 2, .occurrence = 'O', .repeated = '*'},
+                                   {.fieldId = "0002/001", .position = 3, .occurrence = 'M'},
+                                   {.fieldId = "0001/001", .position = 3, .occurrence = 'M'}}},
+                 {.id = "PLAN", .alternatives = {{.fieldId = "0005/001", .position = 1, .occurrence = 'M'}}}},
+        .messages = {{.id = "MOVE",
+                      .rows = {{.id = "(START)", .position = 2, .occurrence = 'O', .repetition = '*'},
+                               {.id = "UNIT", .position = 3, .occurrence = 'O', .repetition = '-'},
+                               {.id = "PLAN", .position = 4, .occurrence = 'M', .repetition = '-'},
+                               {.id = "(END)", .position = 5, .occurrence = 'O', .repetition = '*'}}}},
+        .classes = {{.name = "TEST",
+                     .type = "VMF",
+                     .rows = {{.id = "HEAD", .position = 1, .occurrence = 'M', .repetition = '-'}},
+                     .characterClasses = Mission::CommonCharacters()}}};
+    file.fields.back().formatClassName = "TEST";
+    SetClass(file, "TEST");
+    return file;
 }
 
 TEST(BinaryMessages, ComeBackFromTheTreeBitByBit) {
-    const Definition definition;
+    const OpenedCatalogue catalogue(Catalogue());
+    const OpenMessage message(*catalogue, *catalogue->Root().messages.Find("MOVE", "TEST"));
     BitWriter bits;
     bits.WriteBits(42, 7);
+    bits.AlignToByte();       // behind the sets of the class
     bits.WriteBits(0b11, 2);  // the segment is there, and another one follows
     bits.WriteBits(0b11, 2);  // UNIT and its name are there
     bits.WriteString7("ABLE", 10);
@@ -112,13 +80,17 @@ TEST(BinaryMessages, ComeBackFromTheTreeBitByBit) {
     bits.WriteBits(0b010, 3);
 
     OwnedTree tree;
-    // KNOTS would be 1200, which has a digit too many: the same bits are a NUM.
+    std::vector<Finding> found;
+    EXPECT_EQ(ParseBinary(message, bits.Bytes(), found, tree), 0);
+    // KNOTS would be 1200, which is not legal: the same bits are a NUMBER.
     EXPECT_EQ(
-        Read(definition, bits.Bytes(), &tree),
+        TreeText(tree.get()),
         "S1(E1.1=42) "
         "G2(S3(E3.1=ABLE R3.2(C3.2(P3.2.1=X P3.2.2=Y)) R3.2(C3.2(P3.2.1=Z P3.2.2)) E3.3=120) S4(E4.1=101)) "
         "G2(S3(E3.1!? R3.2(C3.2?(P3.2.1 P3.2.2)) E3.4=120) S4(E4.1=010))");
-    EXPECT_EQ(Write(definition, tree.get()), bits.Bytes());
+    std::string written;
+    EXPECT_EQ(FormatBinary(message, tree.get(), written), 0);
+    EXPECT_EQ(written, bits.Bytes());
 }
 
 }  // namespace
