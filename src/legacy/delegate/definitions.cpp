@@ -3,7 +3,7 @@
 #include "legacy/catalogue/answers/characters.h"
 #include "legacy/delegate/legacy_delegate.h"
 #include "legacy/delegate/with_message.h"
-#include "legacy/text/character_classes.h"
+#include "legacy/text/legacy_text.h"
 
 // What classes, messages, sets and fields look like.
 

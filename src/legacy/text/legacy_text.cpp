@@ -5,14 +5,9 @@
 #include "api/plain/class_type.h"
 #include "runtime/ascii.h"
 
-std::string_view Mtf_Get_Back_Striped_String(std::string_view text) {
-    while (text.size() > 1 && Ascii::IsSpace(text.back())) text.remove_suffix(1);
-    return text;
-}
-
 std::string_view Mtf_Strip_Trailing_Blanks(std::string_view text) {
-    const std::string_view stripped = Mtf_Get_Back_Striped_String(text);
-    return stripped == " " ? std::string_view() : stripped;
+    while (text.size() > 1 && Ascii::IsSpace(text.back())) text.remove_suffix(1);
+    return text == " " ? std::string_view() : text;
 }
 
 bool Mtf_Is_Decl_Or_Endat_Set(int classType, std::string_view setId) {
@@ -28,4 +23,13 @@ std::vector<std::string_view> Extract_Columnar_Header(std::string_view line, cha
         line.remove_prefix(std::min(headings.back().size() + 1, line.size()));
     }
     return headings;
+}
+
+std::string CharsOfMask(const CLASS_CHARACTERS_T& characters, std::uint32_t mask) {
+    std::string letters;
+    for (const char letter : characters.letters) {
+        if ((mask & 1) && letter) letters += letter;
+        mask >>= 1;
+    }
+    return letters;
 }

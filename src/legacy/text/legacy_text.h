@@ -1,21 +1,26 @@
 #pragma once
 
+#include <cstdint>
+#include <string>
 #include <string_view>
 #include <vector>
 
+#include <dunex/plain_types.h>
+
 // Small rules of legacy message processing that differ from what one would expect of them.
 
-/// Without white space at the end. A text of white space alone keeps its first character.
-std::string_view Mtf_Get_Back_Striped_String(std::string_view text);
-
-/// The same, but a text of white space alone that begins with a blank becomes empty.
+/// Without white space at the end. Of a text of white space alone only a first character stays that is no
+/// blank.
 std::string_view Mtf_Strip_Trailing_Blanks(std::string_view text);
 
 /// True for the sets that end a message of their class, whatever its definition says: "DECL" and "ENDAT".
 bool Mtf_Is_Decl_Or_Endat_Set(int classType, std::string_view setId);
 
 /// The column headings of a line such as "/FROM/TO", as parts of it.
-std::vector<std::string_view> Extract_Columnar_Header(std::string_view line, char separator = '/');
+std::vector<std::string_view> Extract_Columnar_Header(std::string_view line, char separator);
+
+/// A character for each class in the mask.
+std::string CharsOfMask(const CLASS_CHARACTERS_T& characters, std::uint32_t mask);
 
 namespace Legacy {
 

@@ -9,17 +9,14 @@ using testing::IsEmpty;
 namespace {
 
 TEST(StringList, ColumnHeadingsStandBehindTheFirstCharacter) {
-    EXPECT_THAT(Extract_Columnar_Header("/FROM/TO  /"), ElementsAre("FROM", "TO  "));
-    EXPECT_THAT(Extract_Columnar_Header(""), IsEmpty());
+    EXPECT_THAT(Extract_Columnar_Header("/FROM/TO  /", '/'), ElementsAre("FROM", "TO  "));
+    EXPECT_THAT(Extract_Columnar_Header("", '/'), IsEmpty());
 }
 
 TEST(LegacyText, TrimmingKeepsTheFirstCharacterOfSomeBlankTexts) {
-    const struct {
-        std::string text, backStriped, withoutBlanks;
-    } cases[] = {{"", "", ""}, {" A B \t", " A B", " A B"}, {"   ", " ", ""}, {"\t  ", "\t", "\t"}};
-    for (const auto& c : cases) {
-        EXPECT_EQ(Mtf_Get_Back_Striped_String(c.text), c.backStriped) << c.text;
-        EXPECT_EQ(Mtf_Strip_Trailing_Blanks(c.text), c.withoutBlanks) << c.text;
+    for (const auto& [text, stripped] :
+         {std::pair("", ""), {" A B \t", " A B"}, {"   ", ""}, {"\t  ", "\t"}}) {
+        EXPECT_EQ(Mtf_Strip_Trailing_Blanks(text), stripped) << text;
     }
 }
 
@@ -32,6 +29,16 @@ TEST(LegacyText, DeclAndEndatEndTheMessagesOfTheirClasses) {
         }
     }
     EXPECT_EQ(accepted, "DECL4 DECL32 ENDAT32 ");
+}
+
+TEST(CharacterClasses, AMaskNamesItsClasses) {
+    CLASS_CHARACTERS_T characters{};
+    characters.letters[0] = 'N';
+    characters.letters[1] = 'A';
+    characters.letters[31] = 'X';
+    EXPECT_EQ(CharsOfMask(characters, 0), "");
+    EXPECT_EQ(CharsOfMask(characters, 2), "A");
+    EXPECT_EQ(CharsOfMask(characters, 0xFFFFFFFF), "NAX");
 }
 
 }  // namespace

@@ -5,8 +5,6 @@
 
 #include <unicode/utf8.h>
 
-#include "legacy/text/character_classes.h"
-
 namespace Legacy {
 namespace {
 
@@ -31,6 +29,14 @@ void AppendUtf8(std::string& text, char32_t character) {
     text.append(bytes, length);
 }
 
+/// True for a character that separates or continues the parts of a message.
+bool IsMarker(const CLASS_DEFINITION_T& messageClass, char c) {
+    const auto isIn = [c](std::string_view marker) { return marker.find(c) != marker.npos; };
+    return c == messageClass.descriptor_marker || c == messageClass.field_marker ||
+           isIn(messageClass.end_of_set_marker) || isIn(messageClass.set_continuation) ||
+           isIn(messageClass.free_text_continuation);
+}
+
 }  // namespace
 
 Character FirstCharacterOfSeveralBytes(std::string_view text) {
@@ -46,7 +52,10 @@ std::string LegalCharacters(const CLASS_DEFINITION_T& messageClass, std::uint32_
     std::string characters;
     for (unsigned code = 32; code < 256; ++code) {
         const char byte = static_cast<char>(code);
-        if (!TextFitsMask(messageClass, mask, {&byte, 1}, false, withMarkers)) continue;
+        const bool isLegal = (messageClass.characters.masks[code] & mask) ||
+                             byte == messageClass.no_data_marker ||
+                             (withMarkers && IsMarker(messageClass, byte));
+        if (!isLegal) continue;
         AppendUtf8(characters, code >= 0x80 && code < 0xA0 ? kSpecial[code - 0x80] : char32_t{code});
     }
     return characters;

@@ -8,7 +8,7 @@
 
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/frame.h"
-#include "legacy/text/character_classes.h"
+#include "legacy/text/legacy_text.h"
 #include "runtime/c_memory.h"
 #include "runtime/log.h"
 #include "runtime/text_codec.h"

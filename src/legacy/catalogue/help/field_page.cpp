@@ -7,7 +7,6 @@
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/catalogue/help/html_page.h"
-#include "legacy/text/character_classes.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/characters.h"
 

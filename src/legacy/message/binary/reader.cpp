@@ -18,14 +18,9 @@ void Note(BinaryFault& first, BinaryFault fault) {
     if (first == BinaryFault::None) first = fault;
 }
 
-/// The fields of a set have numbers from 1.
-const Shared::FieldAlternative& FieldAt(const Shared::SetDefinition& set, int number) {
-    return set.alternatives[static_cast<std::size_t>(number) - 1];
-}
-
 bool HasAlternatives(const Shared::SetDefinition& set, int number) {
-    return number < static_cast<int>(set.alternatives.size()) &&
-           FieldAt(set, number + 1).position == FieldAt(set, number).position;
+    const Shared::FieldAlternative* const next = set.FindField(number + 1);
+    return next && next->position == set.FindField(number)->position;
 }
 
 /// Reads bits into a tree. BinaryWriter has its functions in the same order: what stands at a place in one
@@ -119,7 +114,7 @@ private:
 
     BinaryFault ReadOccurrence(const Shared::IndexedSet& row, int number, Level& fields) {
         if (HasAlternatives(*row.definition, number)) return ReadAlternative(row, number, fields);
-        const BinaryField& field = layout_.Field(FieldAt(*row.definition, number));
+        const BinaryField& field = layout_.Field(*row.definition->FindField(number));
 
         Level components;
         if (field.isComposite)
@@ -144,12 +139,12 @@ private:
     /// The same bits mean another value for each of the fields. The first one for which it is legal takes it.
     BinaryFault ReadAlternative(const Shared::IndexedSet& row, int number, Level& fields) {
         const Shared::SetDefinition& set = *row.definition;
-        const ValueEncoding& encoding = layout_.Field(FieldAt(set, number)).parts.front();
+        const ValueEncoding& encoding = layout_.Field(*set.FindField(number)).parts.front();
         if (encoding.type != 'U' || encoding.bitSize > kLongestNumber) return BinaryFault::Value;
         const std::optional<std::uint32_t> raw = bits_.ReadBits(encoding.bitSize);
         if (!raw) return BinaryFault::EndOfData;
         for (int next = number;; ++next) {
-            const Shared::FieldAlternative& definition = FieldAt(set, next);
+            const Shared::FieldAlternative& definition = *set.FindField(next);
             const BinaryField& field = layout_.Field(definition);
             const std::optional<std::string> value =
                 field.isComposite ? std::nullopt : UnsignedToText(*raw, field.parts.front());
@@ -162,7 +157,7 @@ private:
     }
 
     void AddAbsentField(const Shared::IndexedSet& row, int number, Level& fields) {
-        const Shared::FieldAlternative& definition = FieldAt(*row.definition, number);
+        const Shared::FieldAlternative& definition = *row.definition->FindField(number);
         const BinaryField& field = layout_.Field(definition);
         Level group;
         if (definition.group > 0)

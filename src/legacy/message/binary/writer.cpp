@@ -70,10 +70,9 @@ private:
     /// The field with a number, which must stand at the position.
     static const Shared::FieldAlternative& FieldAt(const Shared::SetDefinition& set, int number,
                                                    int position) {
-        const auto index = static_cast<std::size_t>(number) - 1;
-        if (index >= set.alternatives.size() || set.alternatives[index].position != position)
-            throw BinaryFault::Value;
-        return set.alternatives[index];
+        const Shared::FieldAlternative* const field = set.FindField(number);
+        if (!field || field->position != position) throw BinaryFault::Value;
+        return *field;
     }
 
     void WriteField(const Shared::FieldAlternative& field, const Shared::SetDefinition& set,

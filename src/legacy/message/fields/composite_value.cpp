@@ -9,7 +9,6 @@
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/model/catalogue.h"
 #include "legacy/message/fields/character_text.h"
-#include "legacy/message/fields/structure.h"
 #include "runtime/ascii.h"
 #include "runtime/text_numbers.h"
 #include "shared/splitting/strict_split.h"

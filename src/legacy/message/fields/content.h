@@ -4,16 +4,10 @@
 #include <string_view>
 #include <vector>
 
+#include "legacy/catalogue/answers/value_check.h"
 #include "legacy/message/grammar/set_grammar.h"
 
-enum class ErrorCode : int;
-
 namespace Legacy {
-
-class Catalogue;
-namespace Model {
-struct Class;
-}
 
 /// What decides about values beside the definition of their field: the class of the message brings markers
 /// and characters.
@@ -21,6 +15,14 @@ struct ValueRules {
     const Catalogue& catalogue;
     const Model::Class& messageClass;
 };
+
+/// The class that knows the characters of a field; without one of its own that of the message.
+const Model::Class& ClassOfField(const ValueRules& rules, std::string_view className);
+
+/// Whether all characters may stand in a field with this mask, and none of them ends the set. `kind` is that
+/// of the field. Characters are those of its class, markers those of the message.
+std::optional<WrongPlace> FindWrongCharacter(const ValueRules& rules, const Model::Class& fieldClass,
+                                             std::string_view value, std::uint32_t mask, char kind);
 
 /// How well a text fits an entry of a set definition.
 struct ContentFit {

@@ -8,7 +8,6 @@
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/model/catalogue.h"
 #include "legacy/message/fields/character_text.h"
-#include "legacy/message/fields/structure.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 

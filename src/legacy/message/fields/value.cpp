@@ -7,7 +7,6 @@
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/message/fields/composite_value.h"
-#include "legacy/message/fields/structure.h"
 #include "legacy/message/fields/template_value.h"
 #include "legacy/message/grammar/forced_values.h"
 #include "legacy/text/legacy_text.h"

@@ -9,6 +9,11 @@
 
 namespace Legacy {
 
+std::vector<std::string_view> ColumnHeadsOf(const Shared::SetDefinition& set) {
+    if (!set.IsColumnar() || set.columnHeader.empty()) return {};
+    return Extract_Columnar_Header(set.columnHeader, set.columnHeader.front());
+}
+
 SetGrammar::SetGrammar(const Catalogue& catalogue, const Model::Set& set)
     : definition_(*FindSetDefinition(catalogue, set)), set_(&set) {
     FindFollowers();
@@ -28,9 +33,6 @@ int SetGrammar::FreeTextPosition() const {
 }
 
 void SetGrammar::FindFollowers() {
-    if (const std::string_view header = definition_.columnHeader; definition_.IsColumnar() && !header.empty())
-        columnHeads_ = Extract_Columnar_Header(header, header.front());
-
     occurrences_.push_back(' ');
     int last = 0;
     for (const Shared::FieldAlternative& entry : definition_.alternatives) {

@@ -13,6 +13,9 @@ struct Field;
 struct Set;
 }  // namespace Model
 
+/// The heads of a table with the blanks that make its columns as wide; none for other sets.
+std::vector<std::string_view> ColumnHeadsOf(const Shared::SetDefinition& set);
+
 /// What may follow what in a set. Its entries are the field alternatives of the definition, from 1 on; 0 is
 /// the beginning of the set and, behind an entry, its end.
 ///
@@ -43,7 +46,6 @@ public:
     /// 0.
     int FreeTextPosition() const;
 
-    /// The column heads of a columnar set, with the blanks that make their widths.
     const std::vector<std::string_view>& ColumnHeads() const { return columnHeads_; }
 
     /// Where a text may have more than one way through the set: there are positions that may be passed over,
@@ -64,7 +66,7 @@ private:
 
     const Shared::SetDefinition& definition_;
     const Model::Set* set_ = nullptr;
-    std::vector<std::string_view> columnHeads_;
+    const std::vector<std::string_view> columnHeads_ = ColumnHeadsOf(definition_);
     std::vector<char> occurrences_;    ///< of the entries, from 1
     std::vector<Position> positions_;  ///< from 0 on
     int lastRequired_ = 0;             ///< the set may end there or behind it

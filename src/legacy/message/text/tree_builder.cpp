@@ -75,6 +75,7 @@ private:
     void AddFields(const std::vector<ParsedField>& fields, MtfNode* set) {
         next_ = fields.data();
         end_ = next_ + fields.size();
+        SkipUnmatched();
         Level children{set};
         for (int entry = 1; entry <= grammar_->EntryCount();) {
             const int group = grammar_->Entry(entry).group;
@@ -84,7 +85,6 @@ private:
             }
             int behind = entry;
             do {
-                SkipUnmatched();
                 MtfNode* node = tree_.Append(children, MtfNodeKind::FieldGroup, production_, group);
                 node->SetAbsent(next_ == end_ || grammar_->Entry(next_->entry).group != group);
                 Level members{node};
@@ -92,7 +92,6 @@ private:
                      behind <= grammar_->EntryCount() && grammar_->Entry(behind).group == group;) {
                     behind = AddField(behind, members);
                 }
-                SkipUnmatched();
             } while (next_ != end_ && next_->entry >= entry && next_->entry < behind);
             entry = behind;
         }
@@ -102,19 +101,13 @@ private:
         while (next_ != end_ && next_->entry == 0) ++next_;
     }
 
-    /// The next field of the text stands at the position of an entry.
-    bool IsNext(int entry) const {
-        return next_ != end_ && next_->entry > 0 &&
-               grammar_->Entry(next_->entry).position == grammar_->Entry(entry).position;
-    }
-
     /// Adds the field of the position that begins with an entry. Answers the first entry of the next
     /// position.
     int AddField(int entry, Level& siblings) {
-        SkipUnmatched();
         const int position = grammar_->Entry(entry).position;
-        if (IsNext(entry)) {
+        if (next_ != end_ && grammar_->Entry(next_->entry).position == position) {
             AddPresentField(*next_++, siblings);
+            SkipUnmatched();
         } else {
             AddValue(entry, {}, siblings)->SetAbsent(true);
         }

@@ -143,24 +143,6 @@ private:
     std::optional<End> end_;
 };
 
-/// The widths of the columns of a table, one after the other.
-class ColumnWidths {
-public:
-    explicit ColumnWidths(const Shared::SetDefinition& set)
-        : rest_(set.IsColumnar() ? set.columnHeader : std::string_view()) {}
-
-    /// 0 behind the last one.
-    int Next() {
-        if (rest_.empty()) return 0;
-        const std::string_view head = rest_.substr(1, rest_.find(rest_.front(), 1) - 1);
-        rest_.remove_prefix(1 + head.size());
-        return static_cast<int>(Length(head));
-    }
-
-private:
-    std::string_view rest_;
-};
-
 class MessageWriter {
 public:
     MessageWriter(const MessageGrammar& message, bool complete)
@@ -217,7 +199,8 @@ private:
 
     /// Writes the fields of a set or group. `reserve` must fit behind the last one.
     void WriteFields(const Shared::SetDefinition& set, const MtfNode* node, std::size_t reserve) {
-        ColumnWidths widths(set);
+        const std::vector<std::string_view> heads = ColumnHeadsOf(set);
+        std::size_t column = 0;
         bool hasGap = false;
         for (; node; node = node->next) {
             const bool isLast = !node->next;
@@ -230,7 +213,7 @@ private:
             if (!known) continue;
             const Shared::FieldAlternative& field = *known;
             if (hasGap && Shared::IsRequired(field.occurrence)) isValueMissing_ = true;
-            const int width = widths.Next() * (field.justification == 'R' ? -1 : 1);
+            const int width = column < heads.size() ? static_cast<int>(Length(heads[column++])) : 0;
             const std::string value = GetMtfNodeValue(node);
             if (value.empty()) {
                 if (Shared::MayBePassedOver(field.occurrence)) continue;
@@ -238,7 +221,8 @@ private:
             } else {
                 lines_.ForgetEnd();
             }
-            WriteField(field, value, width, isLast && !set.IsColumnar() ? reserve : 0);
+            WriteField(field, value, field.justification == 'R' ? -width : width,
+                       isLast && !set.IsColumnar() ? reserve : 0);
         }
     }
 

@@ -107,10 +107,7 @@ private:
             const bool isGroup = node->GetKind() == MtfNodeKind::FieldGroup;
             if (isGroup ? HasValue(node->GetFirstChild()) : !GetMtfNodeValue(node).empty()) end = node->next;
         }
-        const std::vector<std::string_view> heads =
-            set.IsColumnar() && !set.columnHeader.empty()
-                ? Extract_Columnar_Header(set.columnHeader, set.columnHeader.front())
-                : std::vector<std::string_view>();
+        const std::vector<std::string_view> heads = ColumnHeadsOf(set);
         std::size_t column = 0;
         for (const MtfNode* node = first; node != end; node = node->next) {
             if (node->GetKind() == MtfNodeKind::FieldGroup) {
