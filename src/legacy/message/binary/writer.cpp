@@ -23,8 +23,7 @@ public:
     const MtfNode* Write(int first, int last, const MtfNode* node) {
         for (int number = first; number <= last; ++number) {
             const Shared::IndexedSet& row = *message_.grammar.Index().FindSet(number);
-            if (row.segmentEnd || (row.segmentStart && row.lastRow <= number))
-                throw BinaryFault::Definition;
+            if (row.segmentEnd || (row.segmentStart && row.lastRow <= number)) throw BinaryFault::Definition;
             WriteRow(row, node && node->GetProd() == number ? node : nullptr);
             while (node && node->GetProd() == number) node = node->next;
             number = row.lastRow;

@@ -1,5 +1,5 @@
 #include <algorithm>
-#include <optional>
+#include <iterator>
 
 #include "api/plain/error_codes.h"
 #include "legacy/message/processing.h"
@@ -8,54 +8,42 @@ namespace Legacy {
 
 namespace {
 
-/// How much a finding says against the message: 3 it cannot be read, 2 sets are missing or out of order, 1
-/// something is wrong with a set. Nothing for those that only a validation reports.
-std::optional<int> LevelOf(ErrorCode code, bool keepCompositeValues) {
-    switch (code) {
-    case ErrorCode::EmptyLine:
-    case ErrorCode::TextBehindSet:
-    case ErrorCode::UnknownSet:
-    case ErrorCode::SetNotTerminated:
-    case ErrorCode::IllegalCharacter:
-    case ErrorCode::NoFieldMarker:
-    case ErrorCode::TooManyFields:
-    case ErrorCode::SetNotInMessage:
-        return 3;
-    case ErrorCode::NoInitialSet:
-    case ErrorCode::MissingSet:
-    case ErrorCode::MissingSegment:
-    case ErrorCode::SetOutOfPlace:
-        return 2;
-    case ErrorCode::WrongDescriptor:
-        return 1;
-    case ErrorCode::IllegalCompositeValue:
-        return keepCompositeValues ? std::optional(1) : std::nullopt;
-    default:
-        return std::nullopt;
-    }
-}
+struct Grade {
+    ErrorCode code;
+    int level;               ///< 3 the message cannot be read, 2 sets are missing or out of order, 1 the rest
+    bool isWarning = false;  ///< hosts get it only when they ask for warnings
+};
 
-/// Findings that count, but that hosts get only when they ask for warnings.
-bool IsWarning(ErrorCode code) {
-    switch (code) {
-    case ErrorCode::LineTooLong:
-    case ErrorCode::BlanksBehindSet:
-    case ErrorCode::FieldTooShort:
-    case ErrorCode::FieldTooLong:
-    case ErrorCode::WrongFirstColumnLine:
-    case ErrorCode::WrongColumnHeader:
-    case ErrorCode::WrongColumnLayout:
-    case ErrorCode::NotLeftJustified:
-    case ErrorCode::NotRightJustified:
-    case ErrorCode::NotJustified:
-    case ErrorCode::NotOnSameLine:
-    case ErrorCode::NotOnNextLine:
-    case ErrorCode::UnrecognisedSet:
-        return true;
-    default:
-        return false;
-    }
-}
+/// Findings that are not here only a validation reports.
+constexpr Grade kGrades[] = {
+    {ErrorCode::EmptyLine, 3},
+    {ErrorCode::TextBehindSet, 3},
+    {ErrorCode::UnknownSet, 3},
+    {ErrorCode::SetNotTerminated, 3},
+    {ErrorCode::IllegalCharacter, 3},
+    {ErrorCode::NoFieldMarker, 3},
+    {ErrorCode::TooManyFields, 3},
+    {ErrorCode::SetNotInMessage, 3},
+    {ErrorCode::NoInitialSet, 2},
+    {ErrorCode::MissingSet, 2},
+    {ErrorCode::MissingSegment, 2},
+    {ErrorCode::SetOutOfPlace, 2},
+    {ErrorCode::WrongDescriptor, 1},
+    {ErrorCode::IllegalCompositeValue, 1},
+    {ErrorCode::LineTooLong, 1, true},
+    {ErrorCode::BlanksBehindSet, 1, true},
+    {ErrorCode::FieldTooShort, 1, true},
+    {ErrorCode::FieldTooLong, 1, true},
+    {ErrorCode::WrongFirstColumnLine, 1, true},
+    {ErrorCode::WrongColumnHeader, 1, true},
+    {ErrorCode::WrongColumnLayout, 1, true},
+    {ErrorCode::NotLeftJustified, 1, true},
+    {ErrorCode::NotRightJustified, 1, true},
+    {ErrorCode::NotJustified, 1, true},
+    {ErrorCode::NotOnSameLine, 1, true},
+    {ErrorCode::NotOnNextLine, 1, true},
+    {ErrorCode::UnrecognisedSet, 1, true},
+};
 
 }  // namespace
 
@@ -70,10 +58,11 @@ void KeepLayoutFindings(std::vector<Finding>& found, LayoutFindings kept) {
 int GradeFindings(std::vector<Finding>& found, bool keepCompositeValues, bool reportWarnings) {
     int level = 0;
     std::erase_if(found, [&](const Finding& finding) {
-        const bool isWarning = IsWarning(finding.code);
-        const std::optional<int> own = isWarning ? 1 : LevelOf(finding.code, keepCompositeValues);
-        level = std::max(level, own.value_or(0));
-        return isWarning ? !reportWarnings : !own;
+        const Grade* const grade = std::ranges::find(kGrades, finding.code, &Grade::code);
+        const bool isComposite = finding.code == ErrorCode::IllegalCompositeValue;
+        if (grade == std::end(kGrades) || (isComposite && !keepCompositeValues)) return true;
+        level = std::max(level, grade->level);
+        return grade->isWarning && !reportWarnings;
     });
     constexpr int kStatuses[] = {0, Status::kOnlyWarnings, Status::kInvalid, Status::kNoTree};
     return kStatuses[level];

@@ -130,24 +130,20 @@ private:
 
     // ---- One elemental value
 
-    struct Lengths {
-        std::size_t value, minimum, maximum;
-        bool AreRight() const { return minimum <= value && value <= maximum; }
-    };
-
     /// Appends the first thing that is wrong; true when there is none.
     bool JudgeElemental(const Model::Field& field, std::string_view value, char kind, int component) {
         const bool isFreeText = IsFreeTextField(kind);
         const char letter = field.legalValuesType;
         const bool hasValues = letter == 'S' || letter == 'V';
-        const Lengths lengths{CountCharacters(value), field.minimumLength, field.maximumLength};
-        const bool isOneCharacter = field.minimumLength == 1 && field.maximumLength == 1;
+        const std::size_t length = CountCharacters(value);
+        const std::size_t shortest = field.minimumLength, longest = field.maximumLength;
+        const bool isOneCharacter = shortest == 1 && longest == 1;
         const bool blanksCount = !hasValues && !isFreeText && !isOneCharacter && !isBinary_;
         const bool leading = blanksCount && value.starts_with(' ');
         const bool trailing = blanksCount && value.ends_with(' ');
         const Model::Class& fieldClass = ClassOfField(rules_, field.className);
 
-        const bool hasLength = isFreeText || lengths.AreRight();
+        const bool hasLength = isFreeText || (shortest <= length && length <= longest);
         const bool hasStructure = hasLength && !leading && !trailing &&
                                   !FindWrongCharacter(rules_, fieldClass, value, field.characterMask, kind);
         if (isFreeText && hasStructure) return true;
@@ -157,19 +153,21 @@ private:
         if (hasStructure && check.code == ErrorCode::None) return true;
 
         const auto add = [&](ErrorCode code) {
-            AddDetailed(code, field, component);
-            found_.back().lower_bound = check.lowest;
-            found_.back().upper_bound = check.highest;
+            Add(code, component);
+            Finding& finding = found_.back();
+            finding.min_length = static_cast<int>(shortest);
+            finding.max_length = static_cast<int>(longest);
+            finding.lower_bound = check.lowest;
+            finding.upper_bound = check.highest;
         };
         if (!hasLength) {
-            add(lengths.minimum == lengths.maximum ? ErrorCode::WrongFixedLength
-                                                   : ErrorCode::LengthOutOfBounds);
+            add(shortest == longest ? ErrorCode::WrongFixedLength : ErrorCode::LengthOutOfBounds);
         } else if (letter == 'R' && !check.lowest.empty() && !check.highest.empty()) {
             add(ErrorCode::NumberOutOfRange);
             std::string& lowest = found_.back().lower_bound;
-            const bool isPadded = check.plainNumbers && lengths.minimum == lengths.maximum &&
-                                  lowest.size() < lengths.minimum && !lowest.starts_with('-');
-            if (isPadded) lowest.insert(0, lengths.minimum - lowest.size(), '0');
+            const bool isPadded = check.plainNumbers && shortest == longest && lowest.size() < shortest &&
+                                  !lowest.starts_with('-');
+            if (isPadded) lowest.insert(0, shortest - lowest.size(), '0');
         } else if (hasValues) {
             add(ErrorCode::NotInList);
         } else if (leading && trailing) {
@@ -216,12 +214,6 @@ private:
         finding.code = code;
         finding.field_number = judged_.position;
         finding.component_number = component;
-    }
-
-    void AddDetailed(ErrorCode code, const Model::Field& field, int component) {
-        Add(code, component);
-        found_.back().min_length = static_cast<int>(field.minimumLength);
-        found_.back().max_length = static_cast<int>(field.maximumLength);
     }
 
     const ValueRules& rules_;
