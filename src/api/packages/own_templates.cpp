@@ -13,6 +13,7 @@
 
 #include "api/back_end/message_selection.h"
 #include "api/dispatch/delegator.h"
+#include "api/plain/entry_list.h"
 #include "runtime/configuration.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
@@ -160,27 +161,23 @@ std::string ImportedModeFile(const std::string& customFile, const std::string& f
     return hasModeFiles ? folder + "/" + name : name;
 }
 
-using Entries = std::unique_ptr<MtfTemplateFile>;
-
-/// Those in the folder of a message, with the files of their editor.
-std::vector<Entries> ReadTemplates(const fs::path& folder) {
+/// Appends those in the folder of a message, with the files of their editor.
+void ReadTemplates(const fs::path& folder, EntryListBuilder<MtfTemplateFile>& templates) {
     std::vector<fs::path> files;
     if (fs::is_directory(folder)) FindTemplateFiles(folder, files);
-    if (files.empty()) return {};
+    if (files.empty()) return;
     const std::string name = folder.filename().string();
     const bool hasModeFiles = fs::is_directory(folder / kModeFolder);
     if (hasModeFiles) ImportModeFiles(folder / kModeFolder, name);
 
-    std::vector<Entries> templates;
     for (const fs::path& file : files) {
-        Entries entries = Delegator::Call()->ParseTemplate(ReadFileContents(file)).result;
+        auto entries = Delegator::Call()->ParseTemplate(ReadFileContents(file)).result;
         for (MtfTemplateFile* entry = entries.get(); entry; entry = entry->next.get()) {
             MtfTemplate& content = entry->content;
             content.SetCustomFile(ImportedModeFile(content.GetCustomFile(), name, hasModeFiles));
         }
-        templates.push_back(std::move(entries));
+        templates.Append(std::move(entries));
     }
-    return templates;
 }
 
 }  // namespace
@@ -210,15 +207,12 @@ void ExportOwnTemplates(const fs::path& folder, const std::vector<std::string>& 
 
 void ImportOwnTemplates(const fs::path& folder) {
     if (!fs::is_directory(folder)) return;
-    std::vector<Entries> all;
+    EntryListBuilder<MtfTemplateFile> read;
+    for (const std::string& name : ListFolder(folder)) ReadTemplates(folder / name, read);
+    const std::unique_ptr<MtfTemplateFile> all = read.Take();
     std::map<std::string, Delegate::Templates> byCatalogue;
-    for (const std::string& name : ListFolder(folder)) {
-        for (Entries& entries : ReadTemplates(folder / name)) {
-            for (const MtfTemplateFile* entry = entries.get(); entry; entry = entry->next.get())
-                byCatalogue[entry->content.GetMessage().zoroId].push_back(entry);
-            all.push_back(std::move(entries));
-        }
-    }
+    for (const MtfTemplateFile* entry = all.get(); entry; entry = entry->next.get())
+        byCatalogue[entry->content.GetMessage().zoroId].push_back(entry);
     for (const auto& [id, templates] : byCatalogue) {
         const auto [status, leftOut] = Delegator::Call()->BackEndOf(id).AddOwnTemplates(id, templates);
         if (status != 0) throw ZOLT::Exception(Here(), "Cannot store the templates of " + id);
