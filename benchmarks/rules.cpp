@@ -7,7 +7,7 @@
 
 #include "compare.h"
 #include "runtime/platform/numeric_locale.h"
-#include "zireru4/message/mtf_definition.h"
+#include "zireru4/message/message_index.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/sample_standard.h"
 #include "zireru4/sn/evaluation/evaluate.h"
@@ -34,10 +34,9 @@ public:
     bool Judge() const {
         const MessageIndex& index = MessageIndex::ForOperation(format_);
         const NumericLocale decimalPoint;
-        const MtfDefinition definition(index);
         const SN::PhraseFormatter phrases = SN::MakePhraseTable();
-        const SN::TextSettings settings{definition, phrases, false, false};
-        SN::Message::Message message(definition, tree_.get());
+        const SN::TextSettings settings{index, phrases, false, false};
+        SN::Message::Message message(index, tree_.get());
         bool keepsAll = true;
         for (const SN::PreparedRule& rule : index.Rules())
             keepsAll = !SN::Evaluate(rule, message, settings) && keepsAll;

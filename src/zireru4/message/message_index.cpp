@@ -159,4 +159,44 @@ const SN::RuleSet& MessageIndex::Rules() const {
     return rules_.emplace(std::move(rules));
 }
 
+// ---- What rules ask
+
+std::string_view MessageIndex::GetSegmentName(int firstSetNumber) const {
+    const auto* segment = format_.FindSegmentStructure(firstSetNumber);
+    return segment ? segment->name.View() : std::string_view();
+}
+
+std::string_view MessageIndex::GetSetName(int setNumber) const {
+    const auto* position = format_.FindSetFormatPosition(setNumber);
+    return position && position->setFormat ? position->setFormat->identifier.View() : std::string_view();
+}
+
+std::string_view MessageIndex::GetSetXmlName(int setNumber) const {
+    const auto* position = format_.FindSetFormatPosition(setNumber);
+    return position ? position->xmlName.View() : std::string_view();
+}
+
+/// Lines that are no set of the message have no number: no rule means them.
+std::optional<int> MessageIndex::GetSetNumber(int production) const {
+    const PlaceEntry* place = production == kUnrecognisedSet ? nullptr : PlaceAt(production);
+    return place && place->setPosition ? std::optional(place->setSequenceNumber) : std::nullopt;
+}
+
+std::optional<int> MessageIndex::GetFirstAutomatNumber(int production) const {
+    const PlaceEntry* place = PlaceAt(production);
+    return place ? std::optional(place->automatNumber) : std::nullopt;
+}
+
+SN::NodeNumbers MessageIndex::GetNodeNumbers(int setProduction, std::uint32_t fieldPosition) const {
+    const std::vector<FieldEntry>& fields = PlaceAt(setProduction)->set->fields;
+    if (fieldPosition == 0 || fieldPosition > fields.size()) return {};
+    const FieldEntry& field = fields[fieldPosition - 1];
+    return {field.automatNumber, field.automatNumber + static_cast<int>(field.formats.size())};
+}
+
+SN::FieldFormatRef MessageIndex::GetFieldNumbers(int setProduction, int field) const {
+    const auto* format = PlaceAt(setProduction)->set->format->ElementFromAutomatNumber(field);
+    return {format->ffirn, format->fudn};
+}
+
 }  // namespace Zireru4

@@ -8,6 +8,7 @@
 
 #include "zireru4/message/state_sets.h"
 #include "zireru4/message/text_scanner.h"
+#include "zireru4/sn/evaluation/definition.h"
 #include "zireru4/sn/evaluation/prepared_rule.h"
 #include "zireru4/store/definition/message_automata.h"
 #include "zireru4/store/definition/value_check.h"
@@ -70,7 +71,7 @@ struct PlaceEntry {
 
 /// What a message format says, laid out for reading messages. What takes time is made when a message first
 /// needs it: checks of values, moves, and the rules.
-class MessageIndex {
+class MessageIndex final : public SN::IMtfDefinition {
 public:
     /// The one that this process keeps beside the automaton of the format. When it remembers too many moves,
     /// it forgets them here: what an earlier operation has got from it is void.
@@ -90,6 +91,14 @@ public:
 
     StateSets& NodeStates() const { return nodeStates_; }  ///< moves for trees: segments are nodes
     StateSets& SetStates() const { return setStates_; }    ///< moves for flat lists of sets
+
+    std::string_view GetSegmentName(int firstSetNumber) const override;
+    std::string_view GetSetName(int setNumber) const override;
+    std::string_view GetSetXmlName(int setNumber) const override;
+    std::optional<int> GetSetNumber(int production) const override;
+    std::optional<int> GetFirstAutomatNumber(int production) const override;
+    SN::NodeNumbers GetNodeNumbers(int setProduction, std::uint32_t fieldPosition) const override;
+    SN::FieldFormatRef GetFieldNumbers(int setProduction, int field) const override;
 
 private:
     const SetEntry* AddSet(const Definition::SetFormat& format);

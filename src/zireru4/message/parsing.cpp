@@ -33,15 +33,14 @@ ParseResult ParseText(std::string_view text, const MessageFormat& format, Valida
     const MessageIndex& index = MessageIndex::ForOperation(format);
     ParsedMessage message;
     const std::size_t errorCount = errors.size();
-    const bool isRead = MtfSetParser(index, text, message, errors).ParseSets(options.acceptUnrecognised);
+    const bool isRead = ParseSets(index, text, options.acceptUnrecognised, message, errors);
     if (message.sets.empty()) return {};
 
     const SetWindow window = FindWindow(format, options.first, options.last);
     std::size_t stopped = isRead ? 0 : message.sets.size() - 1;
     if (isRead && PlaceSets(index, window, message.sets, stopped) &&
         window.Contains(*message.sets.front().place)) {
-        ParseResult result{.tree = TreeBuilder(index).Build(message),
-                           .locations = std::move(message.locations)};
+        ParseResult result{.tree = BuildTree(index, message), .locations = std::move(message.locations)};
         TreeErrors places(errors, result.tree.get());
         for (ValidationError& error : errors) places.FixLocation(error);
         return result;

@@ -1,11 +1,15 @@
 #include "zireru4/message/set_parser.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <optional>
 #include <string>
 #include <utility>
 
 #include "api/plain/error_codes.h"
 #include "runtime/ascii.h"
+#include "zireru4/message/set_nodes.h"
+#include "zireru4/message/text_tokenizer.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {
@@ -30,210 +34,244 @@ const PlaceEntry* FindPlaceByValues(const ParsedSet& set) {
     return found;
 }
 
-}  // namespace
+/// Reads the sets and fields of a message text.
+class MtfSetParser {
+public:
+    MtfSetParser(const MessageIndex& index, std::string_view text, ParsedMessage& message,
+                 ValidationErrors& errors)
+        : index_(index),
+          tokenizer_(
+              text, [&index](std::string_view word) { return index.FindSet(word) != nullptr; }, errors),
+          message_(message), errors_(errors), values_(errors), nodes_(message) {}
 
-bool MtfSetParser::ParseSets(bool acceptUnrecognised) {
-    if (acceptUnrecognised) tokenizer_.KeepUnrecognised();
-    bool hasSkippedSet = false;
-    bool canGoOn = tokenizer_.Step();
-    while (canGoOn && tokenizer_.IsAtSetStart()) {
-        const SetEntry* format = index_.FindSet(tokenizer_.SetName());
-        if (!format && acceptUnrecognised) format = index_.Unrecognised();
-        if (format) {
-            canGoOn = ParseSet(*format);
-        } else if (tokenizer_.IsBehindOpenSet()) {
-            canGoOn = tokenizer_.PassStrayLine();
-        } else if (tokenizer_.AtEnd()) {
-            canGoOn = tokenizer_.Step();  // the text has been cut off, perhaps within this word
-        } else {
-            AddTextError(errors_, ErrorCode::UnknownSet, tokenizer_.Location(),
-                         std::string(tokenizer_.TokenText()));
-            hasSkippedSet = true;
-            canGoOn = tokenizer_.SkipToNextSet();
+    bool ParseSets(bool acceptUnrecognised) {
+        if (acceptUnrecognised) tokenizer_.KeepUnrecognised();
+        bool hasSkippedSet = false;
+        bool canGoOn = tokenizer_.Step();
+        while (canGoOn && tokenizer_.IsAtSetStart()) {
+            const SetEntry* format = index_.FindSet(tokenizer_.SetName());
+            if (!format && acceptUnrecognised) format = index_.Unrecognised();
+            if (format) {
+                canGoOn = ParseSet(*format);
+            } else if (tokenizer_.IsBehindOpenSet()) {
+                canGoOn = tokenizer_.PassStrayLine();
+            } else if (tokenizer_.AtEnd()) {
+                canGoOn = tokenizer_.Step();  // the text has been cut off, perhaps within this word
+            } else {
+                AddTextError(errors_, ErrorCode::UnknownSet, tokenizer_.Location(),
+                             std::string(tokenizer_.TokenText()));
+                hasSkippedSet = true;
+                canGoOn = tokenizer_.SkipToNextSet();
+            }
         }
+        return tokenizer_.AtEnd() && !hasSkippedSet;
     }
-    return tokenizer_.AtEnd() && !hasSkippedSet;
-}
 
-// ---- Sets
+private:
+    // ---- Sets
 
-bool MtfSetParser::ParseSet(const SetEntry& format) {
-    BeginSet(format);
-    TextPoint start = tokenizer_.TokenStart();
-    if (!IsColumnar()) tokenizer_.SetScanMode(ModeOfNextField());
-    tokenizer_.SetColumnar(IsColumnar());
-    tokenizer_.Step();
+    bool ParseSet(const SetEntry& format) {
+        BeginSet(format);
+        TextPoint start = tokenizer_.TokenStart();
+        if (!IsColumnar()) tokenizer_.SetScanMode(ModeOfNextField());
+        tokenizer_.SetColumnar(IsColumnar());
+        tokenizer_.Step();
 
-    if (IsAtField() && (IsColumnar() || format.shape == SetShape::Gentext)) {
-        start = tokenizer_.TokenStart();  // such a set begins with its first field
-    }
-    if (IsAtField() && IsColumnar()) ParseColumnHeaders();
-    while (IsAtField() && !IsColumnar() && !format.fields[next_].inGroup) ParseField();
-    if (IsAtField()) ParseRows();
-    tokenizer_.SetColumnar(false);
-    return EndSet(start);
-}
-
-void MtfSetParser::BeginSet(const SetEntry& format) {
-    format_ = &format;
-    next_ = 0;
-    firstOfRow_.reset();
-    nodes_.BeginSet(format);
-    const std::string_view word = tokenizer_.TokenText();
-    const bool keepsWord = format.unrecognised && !word.starts_with(Standard::kFieldSeparator);
-    identifier_ = keepsWord ? values_.WithoutControls(word, false) : std::string_view();
-}
-
-bool MtfSetParser::EndSet(TextPoint start) {
-    while (tokenizer_.IsAtFieldStart() && !tokenizer_.IsAtText()) PassEmptyField();
-    const bool hasTooManyFields = tokenizer_.IsAtFieldStart() && !tokenizer_.AtEnd();
-    if (hasTooManyFields) {
-        Report(ErrorCode::TooManyFields, tokenizer_.Location());
-    } else if (tokenizer_.IsAtFieldStart()) {
-        while (tokenizer_.Step()) {
-        }  // the text ends here, which says more than one field too many
-    }
-    AddMissingFields(start);
-    nodes_.EndSet(start.line);
-
-    ParsedSet& set = message_.sets.back();
-    if (format_->unrecognised) set.node->SetText(identifier_);
-    if (!set.place) set.place = FindPlaceByValues(set);
-    return !hasTooManyFields && tokenizer_.Step();
-}
-
-void MtfSetParser::AddMissingFields(TextPoint start) {
-    const std::size_t word = std::min(identifier_.find_first_not_of(' '), identifier_.size());
-    const std::size_t blank = identifier_.find(' ', word);
-    if (next_ == 0 && blank != identifier_.npos && !format_->fields.empty()) {
-        // A line without markers: the first word stands for the identifier, the others are its text.
-        const std::string text = identifier_.substr(blank + 1);
-        AddField(format_->fields[next_++],
-                 {text,
-                  {.line = start.line,
-                   .column = start.column + static_cast<std::uint32_t>(blank) + 1,
-                   .length = static_cast<std::uint32_t>(text.size())}},
-                 ScanMode::FreeText);
-        identifier_ = identifier_.substr(word, blank - word);
-    }
-    while (next_ < format_->fields.size()) nodes_.AddAbsentField(format_->fields[next_++]);
-}
-
-// ---- Rows: the lines of a table, or the repetitions of a group of fields in one line
-
-void MtfSetParser::ParseColumnHeaders() {
-    const std::vector<FieldEntry>& columns = format_->fields;
-    const std::uint32_t line = tokenizer_.TokenStart().line;
-    std::size_t count = 0;
-    while (tokenizer_.IsAtFieldStart()) {
-        const FieldText header = ReadField();
-        if (count < columns.size() && !header.text.empty()) {
-            const FieldFormatPosition& column = *columns[count].position;
-            const std::string_view name = column.columnHeader.empty() ? column.name : column.columnHeader;
-            if (Ascii::TrimRight(header.text) != name) Report(ErrorCode::WrongColumnHeader, header.location);
+        if (IsAtField() && (IsColumnar() || format.shape == SetShape::Gentext)) {
+            start = tokenizer_.TokenStart();  // such a set begins with its first field
         }
-        if (!header.text.empty()) ++count;
-        PassField();
+        if (IsAtField() && IsColumnar()) ParseColumnHeaders();
+        while (IsAtField() && !IsColumnar() && !format.fields[next_].inGroup) ParseField();
+        if (IsAtField()) ParseRows();
+        tokenizer_.SetColumnar(false);
+        return EndSet(start);
     }
-    if (count != columns.size()) Report(ErrorCode::WrongColumnHeader, {.line = line});
-    if (tokenizer_.IsAtRowEnd()) tokenizer_.Step();
-}
 
-void MtfSetParser::ParseRows() {
-    firstOfRow_ = next_;
-    while (tokenizer_.IsAtFieldStart()) {
-        if (tokenizer_.IsAtText()) {
-            next_ = *firstOfRow_;
-            nodes_.BeginRow();
-            ParseRow();
-        } else {
-            PassEmptyField();  // a row begins with a value
+    void BeginSet(const SetEntry& format) {
+        format_ = &format;
+        next_ = 0;
+        firstOfRow_.reset();
+        nodes_.BeginSet(format);
+        const std::string_view word = tokenizer_.TokenText();
+        const bool keepsWord = format.unrecognised && !word.starts_with(Standard::kFieldSeparator);
+        identifier_ = keepsWord ? values_.WithoutControls(word, false) : std::string_view();
+    }
+
+    bool EndSet(TextPoint start) {
+        while (tokenizer_.IsAtFieldStart() && !tokenizer_.IsAtText()) PassEmptyField();
+        const bool hasTooManyFields = tokenizer_.IsAtFieldStart() && !tokenizer_.AtEnd();
+        if (hasTooManyFields) {
+            Report(ErrorCode::TooManyFields, tokenizer_.Location());
+        } else if (tokenizer_.IsAtFieldStart()) {
+            while (tokenizer_.Step()) {
+            }  // the text ends here, which says more than one field too many
         }
+        AddMissingFields(start);
+        nodes_.EndSet(start.line);
+
+        ParsedSet& set = message_.sets.back();
+        if (format_->unrecognised) set.node->SetText(identifier_);
+        if (!set.place) set.place = FindPlaceByValues(set);
+        return !hasTooManyFields && tokenizer_.Step();
+    }
+
+    void AddMissingFields(TextPoint start) {
+        const std::size_t word = std::min(identifier_.find_first_not_of(' '), identifier_.size());
+        const std::size_t blank = identifier_.find(' ', word);
+        if (next_ == 0 && blank != identifier_.npos && !format_->fields.empty()) {
+            // A line without markers: the first word stands for the identifier, the others are its text.
+            const std::string text = identifier_.substr(blank + 1);
+            AddField(format_->fields[next_++],
+                     {text,
+                      {.line = start.line,
+                       .column = start.column + static_cast<std::uint32_t>(blank) + 1,
+                       .length = static_cast<std::uint32_t>(text.size())}},
+                     ScanMode::FreeText);
+            identifier_ = identifier_.substr(word, blank - word);
+        }
+        while (next_ < format_->fields.size()) nodes_.AddAbsentField(format_->fields[next_++]);
+    }
+
+    // ---- Rows: the lines of a table, or the repetitions of a group of fields in one line
+
+    void ParseColumnHeaders() {
+        const std::vector<FieldEntry>& columns = format_->fields;
+        const std::uint32_t line = tokenizer_.TokenStart().line;
+        std::size_t count = 0;
+        while (tokenizer_.IsAtFieldStart()) {
+            const FieldText header = ReadField();
+            if (count < columns.size() && !header.text.empty()) {
+                const FieldFormatPosition& column = *columns[count].position;
+                const std::string_view name = column.columnHeader.empty() ? column.name : column.columnHeader;
+                if (Ascii::TrimRight(header.text) != name)
+                    Report(ErrorCode::WrongColumnHeader, header.location);
+            }
+            if (!header.text.empty()) ++count;
+            PassField();
+        }
+        if (count != columns.size()) Report(ErrorCode::WrongColumnHeader, {.line = line});
         if (tokenizer_.IsAtRowEnd()) tokenizer_.Step();
     }
-}
 
-void MtfSetParser::ParseRow() {
-    while (IsAtField()) ParseField();
-    if (IsColumnar()) {
-        PassValuesBehindRow();
-        if (fieldEnd_.column > Standard::kMaximumLineLength) {
-            Report(ErrorCode::LineTooLong, {.line = fieldEnd_.line});
+    void ParseRows() {
+        firstOfRow_ = next_;
+        while (tokenizer_.IsAtFieldStart()) {
+            if (tokenizer_.IsAtText()) {
+                next_ = *firstOfRow_;
+                nodes_.BeginRow();
+                ParseRow();
+            } else {
+                PassEmptyField();  // a row begins with a value
+            }
+            if (tokenizer_.IsAtRowEnd()) tokenizer_.Step();
         }
     }
-    while (next_ < format_->fields.size()) AddEmptyField(format_->fields[next_++]);
-}
 
-void MtfSetParser::PassValuesBehindRow() {
-    for (bool isFirst = true; tokenizer_.IsAtFieldStart(); isFirst = false) {
-        const FieldText value = ReadField();
-        if (isFirst && !value.text.empty()) Report(ErrorCode::TooManyFields, value.location);
+    void ParseRow() {
+        while (IsAtField()) ParseField();
+        if (IsColumnar()) {
+            PassValuesBehindRow();
+            if (fieldEnd_.column > Standard::kMaximumLineLength) {
+                Report(ErrorCode::LineTooLong, {.line = fieldEnd_.line});
+            }
+        }
+        while (next_ < format_->fields.size()) AddEmptyField(format_->fields[next_++]);
+    }
+
+    void PassValuesBehindRow() {
+        for (bool isFirst = true; tokenizer_.IsAtFieldStart(); isFirst = false) {
+            const FieldText value = ReadField();
+            if (isFirst && !value.text.empty()) Report(ErrorCode::TooManyFields, value.location);
+            PassField();
+        }
+    }
+
+    // ---- Fields
+
+    void ParseField() {
+        const FieldEntry& entry = format_->fields[next_++];
+        const ScanMode mode = tokenizer_.GetScanMode();
+        const FieldText field = ReadField();
+        if (field.text.empty()) {
+            AddEmptyField(entry);
+        } else {
+            AddField(entry, field, mode);
+        }
+        PassField(ModeOfNextField());
+    }
+
+    /// What stands behind the field marker.
+    FieldText ReadField() {
+        fieldEnd_ = tokenizer_.TokenStart();
+        FieldText field{"", {.line = fieldEnd_.line, .column = fieldEnd_.column}};
+        tokenizer_.Step();
+        if (tokenizer_.IsAtFieldValue()) {
+            field.text = tokenizer_.TokenText();
+            field.location = tokenizer_.Location();
+            fieldEnd_ = tokenizer_.TokenEnd();
+            if (!IsColumnar() && tokenizer_.IsAtEndOfPlainLine()) {
+                field.text = Ascii::TrimRight(field.text);
+                field.location.length =
+                    std::min(field.location.length, static_cast<std::uint32_t>(field.text.size()));
+            }
+        }
+        return field;
+    }
+
+    /// From a field that has been read to the next one, or to the end of the row or set.
+    void PassField(ScanMode modeOfNext = ScanMode::Normal) {
+        if (tokenizer_.IsAtFieldValue()) tokenizer_.Step();
+        tokenizer_.SetScanMode(modeOfNext);
+        tokenizer_.Step();
+    }
+
+    void PassEmptyField() {
+        ReadField();
         PassField();
     }
-}
 
-// ---- Fields
-
-void MtfSetParser::ParseField() {
-    const FieldEntry& entry = format_->fields[next_++];
-    const ScanMode mode = tokenizer_.GetScanMode();
-    const FieldText field = ReadField();
-    if (field.text.empty()) {
-        AddEmptyField(entry);
-    } else {
-        AddField(entry, field, mode);
+    ScanMode ModeOfNextField() const {
+        const std::vector<FieldEntry>& fields = format_->fields;
+        const bool repeats = next_ == fields.size() && firstOfRow_ && !IsColumnar();
+        const std::size_t next = repeats ? *firstOfRow_ : next_;
+        return next < fields.size() ? fields[next].scanMode : ScanMode::Normal;
     }
-    PassField(ModeOfNextField());
-}
 
-/// What stands behind the field marker.
-FieldText MtfSetParser::ReadField() {
-    fieldEnd_ = tokenizer_.TokenStart();
-    FieldText field{"", {.line = fieldEnd_.line, .column = fieldEnd_.column}};
-    tokenizer_.Step();
-    if (tokenizer_.IsAtFieldValue()) {
-        field.text = tokenizer_.TokenText();
-        field.location = tokenizer_.Location();
-        fieldEnd_ = tokenizer_.TokenEnd();
-        if (!IsColumnar() && tokenizer_.IsAtEndOfPlainLine()) {
-            field.text = Ascii::TrimRight(field.text);
-            field.location.length =
-                std::min(field.location.length, static_cast<std::uint32_t>(field.text.size()));
+    void AddField(const FieldEntry& entry, const FieldText& field, ScanMode mode) {
+        nodes_.AddField(entry, values_.Parse(entry, field, mode, IsColumnar()));
+    }
+
+    /// A row has a place for each value that it must have.
+    void AddEmptyField(const FieldEntry& entry) {
+        if (firstOfRow_ && entry.required) {
+            AddField(entry, {"", {.line = fieldEnd_.line, .column = fieldEnd_.column}}, ScanMode::Normal);
+        } else {
+            nodes_.AddAbsentField(entry);
         }
     }
-    return field;
-}
 
-/// From a field that has been read to the next one, or to the end of the row or set.
-void MtfSetParser::PassField(ScanMode modeOfNext) {
-    if (tokenizer_.IsAtFieldValue()) tokenizer_.Step();
-    tokenizer_.SetScanMode(modeOfNext);
-    tokenizer_.Step();
-}
+    bool IsColumnar() const { return format_->shape == SetShape::Columnar; }
+    bool IsAtField() const { return tokenizer_.IsAtFieldStart() && next_ < format_->fields.size(); }
+    void Report(ErrorCode code, NodeLocation location) { AddLineError(errors_, code, location); }
 
-void MtfSetParser::PassEmptyField() {
-    ReadField();
-    PassField();
-}
+    const MessageIndex& index_;
+    MtfTextTokenizer tokenizer_;
+    ParsedMessage& message_;
+    ValidationErrors& errors_;
+    MtfValueParser values_;
+    SetNodes nodes_;
+    const SetEntry* format_ = nullptr;       ///< of the set
+    std::string identifier_;                 ///< of an unrecognised set
+    std::size_t next_ = 0;                   ///< index of the next field position of the set
+    std::optional<std::size_t> firstOfRow_;  ///< the field with which rows begin; none in front of them
+    TextPoint fieldEnd_;                     ///< behind the field read last
+};
 
-ScanMode MtfSetParser::ModeOfNextField() const {
-    const std::vector<FieldEntry>& fields = format_->fields;
-    const bool repeats = next_ == fields.size() && firstOfRow_ && !IsColumnar();
-    const std::size_t next = repeats ? *firstOfRow_ : next_;
-    return next < fields.size() ? fields[next].scanMode : ScanMode::Normal;
-}
+}  // namespace
 
-void MtfSetParser::AddField(const FieldEntry& entry, const FieldText& field, ScanMode mode) {
-    nodes_.AddField(entry, values_.Parse(entry, field, mode, IsColumnar()));
-}
-
-/// A row has a place for each value that it must have.
-void MtfSetParser::AddEmptyField(const FieldEntry& entry) {
-    if (firstOfRow_ && entry.required) {
-        AddField(entry, {"", {.line = fieldEnd_.line, .column = fieldEnd_.column}}, ScanMode::Normal);
-    } else {
-        nodes_.AddAbsentField(entry);
-    }
+bool ParseSets(const MessageIndex& index, std::string_view text, bool acceptUnrecognised,
+               ParsedMessage& message, ValidationErrors& errors) {
+    return MtfSetParser(index, text, message, errors).ParseSets(acceptUnrecognised);
 }
 
 }  // namespace Zireru4

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <iterator>
 #include <utility>
+#include <vector>
 
+#include "zireru4/message/node_structure.h"
 #include "zireru4/message/special_places.h"
 
 namespace Zireru4 {
 namespace {
 
+using Dunex::Engine::GrowingTree;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 using Dunex::Engine::OwnedTree;
@@ -45,50 +48,66 @@ void SetProduction(MtfNode* first, int production) {
     }
 }
 
-}  // namespace
+class TreeBuilder {
+public:
+    explicit TreeBuilder(const MessageIndex& index) : structure_(index) {}
 
-OwnedTree TreeBuilder::Build(ParsedMessage& message) {
-    OwnedTree rest = message.tree.Take();
-    for (const ParsedSet& set : message.sets) {
-        OwnedTree node = std::move(rest);
-        rest.reset(std::exchange(node->next, nullptr));
-        if (const int production = set.place->automatNumber; node->GetProd() != production)
-            SetProduction(node.get(), production);
-        node->SetValid(MoveTo(*set.place));
-        tree_.Append(segments_.back(), std::move(node));
+    OwnedTree Build(ParsedMessage& message) {
+        OwnedTree rest = message.tree.Take();
+        for (const ParsedSet& set : message.sets) {
+            OwnedTree node = std::move(rest);
+            rest.reset(std::exchange(node->next, nullptr));
+            if (const int production = set.place->automatNumber; node->GetProd() != production)
+                SetProduction(node.get(), production);
+            node->SetValid(MoveTo(*set.place));
+            tree_.Append(segments_.back(), std::move(node));
+        }
+        return tree_.Take();
     }
-    return tree_.Take();
-}
 
-/// Closes and opens segments on the way to the place of a set. False when the set cannot stand behind the one
-/// before it.
-bool TreeBuilder::MoveTo(const PlaceEntry& place) {
-    const bool isInPlace = structure_.Repair(place.component, path_, false) || MayFollowAnySet(place);
-    if (!isInPlace) {
-        structure_.Repair(nullptr, path_, false);
+private:
+    /// Closes and opens segments on the way to the place of a set. False when the set cannot stand behind the
+    /// one before it.
+    bool MoveTo(const PlaceEntry& place) {
+        const bool isInPlace = structure_.Repair(place.component, path_, false) || MayFollowAnySet(place);
+        if (!isInPlace) {
+            structure_.Repair(nullptr, path_, false);
+            RemovePassedSegments(path_);
+            for (const auto* transition : path_) {
+                if (transition->isSegmentEnd) CloseSegment();
+            }
+            structure_.Reset();
+            structure_.Repair(place.component, path_, false);
+        }
+
         RemovePassedSegments(path_);
         for (const auto* transition : path_) {
-            if (transition->isSegmentEnd) CloseSegment();
+            if (transition->isSegmentEnd) {
+                CloseSegment();
+            } else if (OpensSegment(*transition)) {
+                const int production = transition->label->automatNumber;
+                segments_.push_back({tree_.Append(segments_.back(), MtfNodeKind::Segment, production)});
+            }
         }
-        structure_.Reset();
-        structure_.Repair(place.component, path_, false);
+        if (!isInPlace && segments_.size() > 1) segments_.back().parent->SetValid(false);
+        return isInPlace;
     }
 
-    RemovePassedSegments(path_);
-    for (const auto* transition : path_) {
-        if (transition->isSegmentEnd) {
-            CloseSegment();
-        } else if (OpensSegment(*transition)) {
-            const int production = transition->label->automatNumber;
-            segments_.push_back({tree_.Append(segments_.back(), MtfNodeKind::Segment, production)});
-        }
+    void CloseSegment() {
+        if (segments_.size() > 1) segments_.pop_back();
     }
-    if (!isInPlace && segments_.size() > 1) segments_.back().parent->SetValid(false);
-    return isInPlace;
-}
 
-void TreeBuilder::CloseSegment() {
-    if (segments_.size() > 1) segments_.pop_back();
+    MtfNodeStructure structure_;
+    Path path_;
+    GrowingTree tree_;
+    std::vector<GrowingTree::Level> segments_{
+        1};  ///< the message and the open segments, from the outermost on
+};
+
+}  // namespace
+
+OwnedTree BuildTree(const MessageIndex& index, ParsedMessage& message) {
+    return TreeBuilder(index).Build(message);
 }
 
 }  // namespace Zireru4

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <vector>
-
-#include "zireru4/message/node_structure.h"
 #include "zireru4/message/parsed_message.h"
 
 // The last stage of reading a text: sets with places become a tree.
@@ -13,23 +10,7 @@
 
 namespace Zireru4 {
 
-/// Makes the tree of a message whose sets all have their places.
-class TreeBuilder {
-public:
-    explicit TreeBuilder(const MessageIndex& index) : structure_(index) {}
-
-    Dunex::Engine::OwnedTree Build(ParsedMessage& message);
-
-private:
-    using Level = Dunex::Engine::GrowingTree::Level;
-
-    bool MoveTo(const PlaceEntry& place);
-    void CloseSegment();
-
-    MtfNodeStructure structure_;
-    MtfNodeStructure::Path path_;
-    Dunex::Engine::GrowingTree tree_;
-    std::vector<Level> segments_{1};  ///< the message and the open segments, from the outermost on
-};
+/// Makes the tree of a message whose sets all have their places. Their nodes go into it.
+Dunex::Engine::OwnedTree BuildTree(const MessageIndex& index, ParsedMessage& message);
 
 }  // namespace Zireru4

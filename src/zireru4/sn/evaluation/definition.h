@@ -8,18 +8,6 @@
 
 namespace Zireru4::SN {
 
-/// What texts of rules say of a message format. Numbers are those by which rules name sets and segments; the
-/// name of a thing that the format lacks is empty.
-class IMtfDefinition {
-public:
-    virtual std::string_view GetSegmentName(int firstSetNumber) const = 0;
-    virtual std::string_view GetSetName(int setNumber) const = 0;  ///< the word that opens its line
-    virtual std::string_view GetSetXmlName(int setNumber) const = 0;
-
-protected:
-    ~IMtfDefinition() = default;
-};
-
 /// The numbers of the nodes of one field position: each format that it allows has its own.
 struct NodeNumbers {
     bool Contains(int number) const { return first <= number && number < end; }
@@ -28,17 +16,24 @@ struct NodeNumbers {
     int end = 0;
 };
 
-/// What the rules ask about the nodes of a message, by the numbers that the nodes carry. None, where nothing
-/// fits the number: -1 is the number of sets that [^] names.
-class IMtfDefinitionInterpreter : public IMtfDefinition {
+/// What a message format tells its rules.
+class IMtfDefinition {
 public:
+    // By the numbers with which rules name sets and segments. The name of a thing that the format lacks is
+    // empty.
+    virtual std::string_view GetSegmentName(int firstSetNumber) const = 0;
+    virtual std::string_view GetSetName(int setNumber) const = 0;  ///< the word that opens its line
+    virtual std::string_view GetSetXmlName(int setNumber) const = 0;
+
+    // By the numbers that the nodes of a message carry. None, where nothing fits the number: -1 is the number
+    // of sets that [^] names.
     virtual std::optional<int> GetSetNumber(int production) const = 0;
     virtual std::optional<int> GetFirstAutomatNumber(int production) const = 0;  ///< of a segment
     virtual NodeNumbers GetNodeNumbers(int setProduction, std::uint32_t fieldPosition) const = 0;
     virtual FieldFormatRef GetFieldNumbers(int setProduction, int field) const = 0;
 
 protected:
-    ~IMtfDefinitionInterpreter() = default;
+    ~IMtfDefinition() = default;
 };
 
 }  // namespace Zireru4::SN

@@ -48,7 +48,7 @@ namespace {
 /// Lists what stands in a segment, or in the whole message.
 class SegmentReader {
 public:
-    explicit SegmentReader(const IMtfDefinitionInterpreter& definition) : definition_(definition) {}
+    explicit SegmentReader(const IMtfDefinition& definition) : definition_(definition) {}
 
     void Read(const MtfNode* firstChild, Children& children) const {
         for (const MtfNode* node = firstChild; node; node = node->next) {
@@ -74,7 +74,7 @@ private:
         return definition_.GetSetNumber(first->GetProd());
     }
 
-    const IMtfDefinitionInterpreter& definition_;
+    const IMtfDefinition& definition_;
 };
 
 /// An empty text counts, and so does a composite field with components: only a group of fields that were
@@ -88,8 +88,7 @@ bool HoldsContent(const MtfNode& group) {
 }
 
 /// The field groups of a set, or its fields of one position, in the order of the message.
-void SelectInSet(const IMtfDefinitionInterpreter& definition, const MtfNode& set, const Target& target,
-                 Nodes& fitting) {
+void SelectInSet(const IMtfDefinition& definition, const MtfNode& set, const Target& target, Nodes& fitting) {
     if (target.kind == ElementKind::FieldGroup) {
         for (const MtfNode* node = set.GetFirstChild(); node; node = node->next) {
             if (node->GetKind() == MtfNodeKind::FieldGroup && HoldsContent(*node)) fitting.push_back(node);

@@ -31,7 +31,7 @@ struct Element {
 class Message {
 public:
     /// Both must outlive the view.
-    Message(const IMtfDefinitionInterpreter& definition, const Dunex::Engine::MtfNode* tree)
+    Message(const IMtfDefinition& definition, const Dunex::Engine::MtfNode* tree)
         : definition_(definition), tree_(tree) {}
 
     /// Null when the message lacks it. A path without steps is the whole message.
@@ -52,7 +52,7 @@ private:
     std::span<Element> Select(const Element& container, const Target& target);
     Contents& ListContents(const Element& container);
 
-    const IMtfDefinitionInterpreter& definition_;
+    const IMtfDefinition& definition_;
     const Dunex::Engine::MtfNode* tree_;
     std::array<std::byte, 16 * 1024> firstMemory_;  ///< enough for most messages
     std::pmr::monotonic_buffer_resource memory_{firstMemory_.data(),
