@@ -380,6 +380,24 @@ TEST_F(HostFolder, ReadsMessagesWhoseSetsEndWithTheirLines) {
     }
 }
 
+TEST_F(HostFolder, CutsOutMessagesWithTheMarkersOfTheirClass) {
+    Legacy::Mission::File file = SampleCatalogue();
+    // RMKS belongs to both classes.
+    std::ranges::find(file.classes, "COAST", &Legacy::Mission::Class::name)->endOfSetMarker.clear();
+    std::ranges::find(file.classes, "HARBOR", &Legacy::Mission::Class::name)->setContinuation = "+";
+    WriteMissionFile(file, folder_ / "mission");
+    ImportMissionFile(nullptr, (folder_ / "mission/ZOLTDEF.ID").c_str(), true);
+
+    for (const std::string text :
+         {"MSGID/TIDE TABLE/X//\nRMKS/HIGH\nWATER TODAY//", "MSGID/TIDE TABLE/X//\nTIDE\n+/DAY\n+/01//"}) {
+        const std::string mail = "Dear harbor,\n" + text + "\nRegards";
+        std::string before, message, after;
+        ExtractBuffer(mail.data(), nullptr, &before, &message, &after, static_cast<unsigned>(mail.size()),
+                      false);
+        EXPECT_EQ(message, text);
+    }
+}
+
 TEST_F(LegacyMessages, NeverLookRightWhenNobodyKnowsThem) {
     RAW_T unused{};
     const std::string text = Sample("arrival.txt");

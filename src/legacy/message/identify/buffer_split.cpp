@@ -56,8 +56,12 @@ std::optional<TextRange> FindBinary(std::string_view data) {
 /// set.
 class TextSearch {
 public:
-    TextSearch(const Model::Catalogue& catalogue, std::string_view text)
-        : catalogue_(catalogue), text_(text) {}
+    /// Sets that several classes know are read with the markers of `ownClass`.
+    TextSearch(const Model::Catalogue& catalogue, std::string_view ownClass, std::string_view text)
+        : catalogue_(catalogue), text_(text) {
+        for (const auto& messageClass : catalogue.classes.all) classes_.push_back(messageClass.get());
+        std::ranges::stable_partition(classes_, [&](const auto* known) { return known->name == ownClass; });
+    }
 
     /// From the first set of the catalogue to the end of the last one, with the sets that touch them.
     std::optional<TextRange> Find() {
@@ -95,12 +99,11 @@ private:
     }
 
     const Model::Class* ClassOfSetAt(std::size_t line) {
-        for (const auto& [name, classes] : catalogue_.classes.byId) {
-            const Model::Class& messageClass = *classes.front();
-            const std::string_view word = NameAt(line, messageClass.fieldMarker);
-            if (word.empty() || word.size() > kLongestName || !IsSetLine(line, messageClass, false)) continue;
-            const Model::Set* const set = catalogue_.sets.Find(word, messageClass.name);
-            if (set) return &messageClass;
+        for (const Model::Class* messageClass : classes_) {
+            const std::string_view word = NameAt(line, messageClass->fieldMarker);
+            if (word.empty() || word.size() > kLongestName || !IsSetLine(line, *messageClass, false))
+                continue;
+            if (catalogue_.sets.Find(word, messageClass->name)) return messageClass;
         }
         return nullptr;
     }
@@ -114,6 +117,8 @@ private:
         std::string_view rest = text_.substr(line + name.size());
         const bool endsLine = rest.empty() || rest.front() != messageClass.fieldMarker;
         rest = Ascii::TrimLeft(rest);
+        const std::string_view continuation = messageClass.setContinuation;
+        if (endsLine && rest.starts_with(continuation)) rest.remove_prefix(continuation.size());
         if (rest.starts_with(messageClass.fieldMarker)) {
             return endOfSet.empty() || FindMarker(endOfSet, line) != std::string_view::npos;
         }
@@ -163,6 +168,7 @@ private:
     }
 
     const Model::Catalogue& catalogue_;
+    std::vector<const Model::Class*> classes_;
     std::string_view text_;
     std::map<std::string_view, TextRange> markers_;
 };
@@ -171,8 +177,11 @@ std::optional<TextRange> FindText(std::string_view text, const Dunex::Engine::Ms
     std::optional<TextRange> range;
     if (!message || message->mtfId.empty()) return range;
     for (const auto& catalogue : AvailableCatalogues()) {
-        if (!catalogue->Root().messages.Find(message->mtfId, "")) continue;
-        const std::optional<TextRange> found = TextSearch(catalogue->Root(), text).Find();
+        const auto& messages = catalogue->Root().messages;
+        const Model::Message* stored = messages.Find(message->mtfId, message->className);
+        if (!stored) stored = messages.Find(message->mtfId);
+        if (!stored) continue;
+        const std::optional<TextRange> found = TextSearch(catalogue->Root(), stored->className, text).Find();
         if (!found) continue;
         if (!range) range = found;
         range = TextRange{std::max(range->begin, found->begin), std::max(range->end, found->end)};
