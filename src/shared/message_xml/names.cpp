@@ -89,9 +89,8 @@ XmlNames::XmlNames(const DefinitionIndex& index) : index_(index), sets_(index.se
             sets_[i].text = NameOf(index.sets[i].label, {});
             continue;
         }
-        const int end = index.sets[i].lastRow;
-        const std::span inside(index.sets.begin() + static_cast<std::ptrdiff_t>(i),
-                               end ? index.sets.begin() + kSpecialSets + end : index.sets.end());
+        const auto firstRow = index.sets.begin() + kSpecialSets;
+        const std::span inside(firstRow + index.sets[i].position, firstRow + index.sets[i].lastRow);
         auto first =
             std::ranges::find_if(inside, [](const IndexedSet& set) { return set.initial && IsSet(set); });
         if (first == inside.end()) first = std::ranges::find_if(inside, IsSet);
