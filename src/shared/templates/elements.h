@@ -8,7 +8,7 @@
 /// What stands in a template file about sets and fields. Writer and reader walk the same rows.
 namespace Shared {
 
-enum class When { Always, NotZero, Present };
+enum class When { Always, HasValue };
 
 /// An element and the member that it holds. Members are numbers, texts, and lists, whose elements hold one
 /// element for each entry.
@@ -31,7 +31,7 @@ inline constexpr auto elements<NUMBER_RANGE_T> =
 template <>
 inline constexpr auto elements<MTF_TEMPLATE_ALT_SETTINGS_T> = std::tuple{
     Element{"fld_pos", &MTF_TEMPLATE_ALT_SETTINGS_T::fld_pos},
-    Element{"flags", &MTF_TEMPLATE_ALT_SETTINGS_T::flags, When::NotZero},
+    Element{"flags", &MTF_TEMPLATE_ALT_SETTINGS_T::flags, When::HasValue},
     Element{"hidden", &MTF_TEMPLATE_ALT_SETTINGS_T::hidden, When::Always, "field"},
     Element{"customAltNames", &MTF_TEMPLATE_ALT_SETTINGS_T::custom_alt_names, When::Always, "customName"},
     Element{.name = "customName", .member = &MTF_TEMPLATE_ALT_SETTINGS_T::custom_name, .hasReferences = true},
@@ -44,7 +44,7 @@ template <>
 inline constexpr auto elements<MTF_TEMPLATE_FLD_SETTINGS_T> =
     std::tuple{Element{"fld_no", &MTF_TEMPLATE_FLD_SETTINGS_T::fld_no},
                Element{"comp_no", &MTF_TEMPLATE_FLD_SETTINGS_T::comp_no},
-               Element{"flags", &MTF_TEMPLATE_FLD_SETTINGS_T::flags, When::NotZero},
+               Element{"flags", &MTF_TEMPLATE_FLD_SETTINGS_T::flags, When::HasValue},
                Element{"favorite", &MTF_TEMPLATE_FLD_SETTINGS_T::favorite, When::Always, "field"},
                Element{"hidden", &MTF_TEMPLATE_FLD_SETTINGS_T::hidden, When::Always, "field"},
                Element{"descriptions", &MTF_TEMPLATE_FLD_SETTINGS_T::descriptions, When::Always,
@@ -55,10 +55,10 @@ inline constexpr auto elements<MTF_TEMPLATE_FLD_SETTINGS_T> =
 template <>
 inline constexpr auto elements<MTF_TEMPLATE_SETTINGS_T> =
     std::tuple{Element{"set_prod_no", &MTF_TEMPLATE_SETTINGS_T::set_prod_no},
-               Element{"flags", &MTF_TEMPLATE_SETTINGS_T::flags, When::NotZero},
-               Element{"name", &MTF_TEMPLATE_SETTINGS_T::name, When::Present},
-               Element{"customName", &MTF_TEMPLATE_SETTINGS_T::custom_name, When::Present},
-               Element{"alt_settings", &MTF_TEMPLATE_SETTINGS_T::alternatives, When::Present},
-               Element{"fld_settings", &MTF_TEMPLATE_SETTINGS_T::fields, When::Present}};
+               Element{"flags", &MTF_TEMPLATE_SETTINGS_T::flags, When::HasValue},
+               Element{"name", &MTF_TEMPLATE_SETTINGS_T::name, When::HasValue},
+               Element{"customName", &MTF_TEMPLATE_SETTINGS_T::custom_name, When::HasValue},
+               Element{"alt_settings", &MTF_TEMPLATE_SETTINGS_T::alternatives, When::HasValue},
+               Element{"fld_settings", &MTF_TEMPLATE_SETTINGS_T::fields, When::HasValue}};
 
 }  // namespace Shared
