@@ -21,19 +21,18 @@ constexpr std::size_t kNewStoreSize = 10'000'000;
 
 constexpr char kTemplates[] = "templates", kUnfinished[] = ".tmp";
 
-/// Prefers what waits, which is gone when it is damaged: nobody was told that it counts.
-std::unique_ptr<MappedStore> CopyOfWhatIsThere(const fs::path& baselineFolder) {
-    const fs::path copy = RunningStore(baselineFolder);
-    if (const auto waiting = OpenStore<SchemaData>(WaitingStore(baselineFolder))) return waiting->Copy(copy);
+/// Null when there is none. Prefers what waits, which is gone when it is damaged: nobody was told that it
+/// counts.
+std::unique_ptr<MappedStore> OpenPresentStore(const fs::path& baselineFolder) {
     const fs::path file = AcceptedStore(baselineFolder);
-    if (!fs::exists(file)) return nullptr;
-    const auto accepted = OpenStore<SchemaData>(file);
-    if (!accepted) throw ZOLT::Exception(Here(), "Cannot read the store " + file.string());
-    return accepted->Copy(copy);
+    auto store = OpenStore<SchemaData>(WaitingStore(baselineFolder));
+    if (!store) store = OpenStore<SchemaData>(file);
+    if (!store && fs::exists(file)) throw ZOLT::Exception(Here(), "Cannot read the store " + file.string());
+    return store;
 }
 
-std::unique_ptr<MappedStore> NewStore(const fs::path& baselineFolder) {
-    auto store = MappedStore::Create<SchemaData>(RunningStore(baselineFolder), kNewStoreSize);
+std::unique_ptr<MappedStore> NewStore(const fs::path& file) {
+    auto store = MappedStore::Create<SchemaData>(file, kNewStoreSize);
     store->MakeRoot<SchemaData>();
     return store;
 }
@@ -49,6 +48,17 @@ std::string NewFolderName(const fs::path& baselineFolder, const std::string& sch
 
 bool IsImport(const fs::path& folder) {
     return folder.extension() == kUnfinished || fs::exists(folder / "standard.bin2") || KeepsSchemas(folder);
+}
+
+/// Under a name by which it is known as an import while parts of it are gone.
+void RemoveImport(const fs::path& folder) {
+    const bool isUnfinished = folder.extension() == kUnfinished;
+    const fs::path unfinished = isUnfinished ? folder : folder.string() + kUnfinished;
+    if (!isUnfinished && fs::exists(folder)) {
+        fs::remove_all(unfinished);
+        fs::rename(folder, unfinished);
+    }
+    fs::remove_all(unfinished);
 }
 
 /// What hosts have changed in the baseline since the import began or was offered.
@@ -83,27 +93,24 @@ void TakeOverChanges(const SchemaData& accepted, SchemaData& root) {
 
 BaselineImport::BaselineImport(const fs::path& baselineFolder)
     : folder_(AbsoluteFolder(baselineFolder)), update_(RightToUpdate(folder_)) {
-    Begin([&] {
-        auto store = CopyOfWhatIsThere(folder_);
-        return store ? std::move(store) : NewStore(folder_);
-    });
+    Begin(OpenPresentStore(folder_).get());
     // Nothing of a deleted baseline comes back.
     if (Root().kind == RecordState::Deleted) fs::remove_all(folder_ / kTemplates);
 }
 
 BaselineImport::BaselineImport(const fs::path& baselineFolder, const MappedStore* begin)
     : folder_(AbsoluteFolder(baselineFolder)), update_(RightToUpdate(folder_)) {
-    Begin([&] { return begin ? begin->Copy(RunningStore(folder_)) : NewStore(folder_); });
+    Begin(begin);
 }
 
-void BaselineImport::Begin(const std::function<std::unique_ptr<MappedStore>()>& makeStore) {
+void BaselineImport::Begin(const MappedStore* begin) {
     boost::system::error_code error;
     isNew_ = fs::create_directories(folder_, error);
     if (!fs::is_directory(folder_)) {
         ReportAndThrow(Here(), "Unable to create destination directory.");
     }
     try {
-        store_ = makeStore();
+        store_ = begin ? begin->Copy(RunningStore(folder_)) : NewStore(RunningStore(folder_));
     } catch (...) {
         if (isNew_) fs::remove(folder_, error);
         throw;
@@ -118,11 +125,7 @@ BaselineImport::~BaselineImport() {
             return;
         }
         fs::remove(RunningStore(folder_));
-        std::set<std::string> others;
-        for (const fs::path& folder : ListFolders(folder_)) {
-            if (std::ranges::find(added_, folder) == added_.end()) others.insert(folder.filename().string());
-        }
-        RemoveImportsExcept(others, folder_);
+        for (const fs::path& folder : added_) RemoveImport(folder);
     } catch (const std::exception& failure) {  // the next one removes it
         Log_WriteAt(Here(), "Cannot remove an import that has ended: %s", failure.what());
     }
@@ -132,7 +135,7 @@ void BaselineImport::Add(const std::string& schemaSet,
                          const std::function<std::vector<std::string>(const fs::path& folder)>& build) {
     const std::string name = NewFolderName(folder_, schemaSet);
     const fs::path folder = folder_ / name, unfinished = folder_ / (name + kUnfinished);
-    added_.insert(added_.end(), {folder, unfinished});
+    added_.push_back(folder);
     fs::remove_all(unfinished);
     fs::create_directory(unfinished);
     const std::vector<std::string> messages = build(unfinished);
@@ -193,7 +196,7 @@ void BaselineImport::Complete() {
 }
 
 void BaselineImport::Publish(const fs::path& target) {
-    added_.clear();
+    added_.clear();  // it may count even when something goes wrong now
     store_->Publish(target);
     store_.reset();
 }
@@ -210,15 +213,8 @@ std::set<std::string> FoldersOf(const SchemaData& baseline) {
 }
 
 void RemoveImportsExcept(const std::set<std::string>& listed, const fs::path& baselineFolder) {
-    for (fs::path folder : ListFolders(baselineFolder)) {
-        if (listed.contains(folder.filename().string()) || !IsImport(folder)) continue;
-        if (folder.extension() != kUnfinished) {  // so that it is known as one while parts of it are gone
-            const fs::path unfinished = folder.string() + kUnfinished;
-            fs::remove_all(unfinished);
-            fs::rename(folder, unfinished);
-            folder = unfinished;
-        }
-        fs::remove_all(folder);
+    for (const fs::path& folder : ListFolders(baselineFolder)) {
+        if (!listed.contains(folder.filename().string()) && IsImport(folder)) RemoveImport(folder);
     }
 }
 

@@ -69,7 +69,7 @@ public:
     void Accept(const std::function<void(SchemaData&)>& decide = {});
 
 private:
-    void Begin(const std::function<std::unique_ptr<MappedStore>()>& makeStore);
+    void Begin(const MappedStore* begin);
     void PutLast(const std::string& schemaSet, const std::string& folder,
                  const std::vector<std::string>& messages, bool isRefused);
     void Complete();
@@ -87,7 +87,7 @@ bool HoldsImports(const boost::filesystem::path& baselineFolder);
 
 std::set<std::string> FoldersOf(const SchemaData& baseline);  ///< those of its imports
 
-/// The only function that removes imports: all in the folder whose names are not listed.
+/// Removes the imports in the folder whose names are not listed.
 void RemoveImportsExcept(const std::set<std::string>& listed, const boost::filesystem::path& baselineFolder);
 
 }  // namespace Zireru4
