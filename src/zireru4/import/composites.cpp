@@ -28,8 +28,8 @@ constexpr Refusal kRefusals[] = {
 
 class BuildComposite final : public RefusingVisitor {
 public:
-    BuildComposite(MappedStore& store, XSD::PlacedErrors& errors)
-        : RefusingVisitor(errors, kRefusals), store_(store), standard_(*store.FindRoot<Standard>()) {}
+    BuildComposite(const boost::filesystem::path& file, MappedStore& store)
+        : RefusingVisitor(file, kRefusals), store_(store), standard_(*store.FindRoot<Standard>()) {}
 
     void Visit(XSD::Schema& schema) override {
         for (const auto& type : schema.children) type->Accept(*this);
@@ -76,7 +76,7 @@ private:
 }  // namespace
 
 void ImportCompositeFields(const boost::filesystem::path& file, MappedStore& store) {
-    BuildFrom<BuildComposite>(file, store);
+    BuildComposite(file, store).Build();
 }
 
 }  // namespace Zireru4

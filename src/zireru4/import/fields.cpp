@@ -106,8 +106,8 @@ void SetLengths(ElementalFieldFormat& format, const Lengths& lengths) {
 
 class BuildElemental final : public RefusingVisitor {
 public:
-    BuildElemental(MappedStore& store, XSD::PlacedErrors& errors)
-        : RefusingVisitor(errors, kRefusals), store_(store), standard_(*store.FindRoot<Standard>()) {}
+    BuildElemental(const boost::filesystem::path& file, MappedStore& store)
+        : RefusingVisitor(file, kRefusals), store_(store), standard_(*store.FindRoot<Standard>()) {}
 
     void Visit(XSD::Schema& schema) override {
         for (const auto& type : schema.children) {
@@ -312,7 +312,7 @@ private:
 }  // namespace
 
 void ImportElementalFields(const boost::filesystem::path& file, MappedStore& store) {
-    BuildFrom<BuildElemental>(file, store);
+    BuildElemental(file, store).Build();
 }
 
 }  // namespace Zireru4

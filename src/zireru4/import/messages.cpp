@@ -58,12 +58,21 @@ void Describe(SegmentComponent& component, const XSD::Element& element, std::str
 
 class BuildMessages {
 public:
-    /// `place` always names what is being built.
-    BuildMessages(MappedStore& store, XSD::PlacedErrors& errors, XSD::Place& place)
-        : store_(store), errors_(errors), place_(place), standard_(*store.FindRoot<Standard>()),
-          specialSets_(GetSpecialSets(standard_)) {}
+    BuildMessages(const boost::filesystem::path& file, MappedStore& store)
+        : file_(file), errors_(file, [this] { return place_; }), store_(store),
+          standard_(*store.FindRoot<Standard>()), specialSets_(GetSpecialSets(standard_)) {}
 
-    void Build(const XSD::IElement& node) {
+    void Build() {
+        const auto schema = XSD::OpenMessageSchema(file_);
+        standard_.ismNamespace = schema->ismNamespace;
+        standard_.xmlLang = schema->xmlLang;
+        errors_.Watch([&] {
+            for (const auto& type : schema->children) AddMessage(*type);
+        });
+    }
+
+private:
+    void AddMessage(const XSD::IElement& node) {
         place_ = node.place;
         // Whatever is no sequence throws std::bad_cast: it is no message.
         const auto& type = dynamic_cast<const XSD::Sequence&>(node);
@@ -85,7 +94,6 @@ public:
         standard_.messageFormats.push_back(message_);
     }
 
-private:
     void BuildIndexes() try {
         for (const std::string& rule : message_->BuildIndexes())
             errors_.ReportError(Here(), "Error parsing SN rule: " + rule);
@@ -209,9 +217,10 @@ private:
         alternative.AddComponent(position);
     }
 
+    const boost::filesystem::path file_;
+    XSD::PlacedErrors errors_;
+    XSD::Place place_;  ///< of what is being built
     MappedStore& store_;
-    XSD::PlacedErrors& errors_;
-    XSD::Place& place_;
     Standard& standard_;
     const std::array<SpecialSet, 3> specialSets_;
     MessageFormat* message_ = nullptr;  ///< being built
@@ -220,16 +229,7 @@ private:
 }  // namespace
 
 void ImportMessages(const boost::filesystem::path& file, MappedStore& store) {
-    const auto schema = XSD::OpenMessageSchema(file);
-    auto& standard = *store.FindRoot<Standard>();
-    standard.ismNamespace = schema->ismNamespace;
-    standard.xmlLang = schema->xmlLang;
-    XSD::Place place;
-    XSD::PlacedErrors placed(file, [&] { return place; });
-    BuildMessages builder(store, placed, place);
-    placed.Watch([&] {
-        for (const auto& type : schema->children) builder.Build(*type);
-    });
+    BuildMessages(file, store).Build();
 }
 
 }  // namespace Zireru4

@@ -18,12 +18,19 @@ struct Refusal {
 /// Ends the import at the first node that has a refusal, and passes over the others that a derived class does
 /// not visit.
 class RefusingVisitor : public XSD::IVisitor {
+public:
+    /// Reads the schema file and visits it.
+    void Build() {
+        const auto schema = XSD::OpenSchema(file_);
+        errors_.Watch([&] { schema->Accept(*this); });
+    }
+
 protected:
-    RefusingVisitor(XSD::PlacedErrors& errors, std::span<const Refusal> refusals)
-        : errors_(errors), refusals_(refusals) {}
+    RefusingVisitor(const boost::filesystem::path& file, std::span<const Refusal> refusals)
+        : errors_(file, [this] { return visited; }), file_(file), refusals_(refusals) {}
     ~RefusingVisitor() = default;
 
-    XSD::PlacedErrors& errors_;
+    XSD::PlacedErrors errors_;
 
 private:
     void VisitOther(const XSD::IElement& node) override {
@@ -32,17 +39,8 @@ private:
         }
     }
 
-    std::span<const Refusal> refusals_;
+    const boost::filesystem::path file_;
+    const std::span<const Refusal> refusals_;
 };
-
-/// Reads a schema file and lets a Builder visit it.
-template <class Builder> void BuildFrom(const boost::filesystem::path& file, MappedStore& store) {
-    const auto schema = XSD::OpenSchema(file);
-    const XSD::IVisitor* visitor = nullptr;
-    XSD::PlacedErrors placed(file, [&] { return visitor ? visitor->visited : XSD::Place(); });
-    Builder builder(store, placed);
-    visitor = &builder;
-    placed.Watch([&] { schema->Accept(builder); });
-}
 
 }  // namespace Zireru4

@@ -54,8 +54,8 @@ Justification ParseJustification(std::string_view word) {
 
 class BuildSets final : public RefusingVisitor {
 public:
-    BuildSets(MappedStore& store, XSD::PlacedErrors& errors)
-        : RefusingVisitor(errors, kRefusals), store_(store), standard_(*store.FindRoot<Standard>()) {}
+    BuildSets(const boost::filesystem::path& file, MappedStore& store)
+        : RefusingVisitor(file, kRefusals), store_(store), standard_(*store.FindRoot<Standard>()) {}
 
     void Visit(XSD::Schema& schema) override {
         AddUnrecognisedSet();
@@ -295,7 +295,7 @@ private:
 }  // namespace
 
 void ImportSets(const boost::filesystem::path& file, MappedStore& store) {
-    BuildFrom<BuildSets>(file, store);
+    BuildSets(file, store).Build();
 }
 
 }  // namespace Zireru4
