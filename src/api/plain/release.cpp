@@ -1,8 +1,14 @@
 #include <dunex/release.h>
 
+#include <cstddef>
+
 #include "api/plain/ownership.h"
 
-static_assert(sizeof(CLASS_DEFINITION_T) == 1976, "hosts and catalogues rely on this layout");
+// Hosts keep these records, and code built against older headers reads them by their offsets.
+static_assert(sizeof(CLASS_DEFINITION_T) == 1976);
+static_assert(offsetof(CLASS_DEFINITION_T, max_line_length) == 56);
+static_assert(offsetof(CLASS_DEFINITION_T, characters) == 528);
+static_assert(offsetof(CLASS_DEFINITION_T, class_type) == 1972);
 
 namespace {
 

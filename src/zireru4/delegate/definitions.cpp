@@ -14,12 +14,6 @@ using Definition::Standard;
 
 namespace {
 
-// Hosts keep these records, and code built against older headers reads them by their offsets.
-static_assert(sizeof(CLASS_DEFINITION_T) == 1976);
-static_assert(offsetof(CLASS_DEFINITION_T, max_line_length) == 56);
-static_assert(offsetof(CLASS_DEFINITION_T, characters) == 528);
-static_assert(offsetof(CLASS_DEFINITION_T, class_type) == 1972);
-
 void FillMarkers(CLASS_DEFINITION_T& definition) {
     definition.field_marker = Standard::kFieldSeparator.front();
     definition.no_data_marker = Standard::kNoDataMarker.front();

@@ -18,17 +18,12 @@ const std::string& AppInfos::First(std::string_view key) const {
     return none;
 }
 
-const std::string* AppInfos::Last(std::string_view key) const {
+std::string_view AppInfos::Last(std::string_view key, std::string_view otherwise) const {
     for (auto appInfo = appInfos_.rbegin(); appInfo != appInfos_.rend(); ++appInfo) {
         const auto [begin, end] = appInfo->equal_range(key);
-        if (begin != end) return &std::prev(end)->second;
+        if (begin != end) return std::prev(end)->second;
     }
-    return nullptr;
-}
-
-std::string_view AppInfos::LastOrEmpty(std::string_view key) const {
-    const std::string* const text = Last(key);
-    return text ? std::string_view(*text) : std::string_view();
+    return otherwise;
 }
 
 std::vector<AppInfos> AppInfos::OneByOne() const {

@@ -26,9 +26,8 @@ public:
     /// The first text of the first appinfo that has the key; empty when none has it.
     const std::string& First(std::string_view key) const;
 
-    /// The last text of the last appinfo that has the key; null when none has it.
-    const std::string* Last(std::string_view key) const;
-    std::string_view LastOrEmpty(std::string_view key) const;
+    /// The last text of the last appinfo that has the key; `otherwise` when none has it.
+    std::string_view Last(std::string_view key, std::string_view otherwise = {}) const;
 
     /// One entry for each appinfo; none without annotation.
     std::vector<AppInfos> OneByOne() const;

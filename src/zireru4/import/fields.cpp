@@ -250,13 +250,13 @@ private:
         std::string characters;
         for (const auto& enumeration : type.children) {
             for (const AppInfos& value : AppInfos(*enumeration).OneByOne()) {
-                const std::string_view code = value.LastOrEmpty("DataCode");
-                const std::string_view item = value.LastOrEmpty("DataItem");
+                const std::string_view code = value.Last("DataCode");
+                const std::string_view item = value.Last("DataItem");
                 if (code.empty() || item.empty()) continue;
                 Entry::Individual& individual =
                     list->individuals.emplace_back(HeapOf(list->individuals), code, item);
-                individual.explanation = value.LastOrEmpty("Explanation");
-                individual.inputAssistance = value.LastOrEmpty("InputAssistance");
+                individual.explanation = value.Last("Explanation");
+                individual.inputAssistance = value.Last("InputAssistance");
                 characters += code;
             }
         }

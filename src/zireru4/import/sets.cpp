@@ -175,9 +175,9 @@ private:
         set_->identifier = type.GetAttribute("setid");
         if (type.annotation) {
             const AppInfos texts(type);
-            set_->name = texts.LastOrEmpty("SetFormatName");
-            set_->formatIdentifier = texts.LastOrEmpty("SetFormatIdentifier");
-            set_->columnar = texts.LastOrEmpty("ColumnarIndicator") == "Y";
+            set_->name = texts.Last("SetFormatName");
+            set_->formatIdentifier = texts.Last("SetFormatIdentifier");
+            set_->columnar = texts.Last("ColumnarIndicator") == "Y";
         } else {
             std::string_view name = type.name;
             if (name.ends_with("Type")) name.remove_suffix(4);
@@ -188,10 +188,10 @@ private:
     }
 
     static void DescribeGroup(SetFormat& set, const AppInfos& texts) {
-        const std::string_view maximum = texts.LastOrEmpty("MaximumRepeatabilityForGroupOfFields");
-        const std::string_view occurrence = texts.LastOrEmpty("GroupOfFieldsOccurrenceCategory");
+        const std::string_view maximum = texts.Last("MaximumRepeatabilityForGroupOfFields");
+        const std::string_view occurrence = texts.Last("GroupOfFieldsOccurrenceCategory");
         set.groupMaximumText = maximum == "unbounded" ? "-1" : maximum;
-        set.groupMinimumText = texts.LastOrEmpty("MinimumRepeatabilityForGroupOfFields");
+        set.groupMinimumText = texts.Last("MinimumRepeatabilityForGroupOfFields");
         set.groupOccurrence = occurrence.empty() ? '\0' : occurrence.front();
     }
 
@@ -216,18 +216,18 @@ private:
 
     FieldFormatPosition* MakePosition(const XSD::Element& element) {
         const AppInfos texts(element);
-        const std::string_view name = texts.LastOrEmpty("FieldFormatPositionName");
+        const std::string_view name = texts.Last("FieldFormatPositionName");
         auto* const position = store_.Make<FieldFormatPosition>();
         position->positionNumber = static_cast<std::int32_t>(set_->fieldPositions.size()) + 1;
         position->name = name.empty() ? std::string_view(element.name) : name;
         position->xmlName = element.name;
-        position->positionConcept = texts.LastOrEmpty("FieldFormatPositionConcept");
-        position->columnHeader = texts.LastOrEmpty("ColumnHeader");
+        position->positionConcept = texts.Last("FieldFormatPositionConcept");
+        position->columnHeader = texts.Last("ColumnHeader");
         position->minimum = element.minOccurs;
         position->maximum = element.maxOccurs;
         position->nillable = element.nillable == "true";
         position->occurrence =
-            position->IsRequired() ? 'M' : ReadOccurrenceCategory(texts.LastOrEmpty("OccurrenceCategory"));
+            position->IsRequired() ? 'M' : ReadOccurrenceCategory(texts.Last("OccurrenceCategory"));
         if (isInGroup_) position->groupAutomatNumber = 0;  // NumberPositions knows the number
         return position;
     }
@@ -244,7 +244,7 @@ private:
     void ReadFormatTexts(const XSD::IElement& node) {
         const AppInfos texts(node);
         for (const auto& [key, member] : kFormatKeys) {
-            if (const std::string* const text = texts.Last(key)) formatTexts_.*member = *text;
+            formatTexts_.*member = std::string(texts.Last(key, formatTexts_.*member));
         }
     }
 

@@ -26,18 +26,14 @@ namespace fs = boost::filesystem;
 SchemaManager::SchemaManager(const fs::path& storeFile)
     : path_(AbsolutePath(storeFile).lexically_normal()), use_(RightToUse(BaselineFolder())),
       store_(OpenStore<SchemaData>(path_)) {
-    if (IsUncommitted()) OpenAccepted();
+    const fs::path accepted = AcceptedStore(BaselineFolder());
+    if (IsUncommitted() && fs::exists(accepted)) accepted_ = std::make_unique<SchemaManager>(accepted);
 }
 
 SchemaData& SchemaManager::Root() {
     if (!store_) ThrowUnreadable(path_);
     if (store_->IsWritable()) store_->ForgetDerived();
     return *store_->FindRoot<SchemaData>();
-}
-
-void SchemaManager::OpenAccepted() {
-    const fs::path file = AcceptedStore(BaselineFolder());
-    if (fs::exists(file)) accepted_ = std::make_unique<SchemaManager>(file);
 }
 
 SchemaManager* SchemaManager::Accepted() {

@@ -54,8 +54,6 @@ public:
     class WriteScope;
 
 private:
-    void OpenAccepted();
-
     boost::filesystem::path path_;
     BaselineRight use_;
     std::unique_ptr<MappedStore> store_;       ///< null when the file cannot be read

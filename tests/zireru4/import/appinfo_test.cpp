@@ -6,7 +6,6 @@ namespace Zireru4 {
 namespace {
 
 using testing::ElementsAre;
-using testing::Pointee;
 
 TEST(AppInfos, FindFirstAndLastTextsOfRepeatedKeys) {
     XSD::Sequence node;
@@ -19,10 +18,9 @@ TEST(AppInfos, FindFirstAndLastTextsOfRepeatedKeys) {
     EXPECT_EQ(all.First("Name"), "b1");
     EXPECT_EQ(all.First("Empty"), "");  // the key counts, not the text
     EXPECT_EQ(all.First("Missing"), "");
-    EXPECT_THAT(all.Last("Name"), Pointee(std::string("c2")));
-    EXPECT_EQ(all.Last("Missing"), nullptr);
-    EXPECT_EQ(all.LastOrEmpty("Name"), "c2");
-    EXPECT_EQ(all.LastOrEmpty("Missing"), "");
+    EXPECT_EQ(all.Last("Name"), "c2");
+    EXPECT_EQ(all.Last("Missing"), "");
+    EXPECT_EQ(all.Last("Missing", "other"), "other");
     EXPECT_EQ(all.OnlyFirst().First("Name"), "");
     EXPECT_THAT(all.All("Name"), ElementsAre("b1", "b2", "b3", "c1", "c2"));
 
@@ -30,14 +28,14 @@ TEST(AppInfos, FindFirstAndLastTextsOfRepeatedKeys) {
     ASSERT_EQ(single.size(), 3U);
     EXPECT_EQ(single[0].First("Name"), "");
     EXPECT_EQ(single[1].First("Name"), "b1");
-    EXPECT_THAT(single[1].Last("Name"), Pointee(std::string("b3")));
+    EXPECT_EQ(single[1].Last("Name"), "b3");
     EXPECT_THAT(single[2].All("Name"), ElementsAre("c1", "c2"));
 }
 
 TEST(AppInfos, AreEmptyForANodeWithoutAnnotation) {
     const AppInfos none{XSD::Element()};
     EXPECT_EQ(none.First("Name"), "");
-    EXPECT_EQ(none.Last("Name"), nullptr);
+    EXPECT_EQ(none.Last("Name"), "");
     EXPECT_EQ(none.OnlyFirst().First("Name"), "");
     EXPECT_TRUE(none.OneByOne().empty());
 }
