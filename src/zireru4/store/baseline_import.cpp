@@ -162,6 +162,9 @@ void BaselineImport::PutLast(const std::string& schemaSet, const std::string& fo
 }
 
 void BaselineImport::Offer() {
+    // A host accepts it with a list that shows the baseline as it would become.
+    if (const auto accepted = OpenStore<SchemaData>(AcceptedStore(folder_)))
+        TakeOverChanges(*accepted->FindRoot<SchemaData>(), Root());
     Root().committed = false;
     Complete();
     Publish(WaitingStore(folder_));

@@ -96,6 +96,20 @@ TEST_F(BaselineImportTest, TakesOverWhatHostsHaveChangedWhileItWaited) {
     }
 }
 
+TEST_F(BaselineImportTest, AnotherOfferShowsWhatHostsHaveChangedSinceTheFirst) {
+    Accept("LOGPLAN", "text");
+    const auto first = ImportMessage(baseline_, "SITREP", "waits");
+    {
+        const auto store = Open(store_);
+        SchemaManager::WriteScope scope(*store);
+        store->Root().FindMessage("LOGPLAN")->state = RecordState::SetAside;
+        scope.Commit();
+    }
+    const auto second = ImportMessage(baseline_, "OPORD", "waits, too");
+    EXPECT_EQ(second->Root().FindMessage("LOGPLAN")->state, RecordState::SetAside);
+    EXPECT_EQ(second->Root().FindMessage("SITREP")->state, RecordState::Active);
+}
+
 TEST_F(BaselineImportTest, BringsNothingOfADeletedBaselineBack) {
     Accept("LOGPLAN", "text");
     const auto user = Open(store_);
