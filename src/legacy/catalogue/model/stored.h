@@ -114,9 +114,6 @@ template <class T> struct Table : Stored {
                                         [&](const Ref<T>& object) { return classOf(*object) == wanted; });
         return found == objects.end() ? nullptr : found->get();
     }
-    T* Find(std::string_view id, std::string_view className = {}) {
-        return const_cast<T*>(std::as_const(*this).Find(id, className));
-    }
 
     /// The one with this very id and class.
     const T* FindExactly(std::string_view id, std::string_view className) const {
