@@ -17,56 +17,49 @@ namespace Legacy {
 /// What a reference names.
 enum class AcnRefKind { Segment, Set, FieldGroup, Field, Alternative, Unknown };
 
+/// Where an item stands in the message.
+struct AcnOccurrence {
+    AcnRefKind kind = AcnRefKind::Unknown;
+    const Dunex::Engine::MtfNode* set = nullptr;  ///< or segment; of a field the set that it stands in
+    int setNumber = 0;  ///< counts all sets of the message; of a segment that of its first one
+    const Dunex::Engine::MtfNode* field = nullptr;  ///< or field group
+    int fieldNumber = 0;  ///< counts the fields of the set; of a group that of its first one
+    const Shared::FieldAlternative* definition = nullptr;  ///< of a field
+};
+
 /// The occurrences of one item beside each other.
 struct AcnOccurrences {
-    struct Occurrence {
-        const Dunex::Engine::MtfNode* node;
-        /// Of a set: counts all sets of the message. Of a field: counts the fields of its set. Segments and
-        /// field groups have that of their first one.
-        int number;
-    };
-    std::vector<Occurrence> items = {};  ///< those that a subscript can name
+    std::vector<AcnOccurrence> items = {};  ///< those that a subscript can name
     int count = 0;
     int valued = 0;  ///< with a value
 };
 
-/// An occurrence in the message, or nowhere. Lasts as long as the AcnMessage that made it.
+/// One of them, or nowhere: then whatever is asked of it is 0 or null. Lasts as long as the AcnMessage that
+/// made it.
 class AcnPlace {
 public:
     AcnPlace() = default;
+    explicit AcnPlace(const AcnOccurrences& all) : all_(&all) {}
 
-    bool IsPositioned() const;
-    bool IsField() const { return fields_ && !isGroup_; }
+    bool IsPositioned() const { return all_ && index_ < all_->items.size(); }
+    const AcnOccurrence& operator*() const { return IsPositioned() ? all_->items[index_] : kNowhere; }
+    const AcnOccurrence* operator->() const { return &**this; }
+
+    int Occurrences() const { return IsPositioned() ? all_->count : 0; }
+    int ValuedOccurrences() const { return IsPositioned() ? all_->valued : 0; }
+    /// Goes on by so many occurrences, at last to nowhere.
+    void Advance(int count) { index_ += static_cast<std::size_t>(count); }
+
     /// A set, a field group, or a field with a value.
     bool HasContent() const;
-
-    /// Of a segment, the number of its first set.
-    int SetNumber() const;
-    /// The number of the field in its set; 0 for a set.
-    int Position() const;
-    /// The row of the set or segment; 0 for nowhere.
-    int Production() const;
-    AcnRefKind ElementKind() const;
-
-    int Occurrences() const;
-    int ValuedOccurrences() const;
-    /// Goes on by so many occurrences, at last to nowhere.
-    void Advance(int count);
-
-    /// The set or segment; of a field the set that it stands in.
-    const Dunex::Engine::MtfNode* SetNode() const;
-    /// Only of a positioned field.
-    const Dunex::Engine::MtfNode* FieldNode() const;
     /// The value of a field without blanks around it.
     std::string Value() const;
 
 private:
-    friend class AcnMessage;
+    static constexpr AcnOccurrence kNowhere = {};
 
-    const AcnOccurrences* sets_ = nullptr;
-    const AcnOccurrences* fields_ = nullptr;  ///< null for a set
-    std::size_t set_ = 0, field_ = 0;
-    bool isGroup_ = false;
+    const AcnOccurrences* all_ = nullptr;
+    std::size_t index_ = 0;
 };
 
 /// A message tree as conditions see it.
@@ -80,11 +73,9 @@ public:
     AcnPlace FindSegmentAround(int number, const AcnPlace& scope) const;
 
     /// The first occurrence, right below the scope, of a set or segment with the row `number`, or of a field
-    /// with the position `number`. Throws AcnRuleError when the scope cannot hold such an item.
+    /// with the position `number`. Throws AcnRuleError when the scope cannot hold such an item, and
+    /// AcnFailure when it has a field without definition.
     AcnPlace Find(AcnRefKind kind, int number, const AcnPlace& scope);
-
-    /// The definition of a field. Throws AcnFailure when there is none.
-    const Shared::FieldAlternative& DefinitionOf(const AcnPlace& field) const;
 
     const Shared::DefinitionIndex& Index() const { return index_; }
 
@@ -93,12 +84,12 @@ private:
 
     void ListSets(const MtfNode* parent, const MtfNode* first, int& number);
     AcnPlace FirstOf(const MtfNode* parent, int production) const;
-    const AcnOccurrences& FieldsOf(const MtfNode* set, int position);
-    AcnOccurrences ListFields(const MtfNode* set, int position) const;
-    const Shared::FieldAlternative& DefinitionOf(const MtfNode* set, const MtfNode* field) const;
+    AcnOccurrences ListFields(const AcnOccurrence& set, int position) const;
+
+    static constexpr int kGroups = -1;
 
     const Shared::DefinitionIndex& index_;
-    /// By the node that holds them (null: the message), and row or position; 0 stands for field groups.
+    /// By the node that holds them (null: the message), and row, position or kGroups.
     std::map<std::pair<const MtfNode*, int>, AcnOccurrences> occurrences_;
 };
 

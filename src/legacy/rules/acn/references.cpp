@@ -134,7 +134,7 @@ AcnValue AcnBoundItem::Value() {
 
     const bool isTyped = last.written->letter || last.type != AcnValueType::Invalid;
     AcnValueType& type = isTyped ? last.type : context_.types[last.written];
-    if (type == AcnValueType::Invalid) type = TypeOf(context_.message.DefinitionOf(last.place).acnType);
+    if (type == AcnValueType::Invalid) type = TypeOf(last.place->definition->acnType);
 
     std::string value = last.place.Value();
     switch (type) {
@@ -168,7 +168,7 @@ bool AcnBoundItem::IsField() const {
 
 bool AcnBoundItem::SaysNoData() const {
     const AcnPlace& field = elements_.back().place;
-    const char marker = context_.message.DefinitionOf(field).acnNoDataMarker;
+    const char marker = field->definition->acnNoDataMarker;
     return marker && field.Value().starts_with(marker);
 }
 
@@ -187,7 +187,7 @@ std::optional<int> AcnBoundItem::Alternative() const {
     if (last.kind != AcnRefKind::Field) throw Error(AcnError::kNoField, elements_.size() - 1);
     // The parser puts the first alternative where a field is missing.
     if (!last.place.HasContent()) return std::nullopt;
-    return last.place.FieldNode()->GetApos();
+    return last.place->field->GetApos();
 }
 
 // ---- Presence and repetitions
@@ -197,8 +197,11 @@ AcnValue AcnBoundItem::InAllSegments(AcnOperator test, const AcnPlace& scope) {
     AcnPlace segment;
     if (!first.written->letter || (first.abbreviated && first.abbreviated->noSubReference)) {
         if (!IsSetOrSegment(first.kind)) throw Error(AcnError::kNotInScope, 0);
-        const int row =
-            first.abbreviated ? first.abbreviated->value.origin.place.Production() : first.written->number;
+        int row = first.written->number;
+        if (first.abbreviated) {
+            const auto* const item = first.abbreviated->value.origin.place->set;
+            row = item ? item->GetProd() : 0;
+        }
         segment = context_.message.FindSegmentAround(row, scope);
     }
     if (!segment.IsPositioned()) {

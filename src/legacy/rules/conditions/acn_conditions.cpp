@@ -23,10 +23,10 @@ std::string_view IdentifierOf(const MtfNode* node, const Shared::DefinitionIndex
 Finding FindingAt(const AcnPlace& place, const Shared::DefinitionIndex& index) {
     Finding finding{.code = ErrorCode::BrokenAcnRule};
     if (!place.IsPositioned()) return finding;
-    const bool isSegment = place.ElementKind() == AcnRefKind::Segment;
-    (isSegment ? finding.segment_name : finding.set_name) = IdentifierOf(place.SetNode(), index);
-    (isSegment ? finding.segment : finding.set_ordinal) = place.SetNumber();
-    finding.field_number = place.Position();
+    const bool isSegment = place->kind == AcnRefKind::Segment;
+    (isSegment ? finding.segment_name : finding.set_name) = IdentifierOf(place->set, index);
+    (isSegment ? finding.segment : finding.set_ordinal) = place->setNumber;
+    finding.field_number = place->fieldNumber;
     return finding;
 }
 

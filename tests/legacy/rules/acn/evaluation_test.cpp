@@ -33,8 +33,8 @@ std::string Judge(const TestDefinition& definition, const Dunex::Engine::MtfNode
                            ? value->Is(true) ? "true" : "false"
                            : Apply(AcnOperator::ToSymbol, {&*value, 1}).Text();
     const AcnPlace& place = value->origin.place;
-    if (place.IsPositioned()) text += " " + std::to_string(place.SetNumber());
-    if (place.Position()) text += "/" + std::to_string(place.Position());
+    if (place.IsPositioned()) text += " " + std::to_string(place->setNumber);
+    if (place->fieldNumber) text += "/" + std::to_string(place->fieldNumber);
     return text;
 }
 
