@@ -29,7 +29,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     GzipFile(folder.GetPath() / "tar", package);
     try {
         UnpackPackage(package, content);
-        ImportMessageMarks(content / "unused templates.xml", {}, {});
+        CatalogueList imported;
+        ImportMessageMarks(content / "unused templates.xml", imported, {});
         const auto variables = content / "Zolt-Default-Variables.xml";
         if (exists(variables)) Dunex::ReadDefaultVariables(variables);
     } catch (const Exception& failure) {

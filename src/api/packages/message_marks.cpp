@@ -104,7 +104,7 @@ void ExportMessageMarks(const boost::filesystem::path& file, const std::vector<s
 }
 
 /// Changes the lists as they are now: other hosts may have changed them since the import.
-void ImportMessageMarks(const boost::filesystem::path& file, const CatalogueList& imported,
+void ImportMessageMarks(const boost::filesystem::path& file, CatalogueList& imported,
                         const KnownMessages& known) {
     if (!exists(file)) return;
     const Marks marks = ReadMarks(file);
@@ -113,9 +113,10 @@ void ImportMessageMarks(const boost::filesystem::path& file, const CatalogueList
     const auto present = Delegator::Call()->GetAllZoroList();
     CatalogueList changed;
     for (const auto& catalogue : present.result) {
-        const bool isImported = std::ranges::any_of(
-            imported, [&](const auto& entry) { return entry && entry->zoroId == catalogue->zoroId; });
-        if (!isImported) continue;
+        const auto entry =
+            std::ranges::find(imported, catalogue->zoroId, [](const auto& found) { return found->zoroId; });
+        if (entry == imported.end()) continue;
+        *entry = catalogue;
         bool differs = false;
         for (const auto& message : catalogue->messages) {
             const bool isKnown = known.contains({message->className, message->mtfId});

@@ -19,9 +19,9 @@ namespace Dunex::Engine {
 void ExportMessageMarks(const boost::filesystem::path& file, const std::vector<std::string>& messages,
                         const std::vector<std::string>& exportedCatalogues);
 
-/// Gives the messages of the imported catalogues their marks. Known ones are not deleted. Throws when the
-/// marks cannot be saved.
-void ImportMessageMarks(const boost::filesystem::path& file, const CatalogueList& imported,
+/// Gives the messages of the imported catalogues their marks, also in `imported`: a host may save this list.
+/// Known ones are not deleted. Throws when the marks cannot be saved.
+void ImportMessageMarks(const boost::filesystem::path& file, CatalogueList& imported,
                         const KnownMessages& known);
 
 }  // namespace Dunex::Engine

@@ -246,9 +246,12 @@ MtfNode* CreateSetNodeWithValidity(int production, bool valid) {
     return node;
 }
 
+/// Without the character 0x7F, which marks where lines were joined.
 MtfNode* CreateSetNodeWithText(int production, bool valid, const std::string& line) {
     OwnedTree node(CreateSetNodeWithValidity(production, valid));
-    node->SetText(line);
+    std::string text = line;
+    std::erase(text, '\x7F');
+    node->SetText(text);
     return node.release();
 }
 

@@ -227,6 +227,7 @@ TEST_F(Packages, ChangeOnlyWhatTheirMarksName) {
         states += message->mtfId + static_cast<char>(message->enabled) + std::to_string(message->state) + " ";
     }
     EXPECT_EQ(states, "AN1 BY1 DY3 EY1 FY1 ");
+    EXPECT_EQ(imported[0]->messages[2]->state, 3) << "a host that saves this list keeps the marks";
     EXPECT_EQ(legacy_.catalogues[0].name, "changed since by another host");
     EXPECT_EQ(standards_.catalogues[0].messages[0]->enabled, 'N');
     EXPECT_THAT(standards_.saved, ElementsAre("X"));

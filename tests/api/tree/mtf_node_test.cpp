@@ -56,7 +56,7 @@ TEST(MtfNode, AsksTheNodesAboveForWhatItsOwnNumbersDoNotSay) {
 }
 
 TEST(MtfNode, KeepsItsMarksKindAndTexts) {
-    const OwnedTree set = Own(CreateSetNodeWithText(995, false, "CTC/A/B"));
+    const OwnedTree set = Own(CreateSetNodeWithText(995, false, "CTC/A\x7F/B\x7F"));
     EXPECT_EQ(set->GetText(), "CTC/A/B");
     EXPECT_FALSE(set->IsValid());
     set->SetText("other");
