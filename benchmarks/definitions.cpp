@@ -20,10 +20,9 @@ namespace {
 void FindMessage(benchmark::State& state) {
     AcceptedStandard standard;
     const Dunex::Engine::MsgId message = AcceptedStandard::Message("HUT REPORT");
-    MtfNamespace parts;
     Compare(
         state, 1000, [&] { return standard.BackEnd().LocateMessageFormat(message); },
-        [&] { return ParseMtfNamespace(message.zoroId, parts); });
+        [&] { return ReadMtfNamespace(message.zoroId); });
 }
 BENCHMARK(FindMessage);
 
@@ -37,7 +36,7 @@ void FindFormat(benchmark::State& state) {
     }
     const std::string_view wanted = "FieldFormatNumber1234Type";
     Compare(
-        state, 1000, [&] { return build.standard.FindElementalFieldFormatByName(wanted, Report::No); },
+        state, 1000, [&] { return build.standard.Find(kElementalByName, wanted, Report::No); },
         [&] { return reference.find(wanted)->second; });
 }
 BENCHMARK(FindFormat);
@@ -49,8 +48,8 @@ void BuildAutomaton(benchmark::State& state) {
         SegmentStructure* segment = build.Segment("Sets", {});
         for (std::int64_t i = 0; i < sets; ++i) {
             auto* alternative = build.heap.Make<Alternative>();
-            alternative->AddComponent(build.Set("A"));
-            segment->AddAlternative(alternative);
+            alternative->components.push_back(build.Set("A"));
+            segment->alternatives.push_back(alternative);
         }
         return build.Message("M", {segment});
     };

@@ -6,7 +6,6 @@
 #include <benchmark/benchmark.h>
 
 #include "compare.h"
-#include "runtime/platform/numeric_locale.h"
 #include "zireru4/message/message_index.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/sample_standard.h"
@@ -33,7 +32,6 @@ public:
     /// True when the message keeps all rules.
     bool Judge() const {
         const MessageIndex& index = MessageIndex::ForOperation(format_);
-        const NumericLocale decimalPoint;
         const SN::PhraseFormatter phrases = SN::MakePhraseTable();
         const SN::TextSettings settings{index, phrases, false, false};
         SN::Message::Message message(index, tree_.get());

@@ -33,7 +33,7 @@ int ReadWithXmlReader(const std::string& text) {
     XmlReader reader(text);
     int nodes = 0;
     for (; reader.Read(); ++nodes) {
-        benchmark::DoNotOptimize(reader.IsText() ? std::string(reader.ValueView()) : reader.GetLocalName());
+        benchmark::DoNotOptimize(std::string(reader.IsText() ? reader.ValueView() : reader.LocalNameView()));
     }
     return nodes;
 }

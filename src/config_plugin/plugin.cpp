@@ -52,15 +52,6 @@ char* MallocCopy(const std::string& text) {
 
 // --- Keys below keys: "a/b" lies below "a", which needs no setting of its own ---
 
-bool HasChildren(const Settings& settings, const std::string& path) {
-    const auto next = settings.lower_bound(path + "/");
-    return next != settings.end() && next->first.starts_with(path + "/");
-}
-
-bool Exists(const Settings& settings, const std::string& path) {
-    return settings.contains(path) || HasChildren(settings, path);
-}
-
 std::set<std::string> ChildrenOf(const Settings& settings, const std::string& path) {
     const std::string above = path + "/";
     std::set<std::string> children;
@@ -69,6 +60,14 @@ std::set<std::string> ChildrenOf(const Settings& settings, const std::string& pa
         children.insert(next->first.substr(0, next->first.find('/', above.size())));
     }
     return children;
+}
+
+bool HasChildren(const Settings& settings, const std::string& path) {
+    return !ChildrenOf(settings, path).empty();
+}
+
+bool Exists(const Settings& settings, const std::string& path) {
+    return settings.contains(path) || HasChildren(settings, path);
 }
 
 // --- Opening ---

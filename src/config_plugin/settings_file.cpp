@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstdio>
 #include <fstream>
 #include <optional>
 #include <system_error>
@@ -50,17 +49,10 @@ private:
     Descriptor companion_;  // stays as a file: who deletes it lets a second writer in
 };
 
-void WriteAll(const Descriptor& file, std::string_view content, const Path& name) {
-    while (!content.empty()) {
-        const ssize_t written = ::write(file.Number(), content.data(), content.size());
-        if (written < 0 && errno != EINTR) ThrowErrno(name);
-        if (written > 0) content.remove_prefix(static_cast<std::size_t>(written));
-    }
-}
-
-void Flush(const Descriptor& file, const Path& name) {
+void Flush(const Path& fileOrFolder) {
+    const Descriptor opened(fileOrFolder, O_RDONLY);
     // EINVAL: a file system that has nothing to flush.
-    if (::fsync(file.Number()) != 0 && errno != EINVAL) ThrowErrno(name);
+    if (::fsync(opened.Number()) != 0 && errno != EINVAL) ThrowErrno(fileOrFolder);
 }
 
 /// All zero when there is no file.
@@ -77,12 +69,15 @@ bool SameState(const struct stat& a, const struct stat& b) {
     return key(a) == key(b);
 }
 
-}  // namespace
+/// For lines that set this path.
+auto Sets(const std::string& path) {
+    return [&path](const std::string& line) {
+        const auto setting = ReadLine(line);
+        return setting && setting->first == path;
+    };
+}
 
-struct SettingsFile::Line {
-    std::string text;
-    std::optional<std::pair<std::string, Setting>> setting;
-};
+}  // namespace
 
 SettingsFile::SettingsFile(Path file, LogFunction log)
     : file_(std::move(file)), unfinished_(file_.string() + ".new"), log_(log) {}
@@ -93,10 +88,11 @@ const Settings& SettingsFile::Read() {
 
     const bool firstTime = state_.st_ino == 0;
     Settings settings;
-    for (const Line& line : ReadLines()) {
-        if (line.setting) settings.insert_or_assign(line.setting->first, line.setting->second);
-        if (firstTime && !line.setting && !IsRemark(line.text)) {
-            log_("%s: this is no setting: %s", file_.c_str(), line.text.c_str());
+    for (const std::string& line : ReadLines()) {
+        if (const auto setting = ReadLine(line)) {
+            settings.insert_or_assign(setting->first, setting->second);
+        } else if (firstTime && !IsRemark(line)) {
+            log_("%s: this is no setting: %s", file_.c_str(), line.c_str());
         }
     }
     settings_ = std::move(settings);
@@ -116,28 +112,21 @@ bool SettingsFile::IsWritable() const {
 
 void SettingsFile::Set(const std::string& path, const Setting& setting) {
     Rewrite([&](Lines& lines) {
-        const auto last = std::find_if(lines.rbegin(), lines.rend(), [&](const Line& line) {
-            return line.setting && line.setting->first == path;
-        });
-        Line& line = last == lines.rend() ? lines.emplace_back() : *last;
-        line.text = WriteLine(path, setting);
+        const auto last = std::find_if(lines.rbegin(), lines.rend(), Sets(path));
+        (last == lines.rend() ? lines.emplace_back() : *last) = WriteLine(path, setting);
         return true;
     });
 }
 
 void SettingsFile::Remove(const std::string& path) {
-    Rewrite([&](Lines& lines) {
-        return std::erase_if(
-                   lines, [&](const Line& line) { return line.setting && line.setting->first == path; }) > 0;
-    });
+    Rewrite([&](Lines& lines) { return std::erase_if(lines, Sets(path)) > 0; });
 }
 
 void SettingsFile::Create(const Settings& settings) {
     Rewrite([&](Lines& lines) {
-        const auto isSetting = [](const Line& line) { return line.setting.has_value(); };
-        if (std::any_of(lines.begin(), lines.end(), isSetting)) return false;
-        lines.push_back({"# Settings of the message engine: <path> = text|number|node <value>", {}});
-        for (const auto& [path, setting] : settings) lines.push_back({WriteLine(path, setting), {}});
+        if (std::any_of(lines.begin(), lines.end(), ReadLine)) return false;
+        lines.push_back("# Settings of the message engine: <path> = text|number|node <value>");
+        for (const auto& [path, setting] : settings) lines.push_back(WriteLine(path, setting));
         return true;
     });
 }
@@ -155,26 +144,23 @@ SettingsFile::Lines SettingsFile::ReadLines() const {
 
     std::ifstream file(file_);
     if (!file) ThrowErrno(file_);
-    for (std::string text; std::getline(file, text);) lines.push_back({text, ReadLine(text)});
+    for (std::string text; std::getline(file, text);) lines.push_back(text);
     if (file.bad()) throw std::system_error(EIO, std::generic_category(), file_.string());
     return lines;
 }
 
 void SettingsFile::Replace(const Lines& lines) const {
-    std::string content;
-    for (const Line& line : lines) content += line.text + '\n';
-
     try {
-        const Descriptor file(unfinished_, O_WRONLY | O_CREAT | O_TRUNC);
-        const struct stat old = StateOf(file_);
-        if (old.st_ino != 0 && ::fchmod(file.Number(), old.st_mode & 07777) != 0) ThrowErrno(unfinished_);
-        WriteAll(file, content, unfinished_);
-        Flush(file, unfinished_);
+        std::ofstream file(unfinished_);
+        if (file && exists(file_)) permissions(unfinished_, status(file_).permissions());
+        for (const std::string& line : lines) file << line << '\n';
+        if (!file.flush()) ThrowErrno(unfinished_);
+        Flush(unfinished_);
         rename(unfinished_, file_);
     } catch (...) {
         std::error_code ignored;
         remove(unfinished_, ignored);
         throw;
     }
-    Flush(Descriptor(file_.parent_path(), O_RDONLY | O_DIRECTORY), file_);
+    Flush(file_.parent_path());
 }

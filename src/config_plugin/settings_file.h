@@ -37,8 +37,7 @@ public:
     void Create(const Settings& settings);
 
 private:
-    struct Line;
-    using Lines = std::vector<Line>;
+    using Lines = std::vector<std::string>;
 
     Lines ReadLines() const;
     template <class Change> void Rewrite(Change change);

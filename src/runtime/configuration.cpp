@@ -12,7 +12,7 @@ namespace Dunex {
 
 int GetConfigInt(Config& config, const ConfigKey& key, int fallback) {
     try {
-        return config.GetInt(key.WithDefault(fallback), false);
+        return config.GetInt(key, fallback);
     } catch (const ZOLT::Exception& failure) {
         Log_WriteAt(Here(), "Warning failed to read integer: %s (%s)", key.ToString().c_str(),
                     failure.what());
@@ -22,7 +22,7 @@ int GetConfigInt(Config& config, const ConfigKey& key, int fallback) {
 
 std::string GetConfigString(Config& config, const ConfigKey& key, const std::string& fallback) {
     try {
-        return config.GetString(key.WithDefault(fallback), false);
+        return config.GetString(key, fallback);
     } catch (const ZOLT::Exception& failure) {
         Log_WriteAt(Here(), "Warning failed to read string: %s (%s)", key.ToString().c_str(), failure.what());
     }

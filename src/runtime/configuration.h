@@ -1,11 +1,12 @@
 #pragma once
 
+#include <cstdint>
+#include <map>
 #include <memory>
+#include <optional>
 #include <string>
-#include <variant>
 
 #include <boost/filesystem/path.hpp>
-#include <boost/shared_ptr.hpp>
 
 #include <dunex/config_plugin.h>
 #include <dunex/internal_exception.h>
@@ -17,50 +18,80 @@ enum class ConfigScope { Personal = 0, Shared = 1, Volatile = 2 };  ///< Volatil
 /// Names a setting: a scope and a path such as "Shared/LogFile".
 class ConfigKey {
 public:
-    /// What a setting is that does not exist.
-    using Default = std::variant<std::monostate, int, std::string>;
-
+    ConfigKey(const char* path) : ConfigKey(ConfigScope::Shared, path) {}
     ConfigKey(ConfigScope scope, std::string path);
     ConfigKey(const ConfigKey& parent, const std::string& name);  ///< a child
-    ConfigKey WithDefault(Default value) const;
 
     ConfigScope Scope() const { return scope_; }
     const std::string& Path() const { return path_; }
-    const Default& GetDefault() const { return default_; }
     std::string LeafName() const;
     std::string ToString() const;  ///< "Shared:Shared/LogFile"
 
 private:
     ConfigScope scope_;
     std::string path_;
-    Default default_;
 };
 
+/// Runs over the keys below a key, as the plug-in delivers them.
 class ConfigIterator {
 public:
-    virtual ~ConfigIterator() = default;
-    virtual bool Next() = 0;
-    virtual bool HasChildren() = 0;  ///< of the current key
-    virtual boost::shared_ptr<ConfigIterator> GetChildren() = 0;
-    virtual const ConfigKey& GetKey() const = 0;  ///< valid until Next
+    /// Takes over an iterator of the plug-in. Null iterates over nothing.
+    ConfigIterator(const DUNEX_CONFIG_MODULE_T& plugin, void* context, void* iterator);
+
+    bool Next();
+    bool HasChildren() const;  ///< of the current key
+    ConfigIterator GetChildren() const;
+    const ConfigKey& GetKey() const;  ///< valid until Next
+
+private:
+    const DUNEX_CONFIG_MODULE_T& plugin_;
+    void* const context_;
+    std::unique_ptr<void, std::uint32_t (*)(void*)> iterator_;  // null after the last key
+    std::optional<ConfigKey> key_;
 };
 
-/// The settings of the process. What was read once, a missing key too, stays so until this process writes it.
+/// The settings that a plug-in keeps. What was read once, a missing key too, stays so until this process
+/// writes it. Volatile settings live in this object alone.
 class Config {
 public:
-    virtual ~Config() = default;
-    virtual void SetInt(const ConfigKey& key, int value) = 0;
-    virtual void SetBool(const ConfigKey& key, bool value) = 0;
-    virtual void SetString(const ConfigKey& key, const std::string& value) = 0;
-    virtual void SetNoValue(const ConfigKey& key) = 0;
-    virtual void Delete(const ConfigKey& key) = 0;  ///< with its children
-    virtual int GetInt(const ConfigKey& key, bool throwIfMissing) = 0;
-    virtual bool GetBool(const ConfigKey& key, bool throwIfMissing) = 0;
-    virtual std::string GetString(const ConfigKey& key, bool throwIfMissing) = 0;
-    virtual int GetType(const ConfigKey& key) = 0;
-    virtual bool IsReadOnly(const ConfigKey& key) = 0;
-    virtual bool Exists(const ConfigKey& key) = 0;
-    virtual boost::shared_ptr<ConfigIterator> CreateIterator(const ConfigKey& key) = 0;
+    /// Opens the plug-in's settings, which nobody closes: hosts may call until their very end. The plug-in
+    /// must outlive the object.
+    Config(const DUNEX_CONFIG_MODULE_T& plugin, const std::string& options);
+    Config(const Config&) = delete;
+    Config& operator=(const Config&) = delete;
+
+    // Failures are exceptions, and so is a value of another type.
+    int GetInt(const ConfigKey& key, int fallback);
+    bool GetBool(const ConfigKey& key, bool fallback);
+    std::string GetString(const ConfigKey& key, const std::string& fallback);
+    void SetInt(const ConfigKey& key, int value);
+    void SetBool(const ConfigKey& key, bool value);
+    void SetString(const ConfigKey& key, const std::string& value);
+    void SetNoValue(const ConfigKey& key);
+    void Delete(const ConfigKey& key);  ///< with its children
+    int GetType(const ConfigKey& key);
+    bool IsReadOnly(const ConfigKey& key) const;
+    bool Exists(const ConfigKey& key) const;
+    ConfigIterator CreateIterator(const ConfigKey& key) const;
+
+private:
+    struct Value {
+        int type = DUNEX_CONFIG_NONE;
+        int number = 0;
+        std::string text = {};
+    };
+
+    static DUNEX_CONFIG_KEY_T RecordOf(const ConfigKey& key, const Value& fallback);
+    Value Get(const ConfigKey& key, const Value& fallback);
+    std::optional<Value> Fetch(const ConfigKey& key, const Value& fallback);
+    std::optional<Value> AskPlugin(const ConfigKey& key, const Value& fallback) const;
+    unsigned AccessOf(const ConfigKey& key) const;
+    void Set(const ConfigKey& key, const Value& value);
+    void DeleteChildren(const ConfigKey& key);
+
+    const DUNEX_CONFIG_MODULE_T& plugin_;
+    void* context_ = nullptr;
+    std::map<std::string, std::optional<Value>> known_;  // by ToString of the key; none: there is no such key
 };
 
 /// Loads the plug-in that the file names; does nothing when the settings are loaded. Throws ZOLT::Exception.
@@ -76,14 +107,20 @@ std::string GetConfigString(Config& config, const ConfigKey& key, const std::str
 boost::filesystem::path GetConfigPath(Config& config, const ConfigKey& key, const std::string& fallback);
 void SetConfigString(Config& config, const ConfigKey& key, const std::string& value);
 
-/// The settings of the engine. Never destroyed, since hosts may call it until their process ends.
+/// The settings of the engine, all of them shared.
 namespace ConfigKeys {
-extern const ConfigKey &kLogFile, &kLogFileMaxSize, &kLogFileMaxNumber;
-extern const ConfigKey &kZoltData, &kZoltHome, &kDocPath;
-extern const ConfigKey& kEditorFolder;
-extern const ConfigKey& kEngine;  ///< parent of the settings for single classes
-extern const ConfigKey &kDatabasePath, &kSchemaPath;
-extern const ConfigKey& kDefaultValues;  ///< parent of the default variables
+inline constexpr char kLogFile[] = "Shared/LogFile";
+inline constexpr char kLogFileMaxSize[] = "Shared/LogFileMaxSize";
+inline constexpr char kLogFileMaxNumber[] = "Shared/LogFileMaxNumber";
+inline constexpr char kZoltData[] = "Shared/ZOLTData";
+inline constexpr char kZoltHome[] = "Shared/ZOLTHome";
+inline constexpr char kDocPath[] = "Shared/DocPath";
+inline constexpr char kEditorFolder[] = "Editor/ZOLTDir";
+inline constexpr char kEngine[] = "Engine";  ///< parent of the settings for single classes
+inline constexpr char kDatabasePath[] = "Engine/DatabasePath";
+inline constexpr char kSchemaPath[] = "Engine/SchemaPath";
+inline constexpr char kDefaultValues[] =
+    "DefaultVariables/DefaultValues";  ///< parent of the default variables
 }  // namespace ConfigKeys
 
 }  // namespace Dunex

@@ -4,7 +4,6 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/ascii.h"
-#include "runtime/config_impl.h"
 #include "runtime/configuration.h"
 #include "runtime/platform/dynamic_library.h"
 #include "runtime/platform/folders.h"
@@ -55,22 +54,6 @@ PluginChoice ReadConfigurationFile(const path& name) {
     return {library, ReadEntry(file, "Options: ", "option string")};
 }
 
-const DUNEX_CONFIG_MODULE_T& LoadPlugin(const std::string& name) {
-    constexpr const char* kTable = "Dunex_Config_Module_V1";
-    void* const library = DynLib_Open(name);
-    if (!library) {
-        const std::string reason = DynLib_ErrorText();
-        throw ZOLT::IOException(Here(), "Failed to load configuration dll '" + name + "' due to: " +
-                                            (reason.empty() ? "No error description" : reason));
-    }
-    const void* const table = DynLib_Symbol(library, kTable);
-    if (!table) {
-        DynLib_Close(library);
-        throw ZOLT::IOException(Here(), "The DLL '" + name + "' does not export the capsule: " + kTable);
-    }
-    return *static_cast<const DUNEX_CONFIG_MODULE_T*>(table);
-}
-
 Config* configuration = nullptr;  // never freed: hosts may call until their very end
 
 }  // namespace
@@ -79,7 +62,8 @@ void LoadConfiguration(const std::string& fileName) {
     if (configuration) return;
     const path file = FindConfigurationFile(fileName.empty() ? "configuration.txt" : fileName);
     const PluginChoice choice = ReadConfigurationFile(file);
-    configuration = new ConfigImpl(LoadPlugin(choice.library), choice.options);
+    const void* const plugin = FindInLibrary(choice.library, "Dunex_Config_Module_V1");
+    configuration = new Config(*static_cast<const DUNEX_CONFIG_MODULE_T*>(plugin), choice.options);
 }
 
 Config& GetConfiguration() {

@@ -43,16 +43,15 @@ void ExportDefaultVariables(const boost::filesystem::path& file) {
     Config& settings = GetConfiguration();
     XmlWriter document;
     document.StartElement("DefaultVariables");
-    const auto variable = settings.CreateIterator(ConfigKeys::kDefaultValues);
-    while (variable && variable->Next()) {
-        const std::string name = variable->GetKey().LeafName();
+    for (ConfigIterator variable = settings.CreateIterator(ConfigKeys::kDefaultValues); variable.Next();) {
+        const std::string name = variable.GetKey().LeafName();
         // A reader takes what stands in front of a colon for a prefix.
         if (xmlValidateNCName(reinterpret_cast<const xmlChar*>(name.c_str()), 0) != 0) {
             Log_Write("Default variable '%s' is not exported: its name is no XML name", name.c_str());
             continue;
         }
         document.StartElement(name);
-        document.WriteAttribute("value", GetConfigString(settings, variable->GetKey(), ""));
+        document.WriteAttribute("value", GetConfigString(settings, variable.GetKey(), ""));
         document.EndElement();
     }
     WriteWholeFile(file, document.Finish());

@@ -7,13 +7,13 @@
 #include <filesystem>
 #include <memory>
 #include <optional>
+#include <system_error>
 
 #include <boost/filesystem/operations.hpp>
 
-#include "runtime/error_source.h"
 #include "runtime/platform/file_lock.h"
 #include "runtime/platform/folders.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 
 namespace fs = boost::filesystem;
 
@@ -33,7 +33,7 @@ using OpenFile = std::unique_ptr<std::FILE, CloseFile>;
 
 /// For a failed function of the C library: "fopen() failed <name>. Permission denied".
 ZOLT::IOException FileError(const SourceLocation& place, const std::string& function, const fs::path& file) {
-    return {place, function + " failed <" + file.string() + ">. " + ErrorSource::FromErrno().text};
+    return {place, function + " failed <" + file.string() + ">. " + std::generic_category().message(errno)};
 }
 
 std::string ReadAll(const fs::path& path) {

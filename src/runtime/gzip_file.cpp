@@ -7,18 +7,18 @@
 #include <boost/filesystem/operations.hpp>
 #include <zlib.h>
 
-#include "runtime/error_source.h"
 #include "runtime/files.h"
 #include "runtime/platform/file_mapping.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 
 namespace fs = boost::filesystem;
 
+void CloseGzip::operator()(gzFile_s* file) const {
+    gzclose(file);
+}
+
 namespace {
 
-struct CloseGzip {
-    void operator()(gzFile file) const { gzclose(file); }
-};
 using OpenGzip = std::unique_ptr<gzFile_s, CloseGzip>;
 
 OpenGzip Open(const fs::path& file, const char* mode) {
@@ -31,11 +31,7 @@ OpenGzip Open(const fs::path& file, const char* mode) {
 
 GzipReader::GzipReader(const fs::path& source) : source_(source) {
     RequireFile(source);
-    file_.reset(Open(source, "rb").release());
-}
-
-void GzipReader::Close::operator()(gzFile_s* file) const {
-    gzclose(file);
+    file_ = Open(source, "rb");
 }
 
 std::string_view GzipReader::Next() {

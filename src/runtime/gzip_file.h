@@ -9,6 +9,9 @@
 #include <dunex/internal_exception.h>
 
 struct gzFile_s;
+struct CloseGzip {
+    void operator()(gzFile_s* file) const;
+};
 
 struct DamagedGzipFileType {};
 using DamagedGzipFile = ZOLT::DerivedException<DamagedGzipFileType>;
@@ -25,13 +28,9 @@ public:
     std::string_view Next();
 
 private:
-    struct Close {
-        void operator()(gzFile_s* file) const;
-    };
-
     const boost::filesystem::path source_;
-    std::unique_ptr<gzFile_s, Close> file_;  // null after the end
-    bool isSound_ = false;                   // known at the end
+    std::unique_ptr<gzFile_s, CloseGzip> file_;  // null after the end
+    bool isSound_ = false;                       // known at the end
     std::array<char, 1 << 16> piece_;
 };
 

@@ -2,17 +2,9 @@
 
 #include <utility>
 
-#include "runtime/error_source.h"
 #include "runtime/log.h"
 
 namespace ZOLT {
-namespace {
-
-std::string JoinTexts(const std::string& message, const std::string& source) {
-    return message.empty() || source.empty() ? message + source : message + ": " + source;
-}
-
-}  // namespace
 
 /// What all copies of an exception share. The texts of the place may have been made for it alone.
 class Exception::Info {
@@ -38,10 +30,6 @@ private:
 
 Exception::Exception(const SourceLocation& location, const std::string& message, const Exception& cause)
     : info_(std::make_shared<Info>(location, message, cause.info_)) {}
-
-Exception::Exception(const SourceLocation& location, const ErrorSource& source, const std::string& message,
-                     const Exception& cause)
-    : Exception(location, JoinTexts(message, source.text), cause) {}
 
 const char* Exception::what() const noexcept {
     return info_ ? info_->Message() : "No error";

@@ -3,16 +3,17 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <cstdarg>
 #include <cstdio>
 #include <ctime>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <system_error>
 #include <utility>
 
 #include <boost/interprocess/exceptions.hpp>
 
-#include "runtime/error_source.h"
 #include "runtime/platform/file_lock.h"
 #include "runtime/platform/process_info.h"
 #include "runtime/text_codec.h"
@@ -103,7 +104,7 @@ void Complain(const std::string& message) {
 
 /// The format takes the file's name and the error text.
 void Complain(const char* format, const std::string& file, int errorNumber) {
-    const std::string error = ErrorSource::FromErrno(errorNumber).text;
+    const std::string error = std::generic_category().message(errorNumber);
     Complain(Format(format, file.c_str(), Format("(errno=%2d): %s ", errorNumber, error.c_str()).c_str()));
 }
 
@@ -174,7 +175,9 @@ int UseFile(const std::string& file) try {
 }  // namespace
 
 int Log_Init(const char* moduleId, const char* file, unsigned maximumSize, int maximumNumber) {
-    Log_SetModuleId(moduleId);
+    const std::string_view id = moduleId;
+    const std::string_view name = id.substr(id.rfind('/') + 1);
+    TheLog().moduleId = name.empty() ? "(no moduleid)" : name;
     TheLog().maximumSize = maximumSize;
     TheLog().maximumNumber = maximumNumber;
     TheLog().nextNumber = 0;
@@ -189,12 +192,6 @@ int Log_SetFile(const char* file) {
     return kCannotOpen;
 }
 
-void Log_SetModuleId(const char* moduleId) {
-    const std::string_view text = moduleId;
-    const std::string_view name = text.substr(text.rfind('/') + 1);
-    TheLog().moduleId = name.empty() ? "(no moduleid)" : name;
-}
-
 void Log_Suspend() {
     TheLog().suspended = true;
 }
@@ -203,18 +200,14 @@ void Log_Resume() {
     TheLog().suspended = false;
 }
 
-int Log_WriteV(const char* format, std::va_list arguments) {
+int Log_Write(const char* format, ...) {
     if (TheLog().suspended) return 0;
     if (TheLog().file.empty()) UseFile(kDefaultFile);
-    return Write(FormatV(format, arguments));
-}
-
-int Log_Write(const char* format, ...) {
     std::va_list arguments;
     va_start(arguments, format);
-    const int status = Log_WriteV(format, arguments);
+    const std::string message = FormatV(format, arguments);
     va_end(arguments);
-    return status;
+    return Write(message);
 }
 
 int Log_WriteAt(const SourceLocation& place, const char* format, ...) {

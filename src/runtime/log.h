@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdarg>
-
 #include <dunex/internal_exception.h>
 
 // The log of the process: one file that all processes on the machine may share. A call returns when its text
@@ -13,7 +11,6 @@ int Log_Init(const char* moduleId, const char* file, unsigned maximumSize, int m
 /// Writes one message, with a format as for printf. Returns 0, or -10203 or -10205 when it is not on disk. A
 /// text that is not a literal goes through "%s".
 int Log_Write(const char* format, ...);
-int Log_WriteV(const char* format, std::va_list arguments);
 
 /// Log_Write with the place in front: "file revision line: message".
 int Log_WriteAt(const SourceLocation& place, const char* format, ...);
@@ -23,4 +20,3 @@ void Log_Suspend();
 void Log_Resume();
 
 int Log_SetFile(const char* file);
-void Log_SetModuleId(const char* moduleId);

@@ -1,12 +1,12 @@
 #include "runtime/mtf_namespace.h"
 
+#include <string>
 #include <vector>
 
 #include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/join.hpp>
 #include <boost/algorithm/string/split.hpp>
 
-#include <dunex/identifiers.h>
 #include <dunex/internal_exception.h>
 
 #include "runtime/regex.h"
@@ -44,52 +44,30 @@ const Layout* FindLayout(const std::vector<std::string>& parts) {
     }
 }
 
-std::string JoinStringsExcept(std::vector<std::string> parts, std::size_t index,
-                              const std::string& separator) {
-    parts.erase(parts.begin() + static_cast<std::ptrdiff_t>(index));
-    return boost::join(parts, separator);
-}
-
 }  // namespace
 
-bool ParseMtfNamespace(const std::string& text, MtfNamespace& parts) {
-    std::vector<std::string> split;
-    boost::split(split, text, boost::is_any_of(":"));
-    const Layout* const layout = FindLayout(split);
-    if (!layout) return false;
+using Dunex::Engine::SchemaReference;
 
-    parts.base = JoinStringsExcept(split, layout->name, ":");
-    parts.version = split[layout->version];
-    parts.name = split[layout->name];
-    parts.organization = split[layout->organization];
-    parts.messageType = split[layout->messageType];
-    parts.standard = split[layout->standard];
-    return true;
+std::optional<SchemaReference> ReadMtfNamespace(std::string_view text) {
+    std::vector<std::string> parts;
+    boost::split(parts, text, boost::is_any_of(":"));
+    const Layout* const layout = FindLayout(parts);
+    if (!layout) return std::nullopt;
+
+    SchemaReference result;
+    result.targetNamespace = text;
+    result.version = parts[layout->version];
+    result.messageName = parts[layout->name];
+    result.organization = parts[layout->organization];
+    result.messageType = parts[layout->messageType];
+    result.standard = parts[layout->standard];
+    parts.erase(parts.begin() + static_cast<std::ptrdiff_t>(layout->name));
+    result.baseNamespace = boost::join(parts, ":");
+    return result;
 }
 
-bool NamespaceMatchesStandard(const std::string& text, const std::string& candidate, const std::string& name,
-                              const std::string& organization, const std::string& version,
-                              const std::string& standard) {
-    if (candidate.find("urn:mtf:") != std::string::npos) return candidate == text;
-
-    MtfNamespace parts;
-    ParseMtfNamespace(text + ":" + name, parts);
-    return parts.organization == organization && parts.version == version && parts.standard == standard;
+SchemaReference::SchemaReference(const std::string& xmlNamespace) {
+    const std::optional<SchemaReference> known = ReadMtfNamespace(xmlNamespace);
+    if (!known) throw ZOLT::Exception(Here(), "Unrecognized target namespace format: " + xmlNamespace);
+    *this = *known;
 }
-
-namespace Dunex::Engine {
-
-SchemaReference::SchemaReference(const std::string& xmlNamespace) : targetNamespace(xmlNamespace) {
-    MtfNamespace parts;
-    if (!ParseMtfNamespace(xmlNamespace, parts)) {
-        throw ZOLT::Exception(Here(), "Unrecognized target namespace format: " + xmlNamespace);
-    }
-    baseNamespace = parts.base;
-    organization = parts.organization;
-    messageType = parts.messageType;
-    standard = parts.standard;
-    version = parts.version;
-    messageName = parts.name;
-}
-
-}  // namespace Dunex::Engine

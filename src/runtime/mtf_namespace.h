@@ -1,20 +1,10 @@
 #pragma once
 
-#include <string>
+#include <optional>
+#include <string_view>
 
-/// The parts of the namespace that names a message standard, or one of its messages.
-struct MtfNamespace {
-    std::string base;  ///< without the name
-    std::string version;
-    std::string name;
-    std::string organization;
-    std::string messageType;
-    std::string standard;
-};
+#include <dunex/identifiers.h>
 
-/// False, and nothing assigned, when the namespace has none of the known forms.
-bool ParseMtfNamespace(const std::string& text, MtfNamespace& parts);
-
-bool NamespaceMatchesStandard(const std::string& text, const std::string& candidate, const std::string& name,
-                              const std::string& organization, const std::string& version,
-                              const std::string& standard);
+/// What the namespace of a message standard, or of one of its messages, says. None when it has none of the
+/// known forms.
+std::optional<Dunex::Engine::SchemaReference> ReadMtfNamespace(std::string_view text);

@@ -6,8 +6,7 @@
 #include <boost/interprocess/exceptions.hpp>
 #include <boost/lexical_cast/bad_lexical_cast.hpp>
 
-#include "runtime/error_source.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 
 void RethrowAsOwn() {
     try {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <chrono>
-#include <memory>
+#include <optional>
 #include <string>
 
 #include "runtime/platform/file_lock.h"
@@ -16,11 +16,11 @@ public:
     ScopedExclusiveFileLock& operator=(const ScopedExclusiveFileLock&) = delete;
     ~ScopedExclusiveFileLock();
 
-    bool TryLock();
+    bool TryLock() { return LockWithin(std::chrono::milliseconds(0)); }
     bool LockWithin(std::chrono::milliseconds patience);
 
 private:
     std::string lockFile_;
-    std::unique_ptr<FileLock> lock_;
+    std::optional<FileLock> lock_;
     bool held_ = false;
 };

@@ -8,17 +8,13 @@ std::string Fill(std::size_t width, std::string_view text, char fill) {
 
 }  // namespace
 
-std::string PadLeft(std::size_t width, std::string_view text, char fill) {
-    return Fill(width, text, fill).append(text);
-}
-
 std::string PadLeftWithZeros(std::size_t width, std::string_view text) {
     const std::string_view sign = text.substr(0, text.starts_with('-') ? 1 : 0);
     return std::string(sign) + Fill(width, text, '0').append(text.substr(sign.size()));
 }
 
 std::string PadLeftWithBlanks(std::size_t width, std::string_view text) {
-    return PadLeft(width, text, ' ');
+    return Fill(width, text, ' ').append(text);
 }
 
 std::string PadRightWithBlanks(std::size_t width, std::string_view text) {

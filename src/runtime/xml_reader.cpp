@@ -3,36 +3,10 @@
 #include <limits>
 #include <stdexcept>
 
-#include <libxml/tree.h>
-#include <libxml/xmlreader.h>
-
 #include "runtime/files.h"
 #include "runtime/source_location.h"
 #include "runtime/text_codec.h"
-#include "runtime/xml_extent.h"
 #include "runtime/xml_guard.h"
-
-struct XmlReader::State {
-    /// Hands libxml2 nothing with which it could be busy for long: the text seems to end there.
-    State(std::string_view text, const char* file, int options, XmlDeclarations declarations) {
-        text = text.substr(0, MeasureXml(text, declarations).readable);
-        if (text.empty() || text.size() > std::numeric_limits<int>::max()) return;
-        const XmlSilence quiet;
-        reader = xmlReaderForMemory(text.data(), static_cast<int>(text.size()), file, nullptr, options);
-        open = reader != nullptr;
-    }
-    State(const State&) = delete;
-    State& operator=(const State&) = delete;
-    ~State() { xmlFreeTextReader(reader); }
-
-    static void Report(void* reader, const char* message, xmlParserSeverities, xmlTextReaderLocatorPtr) {
-        static_cast<XmlReader*>(reader)->OnError(message);
-    }
-
-    xmlTextReaderPtr reader = nullptr;
-    bool open = false;  // false again after a read error
-    XmlNodes nodes = XmlNodes::Contents;
-};
 
 namespace {
 
@@ -42,8 +16,8 @@ std::string_view View(const xmlChar* text) {
     return text ? std::string_view(reinterpret_cast<const char*>(text)) : std::string_view();
 }
 
-const xmlChar* XmlText(const std::string& text) {
-    return reinterpret_cast<const xmlChar*>(text.c_str());
+const xmlChar* XmlText(const char* text) {
+    return reinterpret_cast<const xmlChar*>(text);
 }
 
 std::string TakeText(xmlChar* text) {
@@ -56,11 +30,6 @@ std::string ContentOf(const boost::filesystem::path& file) try {
     return ReadFileContents(file);
 } catch (const ZOLT::Exception&) {
     return {};
-}
-
-const xmlNode* TextNode(xmlTextReaderPtr reader) {
-    const xmlNode* const node = xmlTextReaderCurrentNode(reader);
-    return node && node->type == XML_TEXT_NODE ? node : nullptr;
 }
 
 bool IsBlank(const xmlNode& text) {
@@ -76,134 +45,84 @@ bool IsPassedOver(xmlTextReaderPtr reader) {
 
 }  // namespace
 
-XmlReader::XmlReader(std::string_view text, XmlNodes nodes)
-    : state_(std::make_unique<State>(text, nullptr, XML_PARSE_NOCDATA, XmlDeclarations::Refused)) {
-    state_->nodes = nodes;
-    if (state_->open) xmlTextReaderSetErrorHandler(state_->reader, &State::Report, this);
+XmlReader::XmlReader(std::string_view text, XmlNodes nodes) : nodes_(nodes) {
+    Open(text, nullptr, XML_PARSE_NOCDATA, XmlDeclarations::Refused);
 }
 
-XmlReader::XmlReader(const boost::filesystem::path& file)
-    : content_(ContentOf(file)),
-      state_(std::make_unique<State>(content_, file.c_str(),
-                                     XML_PARSE_NOENT | XML_PARSE_NOBLANKS | XML_PARSE_NOCDATA,
-                                     XmlDeclarations::Admitted)) {
-    if (state_->open) xmlTextReaderSetErrorHandler(state_->reader, &State::Report, this);
+XmlReader::XmlReader(const boost::filesystem::path& file) : content_(ContentOf(file)) {
+    Open(content_, file.c_str(), XML_PARSE_NOENT | XML_PARSE_NOBLANKS | XML_PARSE_NOCDATA,
+         XmlDeclarations::Admitted);
 }
 
-XmlReader::~XmlReader() = default;
-
-bool XmlReader::IsOpen() const {
-    return state_->open;
+/// Hands libxml2 nothing with which it could be busy for long: the text seems to end there.
+void XmlReader::Open(std::string_view text, const char* file, int options, XmlDeclarations declarations) {
+    text = text.substr(0, MeasureXml(text, declarations).readable);
+    if (text.empty() || text.size() > std::numeric_limits<int>::max()) return;
+    const XmlSilence quiet;
+    reader_.reset(xmlReaderForMemory(text.data(), static_cast<int>(text.size()), file, nullptr, options));
+    isOpen_ = reader_ != nullptr;
+    const auto report = [](void* self, const char* message, xmlParserSeverities, xmlTextReaderLocatorPtr) {
+        static_cast<XmlReader*>(self)->OnError(message);
+    };
+    if (isOpen_) xmlTextReaderSetErrorHandler(reader_.get(), report, this);
 }
-
-void XmlReader::OnError(const char*) {}
 
 bool XmlReader::Read() {
-    if (!state_->open) return false;
+    if (!isOpen_) return false;
 
     const XmlGuard guard;
     const XmlSilence quiet;
     int result;
     do {
-        result = xmlTextReaderRead(state_->reader);
-    } while (result == 1 && state_->nodes == XmlNodes::Contents && IsPassedOver(state_->reader));
-    if (result < 0) state_->open = false;
+        result = xmlTextReaderRead(reader_.get());
+    } while (result == 1 && nodes_ == XmlNodes::Contents && IsPassedOver(reader_.get()));
+    if (result < 0) isOpen_ = false;
     return result == 1;
 }
 
 std::string_view XmlReader::NameView() const {
-    return View(xmlTextReaderConstName(state_->reader));
+    return View(xmlTextReaderConstName(reader_.get()));
 }
 
 std::string_view XmlReader::LocalNameView() const {
-    return View(xmlTextReaderConstLocalName(state_->reader));
+    return View(xmlTextReaderConstLocalName(reader_.get()));
 }
 
 std::string_view XmlReader::ValueView() const {
-    return View(xmlTextReaderConstValue(state_->reader));
-}
-
-std::string XmlReader::GetLocalName() const {
-    return std::string(LocalNameView());
+    return View(xmlTextReaderConstValue(reader_.get()));
 }
 
 std::string XmlReader::GetNamespaceUri() const try {
-    return ValidUtf8(UriUnescape(View(xmlTextReaderConstNamespaceUri(state_->reader))));
+    return ValidUtf8(UriUnescape(View(xmlTextReaderConstNamespaceUri(reader_.get()))));
 } catch (const std::runtime_error& malformed) {
     throw ZOLT::Exception(Here(), malformed.what());
 }
 
 std::string XmlReader::GetAttribute(const std::string& name) const {
-    return TakeText(xmlTextReaderGetAttribute(state_->reader, XmlText(name)));
-}
-
-std::string XmlReader::GetAttributeNs(const std::string& localName, const std::string& namespaceUri) const {
-    return TakeText(xmlTextReaderGetAttributeNs(state_->reader, XmlText(localName), XmlText(namespaceUri)));
-}
-
-bool XmlReader::HasAttribute(const std::string& name) const {
-    return !GetAttribute(name).empty();
-}
-
-int XmlReader::GetAttributeCount() const {
-    return xmlTextReaderAttributeCount(state_->reader);
+    return TakeText(xmlTextReaderGetAttribute(reader_.get(), XmlText(name.c_str())));
 }
 
 std::string XmlReader::FindAttribute(const std::string& name) const {
-    const xmlNode* node = state_->open ? xmlTextReaderCurrentNode(state_->reader) : nullptr;
+    const xmlNode* node = isOpen_ ? xmlTextReaderCurrentNode(reader_.get()) : nullptr;
     for (; node && node->type != XML_DOCUMENT_NODE; node = node->parent) {
         if (node->type != XML_ELEMENT_NODE) continue;
-        std::string value = TakeText(xmlGetNoNsProp(const_cast<xmlNode*>(node), XmlText(name)));
+        std::string value = TakeText(xmlGetNoNsProp(const_cast<xmlNode*>(node), XmlText(name.c_str())));
         if (!value.empty()) return value;
     }
     return "";
 }
 
 int XmlReader::GetLine() const {
-    const xmlNode* const node = state_->open ? xmlTextReaderCurrentNode(state_->reader) : nullptr;
-    return node ? static_cast<int>(xmlGetLineNo(node)) : xmlTextReaderGetParserLineNumber(state_->reader);
-}
-
-int XmlReader::GetDepth() const {
-    return xmlTextReaderDepth(state_->reader);
+    const xmlNode* const node = isOpen_ ? xmlTextReaderCurrentNode(reader_.get()) : nullptr;
+    return node ? static_cast<int>(xmlGetLineNo(node)) : xmlTextReaderGetParserLineNumber(reader_.get());
 }
 
 bool XmlReader::IsNil() const {
-    return GetAttributeNs("nil", "http://www.w3.org/2001/XMLSchema-instance") == "true";
-}
-
-bool XmlReader::IsStartElement() const {
-    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_ELEMENT;
-}
-
-bool XmlReader::IsStartElementNamed(std::string_view name) const {
-    return IsStartElement() && LocalNameView() == name;
-}
-
-bool XmlReader::IsEndElement() const {
-    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_END_ELEMENT;
-}
-
-bool XmlReader::IsEndElementNamed(std::string_view name) const {
-    return IsEndElement() && LocalNameView() == name;
-}
-
-bool XmlReader::IsEmptyElement() const {
-    return xmlTextReaderIsEmptyElement(state_->reader) == 1;
-}
-
-bool XmlReader::IsProcessingInstruction() const {
-    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_PROCESSING_INSTRUCTION;
-}
-
-bool XmlReader::IsEntity() const {
-    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_ENTITY_REFERENCE;
-}
-
-bool XmlReader::IsComment() const {
-    return xmlTextReaderNodeType(state_->reader) == XML_READER_TYPE_COMMENT;
+    constexpr char kInstance[] = "http://www.w3.org/2001/XMLSchema-instance";
+    return TakeText(xmlTextReaderGetAttributeNs(reader_.get(), XmlText("nil"), XmlText(kInstance))) == "true";
 }
 
 bool XmlReader::IsText() const {
-    return TextNode(state_->reader) != nullptr;
+    const xmlNode* const node = xmlTextReaderCurrentNode(reader_.get());
+    return node && node->type == XML_TEXT_NODE;
 }

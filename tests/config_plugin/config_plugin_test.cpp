@@ -15,12 +15,12 @@
 
 #include "full_disk.h"
 #include "own_settings.h"
-#include "runtime/config_impl.h"
+#include "runtime/configuration.h"
 #include "runtime/log.h"
 #include "runtime/platform/dynamic_library.h"
 #include "runtime/temporary_directory.h"
 
-// The file-backed settings as the engine sees them. An object of ConfigImpl stands for a process: it has its
+// The file-backed settings as the engine sees them. An object of Config stands for a process: it has its
 // own cache and its own view of the files.
 
 namespace {
@@ -32,8 +32,8 @@ using testing::HasSubstr;
 using testing::ThrowsMessage;
 
 const DUNEX_CONFIG_MODULE_T& RealPlugin() {
-    static void* const library = DynLib_Open(DUNEX_CONFIG_PLUGIN);
-    return *static_cast<const DUNEX_CONFIG_MODULE_T*>(DynLib_Symbol(library, "Dunex_Config_Module_V1"));
+    static const void* const table = FindInLibrary(DUNEX_CONFIG_PLUGIN, "Dunex_Config_Module_V1");
+    return *static_cast<const DUNEX_CONFIG_MODULE_T*>(table);
 }
 
 /// The engine never closes its settings: the tests do, for what they have opened.
@@ -64,7 +64,7 @@ protected:
         opened.clear();
     }
 
-    ConfigImpl Open() const { return {Plugin(), folder_.string()}; }
+    Config Open() const { return {Plugin(), folder_.string()}; }
 
     static std::string Content(const path& file) {
         std::ostringstream content;
@@ -88,33 +88,33 @@ TEST_F(SettingsTest, WhatOneProcessWroteTheNextReads) {
                                  "text",      "node"};
     const std::string paths[] = {"Engine/a b.CLASS", "Engine/a=b", "#x", " y ", "a\\b/c\n", "z"};
 
-    ConfigImpl writer = Open();
+    Config writer = Open();
     for (const std::string& name : paths) {
         for (const std::string& text : texts) {
             writer.SetString(Key(name), text);
-            EXPECT_EQ(Open().GetString(Key(name), true), text);
+            EXPECT_EQ(Open().GetString(Key(name), "missing"), text);
         }
     }
     writer.SetInt(Key("n"), -2147483647 - 1);
     writer.SetNoValue(Key("node"));
     writer.SetString({ConfigScope::Personal, "n"}, "mine");
 
-    ConfigImpl reader = Open();
-    for (const std::string& name : paths) EXPECT_EQ(reader.GetString(Key(name), true), "node") << name;
-    EXPECT_EQ(reader.GetInt(Key("n"), true), -2147483647 - 1);
+    Config reader = Open();
+    for (const std::string& name : paths) EXPECT_EQ(reader.GetString(Key(name), ""), "node") << name;
+    EXPECT_EQ(reader.GetInt(Key("n"), -1), -2147483647 - 1);
     EXPECT_EQ(reader.GetType(Key("node")), DUNEX_CONFIG_NODE);
-    EXPECT_EQ(reader.GetString({ConfigScope::Personal, "n"}, true), "mine");
+    EXPECT_EQ(reader.GetString({ConfigScope::Personal, "n"}, ""), "mine");
 }
 
 TEST_F(SettingsTest, KeysFormATree) {
-    ConfigImpl config = Open();
+    Config config = Open();
     for (const char* name : {"top/b/x", "top/a", "top/b!", "top/b/y/z", "topic"}) config.SetInt(Key(name), 1);
 
     std::vector<std::string> keys;
-    for (const auto children = config.CreateIterator(Key("top")); children->Next();) {
-        keys.push_back(children->GetKey().Path() + (children->HasChildren() ? "/" : ""));
-        const auto below = children->GetChildren();
-        while (below->Next()) keys.push_back(below->GetKey().Path());
+    for (ConfigIterator children = config.CreateIterator(Key("top")); children.Next();) {
+        keys.push_back(children.GetKey().Path() + (children.HasChildren() ? "/" : ""));
+        ConfigIterator below = children.GetChildren();
+        while (below.Next()) keys.push_back(below.GetKey().Path());
     }
     EXPECT_THAT(keys, ElementsAre("top/a", "top/b/", "top/b/x", "top/b/y", "top/b!"));
     EXPECT_EQ(config.GetType(Key("top")), DUNEX_CONFIG_NODE);
@@ -135,10 +135,10 @@ TEST_F(SettingsTest, AFileEditedByHandKeepsWhatPeopleWrote) {
                               "what is this?\n"
                               "a/twice = number 1\n";
     WriteFile(lines + "a/twice = number 2");
-    ConfigImpl config = Open();
-    EXPECT_EQ(config.GetString(Key("a/text"), true), "with blanks");
+    Config config = Open();
+    EXPECT_EQ(config.GetString(Key("a/text"), ""), "with blanks");
     EXPECT_FALSE(config.Exists(Key("a/number")));
-    EXPECT_EQ(config.GetInt(Key("a/twice"), true), 2);
+    EXPECT_EQ(config.GetInt(Key("a/twice"), -1), 2);
     EXPECT_THAT(Content(root_ / "log"), HasSubstr("shared.conf: this is no setting: what is this?\n"));
 
     config.SetInt(Key("a/twice"), 3);
@@ -149,23 +149,23 @@ TEST_F(SettingsTest, AFileEditedByHandKeepsWhatPeopleWrote) {
 }
 
 TEST_F(SettingsTest, ANewFolderHoldsPlacesForTheEnginesFiles) {
-    ConfigImpl config = Open();
+    Config config = Open();
     EXPECT_EQ(status(folder_).permissions(), boost::filesystem::owner_all);
-    EXPECT_EQ(config.GetString(ConfigKeys::kLogFile, true), (folder_ / "log/dunex.log").string());
-    for (const ConfigKey& key :
+    EXPECT_EQ(config.GetString(ConfigKeys::kLogFile, ""), (folder_ / "log/dunex.log").string());
+    for (const char* const key :
          {ConfigKeys::kZoltData, ConfigKeys::kZoltHome, ConfigKeys::kDocPath, ConfigKeys::kEditorFolder,
           ConfigKeys::kDatabasePath, ConfigKeys::kSchemaPath}) {
-        const path place = config.GetString(key, true);
+        const path place = config.GetString(key, "");
         EXPECT_TRUE(place.is_absolute() && is_directory(place) && place.parent_path() == folder_) << place;
     }
     EXPECT_TRUE(is_directory(folder_ / "log"));
 
     config.SetString(ConfigKeys::kDocPath, "/elsewhere");
-    EXPECT_EQ(Open().GetString(ConfigKeys::kDocPath, true), "/elsewhere");
+    EXPECT_EQ(Open().GetString(ConfigKeys::kDocPath, ""), "/elsewhere");
 
     for (const std::string& damaged : {std::string(), std::string(500, '\0')}) {
         WriteFile(damaged);
-        EXPECT_EQ(Open().GetString(ConfigKeys::kSchemaPath, true), (folder_ / "schemas").string());
+        EXPECT_EQ(Open().GetString(ConfigKeys::kSchemaPath, ""), (folder_ / "schemas").string());
     }
 }
 
@@ -185,8 +185,8 @@ TEST_F(SettingsTest, TheOptionsNameTheFolder) {
     for (const auto& test : cases) {
         setenv("HOME", test.home.c_str(), 1);
         setenv("XDG_DATA_HOME", test.data.c_str(), 1);
-        ConfigImpl config(Plugin(), test.options);
-        EXPECT_EQ(config.GetString(ConfigKeys::kSchemaPath, true), (test.folder / "schemas").string());
+        Config config(Plugin(), test.options);
+        EXPECT_EQ(config.GetString(ConfigKeys::kSchemaPath, ""), (test.folder / "schemas").string());
     }
     remove_all(beside);
 }
@@ -197,12 +197,11 @@ TEST_F(SettingsTest, AFolderThatCannotBeUsedIsAFailure) {
     EXPECT_THAT(Content(root_ / "log"), HasSubstr("Not a directory"));
     remove(folder_);
 
-    ConfigImpl config = Open();
+    Config config = Open();
     remove(folder_ / "shared.conf");
     create_directory(folder_ / "shared.conf");
     EXPECT_THAT([&] { config.SetInt(Key("n"), 1); }, ThrowsMessage<ZOLT::IOException>(HasSubstr("Shared:n")));
-    EXPECT_THAT([&] { config.GetInt(Key("m"), false); },
-                ThrowsMessage<ZOLT::IOException>(HasSubstr("Shared:m")));
+    EXPECT_THAT([&] { config.GetInt(Key("m"), 0); }, ThrowsMessage<ZOLT::IOException>(HasSubstr("Shared:m")));
 }
 
 template <class Work> pid_t InChild(Work work) {
@@ -218,7 +217,7 @@ TEST_F(SettingsTest, AKilledWriterLeavesOldOrNewSettings) {
     Open().SetString(Key("kept"), "kept");
     for (int round = 0; round < 40; ++round) {
         const pid_t writer = InChild([&] {
-            ConfigImpl config = Open();
+            Config config = Open();
             for (char c = 'a';; c = c == 'z' ? 'a' : static_cast<char>(c + 1)) {
                 config.SetString(Key("long"), std::string(100'000, c));
             }
@@ -227,24 +226,24 @@ TEST_F(SettingsTest, AKilledWriterLeavesOldOrNewSettings) {
         kill(writer, SIGKILL);
         waitpid(writer, nullptr, 0);
 
-        ConfigImpl config = Open();
+        Config config = Open();
         EXPECT_FALSE(exists(folder_ / "shared.conf.new"));
-        EXPECT_EQ(config.GetString(Key("kept"), true), "kept");
-        const std::string text = config.GetString(Key("long"), false);
+        EXPECT_EQ(config.GetString(Key("kept"), ""), "kept");
+        const std::string text = config.GetString(Key("long"), "");
         EXPECT_EQ(text, text.empty() ? "" : std::string(100'000, text[0]));
         config.SetInt(Key("next writer"), round);
     }
 }
 
 TEST_F(SettingsTest, AFullDiskKeepsTheOldSettings) {
-    ConfigImpl config = Open();
+    Config config = Open();
     config.SetString(Key("kept"), "kept");
     {
         const FullDisk disk(10'000);
         EXPECT_THROW(config.SetString(Key("kept"), std::string(20'000, 'x')), ZOLT::IOException);
     }
     EXPECT_FALSE(exists(folder_ / "shared.conf.new"));
-    EXPECT_EQ(Open().GetString(Key("kept"), true), "kept");
+    EXPECT_EQ(Open().GetString(Key("kept"), ""), "kept");
 }
 
 TEST_F(SettingsTest, WritersAtTheSameTimeLoseNothing) {
@@ -252,7 +251,7 @@ TEST_F(SettingsTest, WritersAtTheSameTimeLoseNothing) {
     std::vector<pid_t> writers;
     for (int writer = 0; writer < kWriters; ++writer) {
         writers.push_back(InChild([&] {
-            ConfigImpl config = Open();
+            Config config = Open();
             for (int i = 0; i < kSettings; ++i) {
                 config.SetInt(Key("w" + std::to_string(writer) + "/" + std::to_string(i)), i);
             }
@@ -260,10 +259,10 @@ TEST_F(SettingsTest, WritersAtTheSameTimeLoseNothing) {
     }
     for (const pid_t writer : writers) waitpid(writer, nullptr, 0);
 
-    ConfigImpl config = Open();
+    Config config = Open();
     for (int i = 0; i < kWriters * kSettings; ++i) {
         const std::string name = "w" + std::to_string(i / kSettings) + "/" + std::to_string(i % kSettings);
-        EXPECT_EQ(config.GetInt(Key(name), true), i % kSettings);
+        EXPECT_EQ(config.GetInt(Key(name), -1), i % kSettings);
     }
 }
 

@@ -57,8 +57,8 @@ TEST_F(DefaultVariables, GoFromOneSiteToAnotherAndDoNotReplaceWhatIsSetThere) {
 
     ImportDefaultVariables(
         Write("<DefaultVariables><HutName value='A'/><HutSquare value='B'/></DefaultVariables>"));
-    EXPECT_EQ(settings.GetString(key("HutName"), true), "MINE");
-    EXPECT_EQ(settings.GetString(key("HutSquare"), true), "B");
+    EXPECT_EQ(settings.GetString(key("HutName"), ""), "MINE");
+    EXPECT_EQ(settings.GetString(key("HutSquare"), ""), "B");
 
     settings.SetString(key("Owner"), "<Ærø & \"Sons\">");
     settings.SetString(key("no name"), "1");  // would end the file for every reader

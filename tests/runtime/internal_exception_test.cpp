@@ -7,7 +7,6 @@
 #include <gmock/gmock.h>
 
 #include "log_file.h"
-#include "runtime/error_source.h"
 #include "runtime/report.h"
 
 namespace {
@@ -17,20 +16,13 @@ using ZOLT::Exception;
 
 constexpr SourceLocation kPlace{"a.cpp", "$Revision: 1 $", 12};
 
-TEST(InternalException, JoinsItsMessageAndTheSourceOfTheError) {
-    const ErrorSource source = {"No such file"};
-    EXPECT_STREQ(Exception().what(), "No error");
-    EXPECT_STREQ(Exception(kPlace, source, "Cannot open").what(), "Cannot open: No such file");
-    EXPECT_STREQ(Exception(kPlace, source, "").what(), "No such file");
-    EXPECT_STREQ(Exception(kPlace, ErrorSource(), "Cannot open").what(), "Cannot open");
-}
-
 TEST(InternalException, LogsTheDeepestCauseFirst) {
     const LogFile log;
     const Exception deepest(kPlace, "100%s");
     const Exception middle({"b.cpp", "$Revision: 2 $", 7}, "middle", deepest);
     Exception(kPlace, "outer", middle).Log();
     Exception().Log();
+    EXPECT_STREQ(Exception().what(), "No error");
     EXPECT_THAT(log.Messages(),
                 ElementsAre("a.cpp $Revision: 1 $ 12: 100%s", "b.cpp $Revision: 2 $ 7: middle",
                             "a.cpp $Revision: 1 $ 12: outer"));

@@ -9,7 +9,6 @@ TEST(TextPadding, FillsUpToTheWidthAndCutsNothing) {
     EXPECT_EQ(PadLeftWithZeros(4, "-5"), "-005");
     EXPECT_EQ(PadLeftWithZeros(2, "123"), "123");
     EXPECT_EQ(PadLeftWithZeros(3, ""), "000");
-    EXPECT_EQ(PadLeft(3, "a", '*'), "**a");
     EXPECT_EQ(PadLeftWithBlanks(3, "a"), "  a");
     EXPECT_EQ(PadRightWithBlanks(3, "a"), "a  ");
     EXPECT_EQ(PadRightWithBlanks(3, "abcd"), "abcd");

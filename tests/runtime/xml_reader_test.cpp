@@ -16,10 +16,10 @@ namespace {
 std::string Nodes(XmlReader& reader) {
     std::string nodes;
     while (reader.Read()) {
-        const std::string name = reader.GetLocalName();
+        const std::string name(reader.LocalNameView());
         if (reader.IsStartElement()) {
             nodes += "<" + name + (reader.IsEmptyElement() ? "/>" : ">");
-        } else if (reader.IsEndElementNamed(name)) {
+        } else if (reader.IsEndElement()) {
             nodes += "</" + name + ">";
         } else if (reader.IsText()) {
             nodes.append("'").append(reader.ValueView()) += "'";
@@ -96,7 +96,7 @@ TEST(XmlReader, TellsDamagedDocumentsFromFinishedOnes) {
         XmlReader missing{boost::filesystem::path(file)};
         EXPECT_FALSE(missing.IsOpen());
         EXPECT_FALSE(missing.Read());
-        EXPECT_EQ(missing.GetLocalName() + missing.GetAttribute("a"), "");
+        EXPECT_EQ(missing.GetAttribute("a").append(missing.LocalNameView()), "");
         EXPECT_EQ(missing.ValueView(), "");
     }
 }
@@ -121,7 +121,7 @@ TEST(XmlReader, AnswersAboutAttributes) {
     ASSERT_TRUE(reader.Read());
     EXPECT_EQ(reader.GetAttribute("b"), "Grüße & more");
     EXPECT_EQ(reader.GetAttribute("missing"), "");
-    EXPECT_FALSE(reader.HasAttribute("empty"));
+    EXPECT_EQ(reader.GetAttribute("empty"), "");
     EXPECT_EQ(reader.GetAttributeCount(), 5);
     EXPECT_EQ(reader.GetNamespaceUri(), "urn:x y");
     EXPECT_TRUE(reader.IsNil());

@@ -25,7 +25,7 @@ void Describe(SchemaReference& standard, std::string messageName, std::string na
 std::optional<std::string> NamespaceOfStandard(std::string_view document) {
     XmlReader reader(document);
     while (reader.Read()) {
-        if (reader.IsProcessingInstruction() && reader.GetLocalName() == "zolt") return std::nullopt;
+        if (reader.IsProcessingInstruction() && reader.LocalNameView() == "zolt") return std::nullopt;
         if (!reader.IsStartElement()) continue;
 
         std::string result = reader.GetNamespaceUri();

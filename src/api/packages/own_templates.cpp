@@ -79,7 +79,7 @@ void ExportModeFiles(const std::string& customFile, const fs::path& target) {
         const fs::path editor = EditorFolder();
         if (editor.empty()) {
             Log_Write("Mode files of '%s' are not exported: the setting %s is empty", customFile.c_str(),
-                      ConfigKeys::kEditorFolder.Path().c_str());
+                      ConfigKeys::kEditorFolder);
             return;
         }
         file = editor / file;
@@ -96,7 +96,7 @@ void ImportModeFiles(const fs::path& source, const std::string& name) {
     const fs::path editor = EditorFolder();
     if (editor.empty()) {
         Log_Write("Mode files of '%s' are not imported: the setting %s is empty", name.c_str(),
-                  ConfigKeys::kEditorFolder.Path().c_str());
+                  ConfigKeys::kEditorFolder);
         return;
     }
     CopyFolderTree(source, editor / name, &CopyToEditor);

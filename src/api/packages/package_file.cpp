@@ -13,12 +13,11 @@
 
 #include <dunex/exception.h>
 
-#include "runtime/error_source.h"
 #include "runtime/files.h"
 #include "runtime/gzip_file.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 
 namespace fs = boost::filesystem;
 
@@ -124,12 +123,12 @@ struct CannotUnpackType {};
 using CannotUnpack = ZOLT::DerivedException<CannotUnpackType>;
 
 [[noreturn]] void ThrowCannotWrite(const fs::path& place, int error) {
-    const ErrorSource reason = ErrorSource::FromErrno(error);
-    const std::string message = "Cannot write '" + place.string() + "'";
+    const std::string message =
+        "Cannot write '" + place.string() + "': " + std::generic_category().message(error);
     for (const int fault : {EEXIST, EISDIR, ENOTDIR, ENAMETOOLONG}) {  // of the names in the package
-        if (error == fault) throw ZOLT::Exception(Here(), reason, message);
+        if (error == fault) throw ZOLT::Exception(Here(), message);
     }
-    throw CannotUnpack(Here(), reason, message);
+    throw CannotUnpack(Here(), message);
 }
 
 void ReadContent(archive* package, const fs::path& target) {

@@ -9,8 +9,7 @@
 
 #include <boost/algorithm/string/join.hpp>
 
-#include "runtime/error_source.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 
 int RunProgram(const std::vector<std::string>& command) {
     std::vector<char*> texts;

@@ -5,6 +5,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/platform/folders.h"
+#include "runtime/source_location.h"
 
 namespace {
 
@@ -20,19 +21,14 @@ std::string Locate(const std::string& name) {
 
 }  // namespace
 
-void* DynLib_Open(const std::string& name) {
-    return name.empty() ? nullptr : dlopen(Locate(name).c_str(), RTLD_NOW | RTLD_LOCAL);
-}
-
-void* DynLib_Symbol(void* library, const char* name) {
-    return library ? dlsym(library, name) : nullptr;
-}
-
-void DynLib_Close(void* library) {
-    if (library) dlclose(library);
-}
-
-std::string DynLib_ErrorText() {
-    const char* text = dlerror();
-    return text ? text : "";
+const void* FindInLibrary(const std::string& library, const std::string& exported) {
+    void* const opened = library.empty() ? nullptr : dlopen(Locate(library).c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!opened) {
+        const char* const reason = dlerror();
+        throw ZOLT::IOException(Here(), "Failed to load configuration dll '" + library +
+                                            "' due to: " + (reason ? reason : "No error description"));
+    }
+    if (const void* const found = dlsym(opened, exported.c_str())) return found;
+    dlclose(opened);
+    throw ZOLT::IOException(Here(), "The DLL '" + library + "' does not export the capsule: " + exported);
 }

@@ -9,8 +9,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "runtime/error_source.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 
 // Addresses are reserved first, without memory behind them. The file lies at their beginning, so that there
 // is room for it to grow in place.

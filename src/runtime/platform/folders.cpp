@@ -11,8 +11,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/ascii.h"
-#include "runtime/error_source.h"
-#include "runtime/source_location.h"
+#include "runtime/report.h"
 
 namespace fs = boost::filesystem;
 
@@ -35,8 +34,7 @@ std::vector<std::string> ListFolder(const fs::path& folder) {
         names.push_back(entry->path().filename().string());
     const bool isMissing = error == boost::system::errc::no_such_file_or_directory;
     if (error && !isMissing) {
-        throw ZOLT::IOException(Here(), ErrorSource::FromErrno(error.value()),
-                                "Cannot read folder '" + folder.string() + "'");
+        throw ZOLT::IOException(Here(), "Cannot read folder '" + folder.string() + "': " + error.message());
     }
     std::sort(names.begin(), names.end());
     return names;

@@ -39,7 +39,7 @@ private:
     XmlElement ReadElement() {
         XmlElement element{.name = std::string(NameView())};
         if (GetAttributeCount() > 0) {
-            element.isNil = HasAttribute("xsi:nil");  // whatever it says
+            element.isNil = !GetAttribute("xsi:nil").empty();  // whatever it says
             element.number = static_cast<int>(std::strtol(GetAttribute("zoltno").c_str(), nullptr, 10));
         }
         if (IsEmptyElement()) return element;

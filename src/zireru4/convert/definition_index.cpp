@@ -4,7 +4,6 @@
 
 #include "api/plain/special_sets.h"
 #include "store/derived.h"
-#include "zireru4/convert/components.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {
@@ -27,7 +26,9 @@ MessageFormatView::MessageFormatView(const MessageFormat& format) {
     index_.classDefinition.no_data_marker = Standard::kNoDataMarker.front();
     index_.sets.resize(Shared::kSpecialSets + static_cast<std::size_t>(format.GetLastAutomatNumber()));
     AddSpecialSets(format);
-    AddContent(*format.mainStructure, 0);
+    for (const auto& [number, component] : format.components) {
+        if (number < kUnrecognisedSet) AddComponent(*component);
+    }
     names_.emplace(index_);
 }
 
@@ -54,44 +55,31 @@ void MessageFormatView::AddSpecialSets(const MessageFormat& format) {
     }
 }
 
-void MessageFormatView::AddContent(const SegmentStructure& segment, int parent) {
-    ForEachComponent(
-        segment, [&](const SegmentStructure& inner) { AddSegment(inner, parent); },
-        [&](const SetFormatPosition& position) { AddSet(position, parent); });
-}
+/// A set is one row, a segment has one for each of its bounds.
+void MessageFormatView::AddComponent(const SegmentComponent& component) {
+    IndexedSet& row = Row(component.automatNumber);
+    row.label = component.xmlName;
+    row.occurrence = component.GetOccurrence();
+    row.repeatable = component.IsRepeatable();
+    row.position = component.automatNumber;
+    row.lastRow = component.GetLastAutomatNumber();
+    row.parentSegment = component.alternative->parentSegment->automatNumber;  // 0 for the message
+    if (const SetFormatPosition* const set = component.AsSetPosition()) {
+        row.sfi = set->setFormat->identifier;
+        row.name = set->name;
+        row.setNumber = set->setSequenceNumber;
+        row.definition = DefinitionOf(*set->setFormat);
+        return;
+    }
+    row.sfi = "(START)";
+    row.segmentStart = true;
 
-void MessageFormatView::AddSet(const SetFormatPosition& position, int parent) {
-    IndexedSet& set = Row(position.automatNumber);
-    set.sfi = position.setFormat->identifier;
-    set.name = position.name;
-    set.label = position.xmlName;
-    set.occurrence = OccurrenceOf(position);
-    set.repeatable = position.IsRepeatable();
-    set.position = position.automatNumber;
-    set.setNumber = position.setSequenceNumber;
-    set.parentSegment = parent;
-    set.lastRow = set.position;
-    set.definition = DefinitionOf(*position.setFormat);
-}
-
-void MessageFormatView::AddSegment(const SegmentStructure& segment, int parent) {
-    IndexedSet& start = Row(segment.automatNumber);
-    start.sfi = "(START)";
-    start.label = segment.xmlName;
-    start.segmentStart = true;
-    start.occurrence = OccurrenceOf(segment);
-    start.repeatable = segment.IsRepeatable();
-    start.position = segment.automatNumber;
-    start.parentSegment = parent;
-    start.lastRow = segment.closingNumber;
-    AddContent(segment, segment.automatNumber);
-
-    IndexedSet& end = Row(segment.closingNumber);
+    IndexedSet& end = Row(row.lastRow);
     end.sfi = "(END)";
     end.segmentEnd = true;
-    end.occurrence = start.occurrence;
-    end.position = end.lastRow = segment.closingNumber;
-    end.parentSegment = segment.automatNumber;
+    end.occurrence = row.occurrence;
+    end.position = end.lastRow = row.lastRow;
+    end.parentSegment = row.position;
 }
 
 const SetDefinition* MessageFormatView::DefinitionOf(const SetFormat& format) {
@@ -137,9 +125,7 @@ void MessageFormatView::AddAlternatives(const FieldFormatPosition& position, Set
             for (std::size_t i = 0; i < composite.elements.size(); ++i) {
                 const FieldFormat& element = composite.elements[i]->format;
                 field.components.push_back({Keep(element.GetFirnFudn()), index_.className, element.fudName,
-                                            i < composite.elementNames.size()
-                                                ? std::string_view(composite.elementNames[i])
-                                                : std::string_view()});
+                                            composite.elementNames[i]});
             }
         }
         set.alternatives.push_back(std::move(field));

@@ -27,9 +27,7 @@ public:
 private:
     Shared::IndexedSet& Row(int number);
     void AddSpecialSets(const Definition::MessageFormat& format);
-    void AddContent(const Definition::SegmentStructure& segment, int parent);
-    void AddSet(const Definition::SetFormatPosition& position, int parent);
-    void AddSegment(const Definition::SegmentStructure& segment, int parent);
+    void AddComponent(const Definition::SegmentComponent& component);
 
     const Shared::SetDefinition* DefinitionOf(const Definition::SetFormat& format);
     void AddAlternatives(const Definition::FieldFormatPosition& position, Shared::SetDefinition& set);

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "api/plain/row_flags.h"
+#include "api/plain/special_sets.h"
 #include "runtime/text_codec.h"
-#include "zireru4/convert/components.h"
 
 namespace Zireru4 {
 
@@ -13,19 +13,7 @@ using namespace Definition;
 namespace {
 
 char LetterOf(AlternativeKind kind) {
-    switch (kind) {
-    case AlternativeKind::Plain:
-        return 'O';
-    case AlternativeKind::OneRequired:
-        return 'R';
-    case AlternativeKind::NoneRequired:
-        return 'N';
-    case AlternativeKind::AtLeastOneRequired:
-        return 'L';
-    case AlternativeKind::Unknown:
-        break;
-    }
-    return 'U';
+    return "UORNL"[static_cast<std::size_t>(kind)];
 }
 
 // ---- The set sequence of a message
@@ -59,7 +47,7 @@ private:
                     AddNestedSegment(*inner, LetterOf(alternative->kind));
                 } else {
                     MESSAGE_AUTOMAT_T& entry = AddSet(*component->AsSetPosition());
-                    entry.occurrence = noneRequired ? occurrence : OccurrenceOf(*component);
+                    entry.occurrence = noneRequired ? occurrence : component->GetOccurrence();
                     entry.alternative_kind = LetterOf(alternative->kind);
                     if (nested && (first || alternative->kind == AlternativeKind::OneRequired)) {
                         entry.flags |= kBeginsSegment;
@@ -86,7 +74,7 @@ private:
                      std::uint32_t flag) {
         MESSAGE_AUTOMAT_T& entry = entries_.Append();
         entry.flags = flag;
-        entry.occurrence = OccurrenceOf(segment);
+        entry.occurrence = segment.GetOccurrence();
         CopyText(entry.set_id, name);
         entry.set_name = NewText(segment.name);
         CopyText(entry.class_name, className_);
@@ -108,10 +96,12 @@ private:
     std::size_t depth_ = 0;                 ///< of nested segments
 };
 
-/// Calls visit(position) for all set positions of a segment, in the order of the message.
-template <class Visit> void ForEachSetPosition(const SegmentStructure& segment, const Visit& visit) {
-    ForEachComponent(
-        segment, [&](const SegmentStructure& inner) { ForEachSetPosition(inner, visit); }, visit);
+/// Calls visit(position) for the sets of a message, in its order, but for those that may stand anywhere.
+template <class Visit> void ForEachSetPosition(const MessageFormat& format, const Visit& visit) {
+    for (const auto& [number, component] : format.components) {
+        const SetFormatPosition* const position = component->AsSetPosition();
+        if (position && number < kUnrecognisedSet) visit(*position);
+    }
 }
 
 /// Calls visit(set) for the sets that may stand anywhere in a message.
@@ -142,9 +132,9 @@ MESSAGE_FREETEXT_T* CreateSpecialSetList(const Standard& standard) {
 /// What the rules of a message fix: always this value.
 constexpr char kFixed = '!';
 
-MESSAGE_DEFAULTS_T* CreateMessageDefaults(const SegmentStructure& segment) {
+MESSAGE_DEFAULTS_T* CreateMessageDefaults(const MessageFormat& format) {
     ListBuilder<MESSAGE_DEFAULTS_T> defaults;
-    ForEachSetPosition(segment, [&](const SetFormatPosition& position) {
+    ForEachSetPosition(format, [&](const SetFormatPosition& position) {
         for (const auto& [fieldNumber, value] : position.assignedValues) {
             MESSAGE_DEFAULTS_T& entry = defaults.Append();
             entry.set_number = position.automatNumber;
@@ -158,16 +148,8 @@ MESSAGE_DEFAULTS_T* CreateMessageDefaults(const SegmentStructure& segment) {
 
 // ---- Sets and fields
 
-char JustificationLetter(Justification justification) {
-    switch (justification) {
-    case Justification::Left:
-        return 'L';
-    case Justification::Right:
-        return 'R';
-    case Justification::None:
-        break;
-    }
-    return ' ';
+char LetterOf(Justification justification) {
+    return " LR"[static_cast<std::size_t>(justification)];
 }
 
 void FillElementalField(const ElementalFieldFormat& format, FIELD_T& field) {
@@ -195,7 +177,7 @@ void FillField(const FieldFormatPosition& position, const AssignedFieldFormat& a
     field.position = position.positionNumber;
     field.occurrence = position.IsRequired() ? 'M' : position.occurrence;
     CopyText(field.descriptor, position.name);
-    field.justification = JustificationLetter(assigned.justification);
+    field.justification = LetterOf(assigned.justification);
     field.group = std::max(position.groupAutomatNumber, 0);
     if (format.IsComposite()) {
         FillCompositeField(*format.composite, field);
@@ -252,7 +234,7 @@ Owned<MESSAGE_DEFINITION_T> CreateMessageDefinition(const MessageFormat& format)
     sequence.AddSegment(*format.mainStructure);
     definition->sets = sequence.Take();
     definition->special_sets = CreateSpecialSetList(*format.standard);
-    definition->defaults = CreateMessageDefaults(*format.mainStructure);
+    definition->defaults = CreateMessageDefaults(format);
     definition->set_count = Length(definition->sets);
     definition->special_set_count = Length(definition->special_sets);
     definition->default_count = Length(definition->defaults);
@@ -281,8 +263,7 @@ Owned<SET_DEFINITION_LIST_T> CreateSetDefinitionList(const MessageFormat& format
     const auto add = [&](const SetFormat& set) {
         sets.Append().definition = CreateSetDefinition(set, nullptr, standard.title).release();
     };
-    ForEachSetPosition(*format.mainStructure,
-                       [&](const SetFormatPosition& position) { add(*position.setFormat); });
+    ForEachSetPosition(format, [&](const SetFormatPosition& position) { add(*position.setFormat); });
     ForEachSpecialSet(standard, add);
     return Owned<SET_DEFINITION_LIST_T>(sets.Take());
 }

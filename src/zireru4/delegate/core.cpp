@@ -61,7 +61,7 @@ const Standard* Zireru4Delegate::StandardOf(const MsgId& id) {
 const Definition::SetFormat* Zireru4Delegate::FindSet(const MessageFormat& message,
                                                       const std::string& setId) {
     const Definition::SetFormat* const own = message.FindSetFormatById(setId);
-    return own ? own : message.standard->FindSetFormatById(setId, Report::Yes);
+    return own ? own : message.standard->Find(Definition::kSetById, setId, Report::Yes);
 }
 
 const Standard* Zireru4Delegate::OpenDefinition(const MsgId& id) {
@@ -121,9 +121,9 @@ const Standard* Zireru4Delegate::OpenStandard(const Path& file) {
 
 bool Zireru4Delegate::IsNamed(const SchemaData& baseline, const MsgId& id) {
     if (baseline.zoroId == id.zoroId) return true;
-    const auto text = [](const Text& stored) { return std::string(stored); };
-    return NamespaceMatchesStandard(id.zoroId, text(baseline.zoroId), id.mtfId, text(baseline.organization),
-                                    text(baseline.version), text(baseline.standard));
+    if (baseline.zoroId.View().find("urn:mtf:") != std::string_view::npos) return false;
+    const std::optional<SchemaReference> standard = ReadMtfNamespace(id.zoroId + ":" + id.mtfId);
+    return standard && baseline.IsOf(*standard);
 }
 
 SchemaManager* Zireru4Delegate::FindBaseline(const std::string& catalogueId) const {

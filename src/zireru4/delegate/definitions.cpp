@@ -63,7 +63,7 @@ Answer<Owned<SET_DEFINITION_T>> Zireru4Delegate::GetSetDef(const SetId& set) {
 Answer<Owned<CMP_FLD_LIST_T>> Zireru4Delegate::GetCmpFldDef(const FieldId& field) {
     const Standard* standard = StandardOf(field);
     const auto* format =
-        standard ? standard->FindCompositeFieldFormatByFirnFudn(field.fieldKey, Report::Yes) : nullptr;
+        standard ? standard->Find(Definition::kCompositeByKey, field.fieldKey, Report::Yes) : nullptr;
     if (format) return {0, CreateCmpFldList(*format, field.className)};
     ReportError(Here(), "Field not found in GetCmpFldDef, FfirnFudn: " + field.fieldKey);
     return {};

@@ -9,6 +9,7 @@
 #include "runtime/mtf_namespace.h"
 #include "runtime/source_location.h"
 #include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/import/identity.h"
 #include "zireru4/store/import_order.h"
 #include "zireru4/store/kept_schemas.h"
 
@@ -23,9 +24,8 @@ namespace {
 /// Whether the host wants messages of a baseline that tells no more than the name of its folder.
 bool MaySelect(const Delegate::Texts& items, const std::string& baseline) {
     const auto isOfBaseline = [&](const std::string& item) {
-        MtfNamespace parts;
-        return ParseMtfNamespace(item, parts) &&
-               baseline == parts.organization + "_" + parts.version + "_" + parts.standard;
+        const std::optional<SchemaReference> standard = ReadMtfNamespace(item);
+        return standard && baseline == MakeStandardKey(*standard);
     };
     return items.empty() || std::ranges::any_of(items, isOfBaseline);
 }

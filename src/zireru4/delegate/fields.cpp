@@ -62,7 +62,7 @@ Answer<Delegate::Errors> Zireru4Delegate::ValidateElmField(const MsgId* message,
         ReportError(Here(), "Baseline not found in ValidateElmField, Classname: " + field->className);
         return {Status::kNoDefinition};
     }
-    const auto* elemental = standard->FindElementalFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
+    const auto* elemental = standard->Find(Definition::kElementalByKey, field->fieldKey, Report::Yes);
     if (!elemental) return {Status::kNoDefinition};
 
     ValidationErrors findings;
@@ -80,7 +80,7 @@ Answer<Owned<MTFSS_SPLITFIELD_A_T>> Zireru4Delegate::SplitField(const FieldId* f
         ReportError(Here(), "Baseline not found in SplitField, Classname: " + field->className);
         return {};
     }
-    const auto* composite = standard->FindCompositeFieldFormatByFirnFudn(field->fieldKey, Report::Yes);
+    const auto* composite = standard->Find(Definition::kCompositeByKey, field->fieldKey, Report::Yes);
     if (!composite) return {};
 
     Owned<MTFSS_SPLITFIELD_A_T> result(NewZeroed<MTFSS_SPLITFIELD_A_T>());

@@ -51,7 +51,7 @@ Answer<WrittenMessage> Zireru4Delegate::FormatMsg(const MsgId* message, const Mt
     if (form == 'x') {
         const bool withGhosts = (options & kWriteGhosts) != 0;
         const Owned<GHOST_ITEM_T> ghosts(withGhosts ? ListGhosts(*format, tree) : nullptr);
-        answer.result.text = XmlFormatter(*format, withGhosts, ghosts.get()).Format(tree);
+        answer.result.text = FormatXml(*format, tree, withGhosts, ghosts.get());
     } else {
         answer =
             FormatAsText(MtfFormatter(*format, wrapLines, Standard::kMaximumLineLength, trimFields), tree);
@@ -74,8 +74,7 @@ Answer<OptionalText> Zireru4Delegate::ReformatMsg(const MsgId* message, std::str
     }
 
     if (!std::all_of(findings.begin(), findings.end(), &IsMinor)) return {Status::kCannotReformat, ""};
-    return {findings.empty() ? 0 : Status::kOnlyWarnings,
-            XmlFormatter(*format, false, nullptr).Format(parsed.tree.get())};
+    return {findings.empty() ? 0 : Status::kOnlyWarnings, FormatXml(*format, parsed.tree.get())};
 }
 
 Answer<Owned<GHOST_ITEM_T>> Zireru4Delegate::MsgGhost(const MsgId& message, const MtfNode* tree) {

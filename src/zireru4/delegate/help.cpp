@@ -32,10 +32,10 @@ Delegate::Path FindStylesheets(const Delegate::Path& homeFolder) {
 }
 
 std::string FieldPage(const Standard& standard, const std::string& key) {
-    if (const auto* field = standard.FindElementalFieldFormatByFirnFudn(key, Report::No)) {
+    if (const auto* field = standard.Find(Definition::kElementalByKey, key, Report::No)) {
         return "fields" + std::string(field->format.name);
     }
-    if (const auto* field = standard.FindCompositeFieldFormatByFirnFudn(key, Report::No)) {
+    if (const auto* field = standard.Find(Definition::kCompositeByKey, key, Report::No)) {
         return "composites" + std::to_string(field->format.ffirn) + "-" + std::to_string(field->format.fudn);
     }
     return "fields";

@@ -24,10 +24,7 @@ namespace {
 /// Null when the standard is new.
 SchemaManager* FindBaselineOf(const SchemaReference& standard, const OpenStores& stores) {
     for (const auto& store : stores) {
-        const SchemaData& baseline = store->Root();
-        if (baseline.organization == standard.organization && baseline.version == standard.version &&
-            baseline.standard == standard.standard)
-            return store.get();
+        if (store->Root().IsOf(standard)) return store.get();
     }
     return nullptr;
 }
@@ -54,8 +51,8 @@ public:
             return Status::kNotImportable;
         }
         if (backEnd_.schemaFolder_.empty()) {
-            ReportError(Here(),
-                        "Cannot import: the setting " + ConfigKeys::kSchemaPath.Path() + " is missing.");
+            ReportError(Here(), std::string("Cannot import: the setting ") + ConfigKeys::kSchemaPath +
+                                    " is missing.");
             return Status::kNotImportable;
         }
         const Path folder = AbsoluteFolder(file.parent_path());

@@ -19,10 +19,10 @@ namespace {
 
 /// The elemental or composite format of the key; a miss is logged.
 const FieldFormat* FindFieldFormat(const Standard& standard, const std::string& key) {
-    if (const auto* elemental = standard.FindElementalFieldFormatByFirnFudn(key, Report::No)) {
+    if (const auto* elemental = standard.Find(Definition::kElementalByKey, key, Report::No)) {
         return &elemental->format;
     }
-    const auto* composite = standard.FindCompositeFieldFormatByFirnFudn(key, Report::Yes);
+    const auto* composite = standard.Find(Definition::kCompositeByKey, key, Report::Yes);
     return composite ? &composite->format : nullptr;
 }
 
@@ -62,7 +62,7 @@ Answer<LegalValues> Zireru4Delegate::GetLegalFieldValues(const FieldId& field) {
         ReportError(Here(), "Baseline not found in GetLegalFieldValues ZoroId: " + field.zoroId);
         return {0};
     }
-    const auto* format = standard->FindElementalFieldFormatByFirnFudn(field.fieldKey, Report::No);
+    const auto* format = standard->Find(Definition::kElementalByKey, field.fieldKey, Report::No);
     if (!format || format->kind != FieldKind::IndividualValues) return {0};
 
     ListBuilder<TEXT_LIST_T> codes, items, explanations;

@@ -44,9 +44,8 @@ public:
 private:
     void AddFormat(const XSD::Sequence& type, const AppInfos& use) {
         const FieldNumbers numbers = ReadFieldNumbers(use);
-        const bool isKnown = numbers.AreSet()
-                                 ? standard_.FindCompositeFieldFormatByFirnFudn(numbers.Key(), Report::No)
-                                 : standard_.FindCompositeFieldFormatByName(type.name, Report::No);
+        const bool isKnown = numbers.AreSet() ? standard_.Find(kCompositeByKey, numbers.Key(), Report::No)
+                                              : standard_.Find(kCompositeByName, type.name, Report::No);
         if (isKnown) return;
 
         auto* const composite = store_.Make<CompositeFieldFormat>();

@@ -135,8 +135,8 @@ public:
         ElementalFieldFormat* const format = MakeFormat(type, type.name);
         if (!format) return;
         auto* const range = store_.Make<Entry::Range::Integer>();
-        range->SetLowerBound(type.minInclusive);
-        range->SetUpperBound(type.maxInclusive);
+        range->lowerBound = type.minInclusive.get_str();
+        range->upperBound = type.maxInclusive.get_str();
         format->integerRange = range;
         format->kind = FieldKind::IntegerRange;
         AddNumber(*format, *range, type);
@@ -165,7 +165,7 @@ public:
                                                "', extension base must be FreeTextBaseType or "
                                                "BlankSpaceCharacterBaseType.");
         }
-        if (standard_.FindElementalFieldFormatByName(type.typeName, Report::No)) return;
+        if (standard_.Find(kElementalByName, type.typeName, Report::No)) return;
         auto* const format = store_.Make<ElementalFieldFormat>();
         format->format.name = type.typeName;
         format->format.fudn = NextFudNumber(0);
@@ -192,9 +192,8 @@ private:
     ElementalFieldFormat* MakeFormat(const XSD::IElement& type, const std::string& typeName) {
         const AppInfos texts(type);
         const FieldNumbers numbers = type.annotation ? ReadFieldNumbers(texts) : FieldNumbers();
-        const bool isKnown = numbers.AreSet()
-                                 ? standard_.FindElementalFieldFormatByFirnFudn(numbers.Key(), Report::No)
-                                 : standard_.FindElementalFieldFormatByName(typeName, Report::No);
+        const bool isKnown = numbers.AreSet() ? standard_.Find(kElementalByKey, numbers.Key(), Report::No)
+                                              : standard_.Find(kElementalByName, typeName, Report::No);
         if (isKnown) return nullptr;
 
         auto* const format = store_.Make<ElementalFieldFormat>();

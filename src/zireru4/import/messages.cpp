@@ -102,7 +102,7 @@ private:
     }
 
     void AddMainStructure(const XSD::Sequence& type) {
-        SegmentStructure& segment = MakeSegment(*store_.Make<Alternative>());
+        SegmentStructure& segment = *store_.Make<SegmentStructure>();
         segment.name = kTopSegmentName;
         segment.xmlName = "Top level dummy segment";
         segment.required = false;
@@ -112,30 +112,25 @@ private:
     }
 
     void AddSpecialStructure() {
-        SegmentStructure& segment = MakeSegment(*store_.Make<Alternative>());
+        SegmentStructure& segment = *store_.Make<SegmentStructure>();
         for (const SpecialSet& special : specialSets_) {
             auto* const alternative = store_.Make<Alternative>();
-            auto* const position = store_.Make<SetFormatPosition>(alternative);
+            auto* const position = store_.Make<SetFormatPosition>();
             position->name = special.name;
             position->xmlName = special.xmlName;
             position->setSequenceNumber = special.number;
             position->setFormat = &standard_.GetSetFormat(special.name);
-            alternative->AddComponent(position);
-            segment.AddAlternative(alternative);
+            alternative->components.push_back(position);
+            segment.alternatives.push_back(alternative);
         }
         message_->specialStructure = &segment;
     }
 
     // ---- Segments
 
-    SegmentStructure& MakeSegment(Alternative& alternative) {
-        auto* const segment = store_.Make<SegmentStructure>(&alternative);
-        alternative.AddComponent(segment);
-        return *segment;
-    }
-
     void AddSegment(const XSD::Element& element, const XSD::Sequence& content, Alternative& alternative) {
-        SegmentStructure& segment = MakeSegment(alternative);
+        SegmentStructure& segment = *store_.Make<SegmentStructure>();
+        alternative.components.push_back(&segment);
         Describe(segment, element, "SegmentStructureName");
         if (!element.annotation) segment.name = kTopSegmentName;
         if (segment.required) alternative.required = true;
@@ -151,7 +146,7 @@ private:
             } else if (const auto* const element = dynamic_cast<const XSD::Element*>(child.get())) {
                 AddElement(*element, *alternative);
             }
-            segment.AddAlternative(alternative);
+            segment.alternatives.push_back(alternative);
         }
     }
 
@@ -192,7 +187,7 @@ private:
 
     void AddSet(const XSD::Element& element, const std::string& setType, std::int32_t number,
                 Alternative& alternative) {
-        auto* const position = store_.Make<SetFormatPosition>(&alternative);
+        auto* const position = store_.Make<SetFormatPosition>();
         Describe(*position, element, "SetFormatPositionName");
         position->setSequenceNumber = number;
         position->useDescription = AppInfos(element).First("SetFormatPositionUseDescription");
@@ -214,7 +209,7 @@ private:
         position->setFormat = &set;
         position->hasFollowers = !set.freeText;
         message_->AddSetFormat(&set);
-        alternative.AddComponent(position);
+        alternative.components.push_back(position);
     }
 
     const boost::filesystem::path file_;

@@ -169,7 +169,7 @@ private:
 
     /// Null when the standard has a set of this type already.
     SetFormat* StartSet(const XSD::IComplexType& type) {
-        if (standard_.FindSetFormatByXsdName(type.name, Report::No)) return nullptr;
+        if (standard_.Find(kSetByXsdName, type.name, Report::No)) return nullptr;
         set_ = store_.Make<SetFormat>();
         set_->xsdName = type.name;
         set_->identifier = type.GetAttribute("setid");
@@ -270,14 +270,12 @@ private:
         const std::string name = fieldType.substr(fieldType.find(':') + 1);
         if (fieldType.starts_with("f:")) {
             auto* const numbered =
-                numbers.AreSet() ? standard_.FindElementalFieldFormatByFirnFudn(numbers.Key(), Report::No)
-                                 : nullptr;
+                numbers.AreSet() ? standard_.Find(kElementalByKey, numbers.Key(), Report::No) : nullptr;
             return (numbered ? *numbered : standard_.GetElementalFieldFormat(name)).format;
         }
-        auto* format = numbers.AreSet()
-                           ? standard_.FindCompositeFieldFormatByFirnFudn(numbers.Key(), Report::Yes)
-                           : nullptr;
-        if (!format) format = standard_.FindCompositeFieldFormatByName(name, Report::Yes);
+        auto* format =
+            numbers.AreSet() ? standard_.Find(kCompositeByKey, numbers.Key(), Report::Yes) : nullptr;
+        if (!format) format = standard_.Find(kCompositeByName, name, Report::Yes);
         if (!format) errors_.ReportAndThrow(Here(), "Unable to find field format in standard, name: " + name);
         return format->format;
     }

@@ -42,9 +42,9 @@ public:
         std::sort(found.begin(), found.end());
         return Active(found);
     }
-    std::vector<MsgId> FindByXmlName(const std::string& name) const {
+    std::vector<MsgId> FindByXmlName(std::string_view name) const {
         Numbers found;
-        Append(byXmlName_, name, found);
+        Append(byXmlName_, std::string(name), found);
         return Active(found);
     }
 
@@ -79,10 +79,10 @@ void Append(const std::vector<MsgId>& found, std::vector<MsgId>& candidates) {
 // ---- XML
 
 bool IsNamespaceOf(const SchemaData& baseline, const std::string& uri) {
-    MtfNamespace parts;
-    ParseMtfNamespace(uri, parts);
+    const auto parts = ReadMtfNamespace(uri).value_or(Dunex::Engine::SchemaReference());
     const std::string zoroId(baseline.zoroId);
-    return uri == zoroId + ":" + parts.name || parts.base == zoroId || uri == baseline.targetNamespace;
+    return uri == zoroId + ":" + parts.messageName || parts.baseNamespace == zoroId ||
+           uri == baseline.targetNamespace;
 }
 
 /// True for every text that is XML.
@@ -96,7 +96,7 @@ bool IdentifyXmlMessage(std::string_view text, const Baselines& baselines, std::
     const std::string uri = reader.GetNamespaceUri();
     for (const SchemaData* baseline : baselines) {
         if (!IsNamespaceOf(*baseline, uri)) continue;
-        Append(DerivedFrom<MessageNames>(*baseline).FindByXmlName(reader.GetLocalName()), candidates);
+        Append(DerivedFrom<MessageNames>(*baseline).FindByXmlName(reader.LocalNameView()), candidates);
     }
     return true;
 }

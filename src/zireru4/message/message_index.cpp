@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "api/plain/special_sets.h"
-#include "runtime/platform/numeric_locale.h"
 #include "store/derived.h"
 #include "zireru4/store/definition/standard.h"
 
@@ -152,7 +151,6 @@ const PlaceEntry* MessageIndex::PlaceOf(const Definition::SegmentComponent& comp
 
 const SN::RuleSet& MessageIndex::Rules() const {
     if (rules_) return *rules_;
-    const NumericLocale decimalPoint;
     SN::RuleSet rules;
     rules.reserve(format_.rules.size());
     for (const auto& rule : format_.rules) rules.emplace_back(std::string(rule.View()), ruleSteps_);

@@ -70,7 +70,7 @@ ParseResult ParseMessageAs(MessageForm form, std::string_view text, const Messag
     if (form == MessageForm::Text) return ParseText(text, format, errors, options);
     ParseResult result;
     result.form = MessageForm::Xml;
-    result.tree = XmlMtfParser(format).Parse(Ascii::Trim(text));
+    result.tree = ParseXml(format, Ascii::Trim(text));
     return result;
 }
 

@@ -2,7 +2,6 @@
 #include <optional>
 
 #include "api/plain/error_codes.h"
-#include "runtime/platform/numeric_locale.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/validator.h"
 #include "zireru4/sn/evaluation/evaluate.h"
@@ -13,7 +12,6 @@ namespace {
 /// True when the message keeps all rules of its format.
 bool KeepsRules(const MessageIndex& index, const Dunex::Engine::MtfNode* tree, const SN::TextSettings& text,
                 TreeErrors& errors) {
-    const NumericLocale decimalPoint;
     SN::Message::Message message(index, tree);
     bool keepsAll = true;
     for (const SN::PreparedRule& rule : index.Rules()) {

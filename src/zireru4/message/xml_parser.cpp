@@ -20,15 +20,7 @@ using Dunex::Engine::OwnedTree;
 
 namespace Zireru4 {
 
-using Definition::AssignedFieldFormat;
-using Definition::CompositeFieldFormat;
-using Definition::ElementalFieldFormat;
-using Definition::FieldFormatPosition;
-using Definition::SegmentComponent;
-using Definition::SegmentStructure;
-using Definition::SetFormat;
-using Definition::SetFormatPosition;
-using Definition::Standard;
+using namespace Definition;
 
 namespace {
 
@@ -61,7 +53,7 @@ bool IsInGroup(const FieldFormatPosition& position) {
 
 class MessageReader {
 public:
-    MessageReader(const Definition::MessageFormat& messageFormat, std::string_view text)
+    MessageReader(const MessageFormat& messageFormat, std::string_view text)
         : messageFormat_(messageFormat), reader_(text) {}
 
     OwnedTree Read() {
@@ -82,7 +74,7 @@ private:
         } while (reader_.IsProcessingInstruction());
     }
 
-    bool IsAtEndTag() const { return reader_.IsEndElementNamed(reader_.LocalNameView()); }
+    bool IsAtEndTag() const { return reader_.IsEndElement(); }
 
     /// Moves to the content of an element; false, and past the element, when it has none.
     bool Enter() {
@@ -123,7 +115,7 @@ private:
     const SegmentComponent& FindComponent(const SegmentStructure& segment, std::string_view name) const {
         if (const SegmentComponent* const own = FindOwnComponent(segment, name)) return *own;
         if (const SegmentComponent* const special = FindSpecialSet(name)) return *special;
-        const Definition::Alternative* const alternative = segment.FindAlternative(name);
+        const Alternative* const alternative = segment.FindAlternative(name);
         if (!alternative) throw DoesNotFit();
         return *alternative->FindComponent(name);
     }
@@ -241,7 +233,7 @@ private:
         return *position;
     }
 
-    std::string ReadAlternative(const Definition::FieldFormat& format) {
+    std::string ReadAlternative(const FieldFormat& format) {
         if (!format.IsComposite()) return ReadPart(*format.elemental);
         if (!Enter()) return "";
         std::string value = ReadParts(*format.composite);
@@ -258,14 +250,15 @@ private:
         return boost::algorithm::join(parts, "");
     }
 
-    /// Several parts may have one name, such as those for blanks.
+    /// Several parts may have one name, such as those for blanks. One may also be called after its type.
     static std::size_t FindPart(const CompositeFieldFormat& format, std::string_view name, std::size_t next) {
-        for (std::size_t i = next; i < format.elementNames.size(); ++i) {
+        for (std::size_t i = next; i < format.elements.size(); ++i) {
             if (format.elementNames[i] == name) return i;
         }
-        const auto [element, number] = format.format.FindElementalFieldFormat(name);
-        if (!element) throw DoesNotFit();
-        return static_cast<std::size_t>(number) - 1;
+        for (std::size_t i = 0; i < format.elements.size(); ++i) {
+            if (format.elementNames[i] == name || format.elements[i]->format.name == name) return i;
+        }
+        throw DoesNotFit();
     }
 
     /// XML readers drop a single blank unless the document preserves it.
@@ -325,16 +318,16 @@ private:
         }
     }
 
-    const Definition::MessageFormat& messageFormat_;
+    const MessageFormat& messageFormat_;
     XmlReader reader_;
     Dunex::Engine::GrowingTree tree_;
 };
 
 }  // namespace
 
-OwnedTree XmlMtfParser::Parse(std::string_view text) const {
+OwnedTree ParseXml(const MessageFormat& messageFormat, std::string_view text) {
     try {
-        return MessageReader(messageFormat_, text).Read();
+        return MessageReader(messageFormat, text).Read();
     } catch (const DoesNotFit&) {
         return {};
     }

@@ -7,17 +7,8 @@
 
 namespace Zireru4 {
 
-/// Reads the XML form of a message, as XmlFormatter writes it, into a tree.
-class XmlMtfParser {
-public:
-    explicit XmlMtfParser(const Definition::MessageFormat& messageFormat) : messageFormat_(messageFormat) {}
-
-    /// Empty when the text is no XML, or has an element for which the message has no place. Why so is not
-    /// told.
-    Dunex::Engine::OwnedTree Parse(std::string_view text) const;
-
-private:
-    const Definition::MessageFormat& messageFormat_;
-};
+/// Reads the XML form of a message, as FormatXml writes it, into a tree. Empty when the text is no XML, or
+/// has an element for which the message has no place. Why so is not told.
+Dunex::Engine::OwnedTree ParseXml(const Definition::MessageFormat& messageFormat, std::string_view text);
 
 }  // namespace Zireru4

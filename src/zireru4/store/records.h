@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <functional>
 
+#include <dunex/identifiers.h>
+
 #include "api/plain/record_state.h"
 #include "zireru4/store/stored.h"
 
@@ -72,6 +74,11 @@ struct SchemaData {
     const IdentifyingFields* FindIdentifyingFields(std::string_view setIdentifier) const;
     MessageData& AddMessage();
     TemplateData& AddTemplate(MessageData& message);  ///< with the next number
+
+    bool IsOf(const Dunex::Engine::SchemaReference& identity) const {
+        return organization == identity.organization && version == identity.version &&
+               standard == identity.standard;
+    }
 
     /// The import that judges the message: the last one that defines it. Null when none does.
     const ImportData* FindImport(std::string_view message) const;

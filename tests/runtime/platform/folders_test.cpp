@@ -13,6 +13,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::ThrowsMessage;
 
 TEST(Folders, ListsNamesAndFindsThemIgnoringCase) {
     const TemporaryDirectory folder;
@@ -32,17 +33,19 @@ TEST(Folders, KnowsTheHostAndTheEngine) {
     EXPECT_EQ(EngineFolder(), ExecutablePath().parent_path()) << "linked into the test program";
 }
 
-TEST(DynamicLibrary, GivesAddressesAndReasons) {
-    void* const library = DynLib_Open("libz.so.1");
-    ASSERT_TRUE(library) << DynLib_ErrorText();
-    EXPECT_TRUE(DynLib_Symbol(library, "zlibVersion"));
-    EXPECT_FALSE(DynLib_Symbol(library, "missing"));
-    DynLib_Close(library);
-
-    EXPECT_FALSE(DynLib_Open("")) << "not the host program";
-    EXPECT_FALSE(DynLib_Symbol(nullptr, "malloc"));
-    EXPECT_FALSE(DynLib_Open("./libz.so.1")) << "a path is no name to search for";
-    EXPECT_THAT(DynLib_ErrorText(), HasSubstr("./libz.so.1"));
+TEST(DynamicLibrary, GivesAddressesOrSaysWhatIsMissing) {
+    EXPECT_TRUE(FindInLibrary("libz.so.1", "zlibVersion"));
+    const struct {
+        std::string library, exported, reason;
+    } cases[] = {
+        {"libz.so.1", "missing", "does not export the capsule: missing"},
+        {"", "malloc", "Failed to load"},                 // not the host program
+        {"./libz.so.1", "zlibVersion", "./libz.so.1: "},  // a path is no name to search for
+    };
+    for (const auto& test : cases) {
+        EXPECT_THAT([&] { FindInLibrary(test.library, test.exported); },
+                    ThrowsMessage<ZOLT::IOException>(HasSubstr(test.reason)));
+    }
 }
 
 }  // namespace

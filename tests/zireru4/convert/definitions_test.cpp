@@ -34,7 +34,7 @@ std::string FieldsOf(const SET_DEFINITION_T& set) {
 class Definitions : public testing::Test {
 protected:
     Definition::SetFormat& Set(std::string_view identifier) {
-        return *sample_.standard.FindSetFormatById(identifier, Definition::Report::No);
+        return *sample_.standard.Find(Definition::kSetById, identifier, Definition::Report::No);
     }
 
     Definition::SampleMessage sample_;

@@ -66,6 +66,21 @@ TEST(DefinitionQueries, ASetIsThatOfTheMessageWhenAnotherOneHasItsIdentifier) {
     }
 }
 
+TEST(DefinitionQueries, AStandardIsKnownByItsIdAndByWhatAnotherNamespaceSaysOfIt) {
+    AcceptedStandard standard;
+    const std::pair<std::string, int> cases[] = {
+        {"urn:huts:mtf:RARUVUZO:1.0", 0},
+        {"urn:huts:xml:RARUVUZO:1.0", 0},
+        {"urn:x:huts:mtf:RARUVUZO:1.0", 0},
+        {"urn:huts:mtf:RARUVUZO:1.1", 1},
+        {"urn:mil:mtf:RARUVUZO:1.0", 1},
+        {"urn:huts:mtf:OTHER:1.0", 1},
+        {"RARUVUZO", 1},
+    };
+    for (const auto& [id, status] : cases)
+        EXPECT_EQ(standard.BackEnd().GetMsgDef({id, "RARUVUZO 1.0", "HUT REPORT"}).status, status) << id;
+}
+
 TEST(DefinitionQueries, AMessageComesAloneOrWithItsSets) {
     AcceptedStandard standard;
     const MsgId id = AcceptedStandard::Message("SUPPLY ORDER");

@@ -135,7 +135,7 @@ TEST(ElementalFields, TakeNoNumberThatAnotherOneHas) {
     standard.Fields(SimpleType("", "", "A") + SimpleType("", "", "B") + SimpleType("", "", "C") +
                     SimpleType(withoutUse, "", "WithoutNumber") + SimpleType(Annotation(""), "", "HasIt"));
     const auto* format =
-        standard.Root().FindElementalFieldFormatByFirnFudn("0012/003", Definition::Report::No);
+        standard.Root().Find(Definition::kElementalByKey, "0012/003", Definition::Report::No);
     ASSERT_TRUE(format);
     EXPECT_EQ(format->format.name, "HasIt");
 }

@@ -16,9 +16,9 @@ TEST(Formatters, WriteTheSampleMessagesByteForByte) {
     for (const auto& [name, file] : SampleStandard::kMessages) {
         const Definition::MessageFormat& format = standard.Format(name);
         const std::string document = SampleStandard::Message(std::string(file) + ".xml");
-        const Dunex::Engine::OwnedTree tree = XmlMtfParser(format).Parse(document);
+        const Dunex::Engine::OwnedTree tree = ParseXml(format, document);
         ASSERT_TRUE(tree) << file;
-        EXPECT_EQ(XmlFormatter(format, false, nullptr).Format(tree.get()), document + '\n');
+        EXPECT_EQ(FormatXml(format, tree.get()), document + '\n');
 
         MtfFormatter formatter(format, true, 69, false);
         EXPECT_EQ(formatter.Format(tree.get()), SampleStandard::Message(std::string(file) + ".txt"));

@@ -16,12 +16,13 @@ public:
     const Zireru4::Definition::MessageFormat& Format() const { return format_; }
 
     Zireru4::Definition::SetFormat& Set(std::string_view identifier) {
-        return *standard_.Root().FindSetFormatById(identifier, Zireru4::Definition::Report::Yes);
+        return *standard_.Root().Find(Zireru4::Definition::kSetById, identifier,
+                                      Zireru4::Definition::Report::Yes);
     }
 
     Dunex::Engine::OwnedTree Read(const std::string& content) const {
-        return Zireru4::XmlMtfParser(format_).Parse(
-            "<r xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'>" + content + "</r>");
+        return Zireru4::ParseXml(format_, "<r xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'>" +
+                                              content + "</r>");
     }
 
 private:

@@ -25,7 +25,7 @@ TEST(Validator, FindsAWrongValueInEachFieldOfTheSampleMessagesAndNothingElse) {
     SampleStandard standard;
     for (const auto& [name, file] : SampleStandard::kMessages) {
         const Definition::MessageFormat& format = standard.Format(name);
-        const auto tree = XmlMtfParser(format).Parse(SampleStandard::Message(file + std::string(".xml")));
+        const auto tree = ParseXml(format, SampleStandard::Message(file + std::string(".xml")));
         ASSERT_TRUE(tree) << file;
         const auto validate = [&] {
             ValidationErrors errors;
@@ -57,7 +57,7 @@ TEST(Validator, FindsARequiredFieldThatARowOfADocumentLacks) {
     for (const std::string meal : {"<Meal>VEGAN</Meal>", "<Meal>CHILD</Meal>"}) {
         std::string document = SampleStandard::Message("hut-report.xml");
         document.erase(document.find(meal), meal.size());
-        const auto tree = XmlMtfParser(format).Parse(document);
+        const auto tree = ParseXml(format, document);
         ValidationErrors errors;
         MtfValidator(format, true).Validate(tree.get(), errors);
         ASSERT_EQ(errors.size(), 1u) << meal;

@@ -17,7 +17,7 @@ protected:
     /// The findings, each as code, set and field, and the rule.
     std::vector<std::string> Validate(const char* format, const std::string& document, int last = 0) {
         const Definition::MessageFormat& messageFormat = standard_.Format(format);
-        const Dunex::Engine::OwnedTree tree = XmlMtfParser(messageFormat).Parse(document);
+        const Dunex::Engine::OwnedTree tree = ParseXml(messageFormat, document);
         EXPECT_TRUE(tree);
         ValidationErrors errors;
         const bool isRight =

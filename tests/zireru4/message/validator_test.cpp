@@ -274,7 +274,7 @@ TEST(Validator, CountsFilledGroupsAndFindsEmptyOnes) {
         {'C', "0", "3", "[-/-]", ""},
     };
     SampleMessage sample;
-    SetFormat& load = *sample.standard.FindSetFormatById("LOAD", Report::Yes);
+    SetFormat& load = *sample.standard.Find(kSetById, "LOAD", Report::Yes);
     load.groupMinimum = 1;
     load.groupMaximum = 3;
     for (const GroupCase& each : cases) {

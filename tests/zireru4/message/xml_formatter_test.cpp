@@ -19,10 +19,10 @@ std::string Content(const std::string& document) {
 }
 
 std::string Write(const HutReport& report, const MtfNode* tree) {
-    return Content(XmlFormatter(report.Format(), false, nullptr).Format(tree));
+    return Content(FormatXml(report.Format(), tree));
 }
 
-TEST(XmlFormatter, WritesEmptyFieldsOnlyWhereTheyTellSomething) {
+TEST(FormatXml, WritesEmptyFieldsOnlyWhereTheyTellSomething) {
     struct {
         const char *content, *written;
     } const cases[] = {
@@ -44,14 +44,14 @@ TEST(XmlFormatter, WritesEmptyFieldsOnlyWhereTheyTellSomething) {
     }
 }
 
-TEST(XmlFormatter, GoesOnWithASetBehindAnotherOneInside) {
+TEST(FormatXml, GoesOnWithASetBehindAnotherOneInside) {
     const HutReport report;
     const OwnedTree hut =
         Own(With(CreateSetNode(2), {With(CreateSetNode(4), {Field(4, 1, "9")}), Field(2, 1, "A")}));
     EXPECT_EQ(Write(report, hut.get()), "<Hut><Beds><Beds>9</Beds></Beds><Name>A</Name></Hut>");
 }
 
-TEST(XmlFormatter, WritesEveryAmplificationAndNarrative) {
+TEST(FormatXml, WritesEveryAmplificationAndNarrative) {
     const HutReport report;
     const auto remark = [](int number, const char* text) {
         return With(CreateSetNode(number), {Field(number, 1, text)});
@@ -76,7 +76,7 @@ TEST(XmlFormatter, WritesEveryAmplificationAndNarrative) {
     EXPECT_EQ(Write(report, report.Read(written).get()), written);
 }
 
-TEST(XmlFormatter, KeepsTheWordOfAnUnrecognisedSet) {
+TEST(FormatXml, KeepsTheWordOfAnUnrecognisedSet) {
     const HutReport report;
     for (const char* const content :
          {"<Unrecognised><FreeTextType>SKI/GOOD/FAST</FreeTextType></Unrecognised>",
@@ -85,7 +85,7 @@ TEST(XmlFormatter, KeepsTheWordOfAnUnrecognisedSet) {
     }
 }
 
-TEST(XmlFormatter, SkipsNodesWithoutAPlace) {
+TEST(FormatXml, SkipsNodesWithoutAPlace) {
     const HutReport report;
     const OwnedTree message = Own(With(CreateSegmentNode(0), {CreateSetNode(500), CreateSegmentNode(2),
                                                               CreateSegmentNode(500), CreateSetNode(2)}));
@@ -97,7 +97,7 @@ GHOST_ITEM_T Ghost(int position, int first, int last, GHOST_ITEM_T* next, GHOST_
     return {next, position, first, last, children};
 }
 
-TEST(XmlFormatter, ShowsWhatCouldBeInsertedAtItsPlace) {
+TEST(FormatXml, ShowsWhatCouldBeInsertedAtItsPlace) {
     const HutReport report;
     const auto tree =
         report.Read("<Hut><Amplification/><Square><Column>C</Column><Row>12</Row></Square></Hut>"
@@ -108,7 +108,7 @@ TEST(XmlFormatter, ShowsWhatCouldBeInsertedAtItsPlace) {
     GHOST_ITEM_T trail = Ghost(3, 10, 0, &news, &damage);
     GHOST_ITEM_T weather = Ghost(2, 3, 3, &trail);
     EXPECT_EQ(
-        Content(XmlFormatter(report.Format(), true, &weather).Format(tree.get())),
+        Content(FormatXml(report.Format(), tree.get(), true, &weather)),
         R"(<Hut zoltid="0"><Amplification zoltid="0:0">)"
         R"(<FreeText xml:space="preserve" zoltid="0:0:0" xsi:nil="true"/></Amplification>)"
         R"(<Name zoltid="0:1" xsi:nil="true"/><Square zoltid="0:2">C12</Square>)"
@@ -122,15 +122,15 @@ TEST(XmlFormatter, ShowsWhatCouldBeInsertedAtItsPlace) {
         R"(<Greeting zoltid="2"><FreeText xml:space="preserve" zoltid="2:0" xsi:nil="true"/></Greeting>)");
 }
 
-TEST(XmlFormatter, OffersAnotherOneOnBothSidesOfARepeatableSet) {
+TEST(FormatXml, OffersAnotherOneOnBothSidesOfARepeatableSet) {
     const HutReport report;
     const auto tree = report.Read("<Weather/>");
-    const std::string content = Content(XmlFormatter(report.Format(), true, nullptr).Format(tree.get()));
+    const std::string content = Content(FormatXml(report.Format(), tree.get(), true, nullptr));
     EXPECT_TRUE(content.starts_with(R"(<ghost:Weather zoltid="0"/><Weather zoltid="0"><Time )")) << content;
     EXPECT_TRUE(content.ends_with(R"(</Weather><ghost:Weather zoltid="1"/>)")) << content;
 }
 
-TEST(XmlFormatter, MarksSetsAndSegmentsWithTheClassificationOfTheMessage) {
+TEST(FormatXml, MarksSetsAndSegmentsWithTheClassificationOfTheMessage) {
     Definition::DefinitionBuilder build;
     build.DefineSet(
         "MSGID", "Identity",
@@ -150,7 +150,7 @@ TEST(XmlFormatter, MarksSetsAndSegmentsWithTheClassificationOfTheMessage) {
         tree->AddSibling(With(CreateSegmentNode(2), {CreateSetNode(3)}));
 
         build.standard.ismNamespace = "";
-        const std::string plain = XmlFormatter(format, false, nullptr).Format(tree.get());
+        const std::string plain = FormatXml(format, tree.get());
         EXPECT_EQ(plain.find("ism:"), plain.npos);
 
         build.standard.ismNamespace = "urn:ism";
@@ -159,7 +159,7 @@ TEST(XmlFormatter, MarksSetsAndSegmentsWithTheClassificationOfTheMessage) {
         for (const std::string element : {"<Identity", "<Part", "<SET"}) {
             boost::replace_first(expected, element, element + marking);
         }
-        EXPECT_EQ(XmlFormatter(format, false, nullptr).Format(tree.get()), expected);
+        EXPECT_EQ(FormatXml(format, tree.get()), expected);
     }
 }
 

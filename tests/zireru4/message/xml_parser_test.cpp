@@ -19,7 +19,7 @@ void ExpectTrees(std::initializer_list<Reading> readings) {
     }
 }
 
-TEST(XmlMtfParser, TellsMissingFieldsFromEmptyOnesAndFromThoseWithoutData) {
+TEST(ParseXml, TellsMissingFieldsFromEmptyOnesAndFromThoseWithoutData) {
     ExpectTrees({
         {"<Weather/>", "S3(E3.1? E3.2? E3.3? E3.4?)"},
         {"<Weather></Weather>", "S3(E3.1? E3.2? E3.3? E3.4?)"},
@@ -30,7 +30,7 @@ TEST(XmlMtfParser, TellsMissingFieldsFromEmptyOnesAndFromThoseWithoutData) {
     });
 }
 
-TEST(XmlMtfParser, ReadsThroughWhatMayStandAnywhereInADocument) {
+TEST(ParseXml, ReadsThroughWhatMayStandAnywhereInADocument) {
     ExpectTrees({
         {"<?a b?><Weather><?a b?><Time>06<?a b?>00</Time><?a b?></Weather>",
          "S3(E3.1=0600 E3.2? E3.3? E3.4?)"},
@@ -40,23 +40,25 @@ TEST(XmlMtfParser, ReadsThroughWhatMayStandAnywhereInADocument) {
     });
     const HutReport report;
     const auto read = [&](const std::string& greeting) {
-        return TreeText(Zireru4::XmlMtfParser(report.Format())
-                            .Parse("<?xml version='1.0'?><?a b?><!DOCTYPE r SYSTEM '/etc/passwd'>"
-                                   "<?a b?><r xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'><Weather>"
-                                   "<SnowDepth xsi:nil='x'/></Weather><Greeting><FreeText>" +
-                                   greeting + "</FreeText></Greeting></r>")
-                            .get());
+        return TreeText(
+            Zireru4::ParseXml(report.Format(),
+                              "<?xml version='1.0'?><?a b?><!DOCTYPE r SYSTEM '/etc/passwd'>"
+                              "<?a b?><r xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'><Weather>"
+                              "<SnowDepth xsi:nil='x'/></Weather><Greeting><FreeText>" +
+                                  greeting + "</FreeText></Greeting></r>")
+                .get());
     };
     EXPECT_EQ(read("A"), "S3(E3.1? E3.2? E3.3? E3.4?) S21(E21.1=A)");
     EXPECT_EQ(read("A &e;"), "") << "never expanded";
 }
 
-TEST(XmlMtfParser, JoinsThePartsOfACompositeField) {
+TEST(ParseXml, JoinsThePartsOfACompositeField) {
     ExpectTrees({
         {"<Hut><Square><Column>C</Column><Blank> </Blank><Row>12</Row></Square></Hut>",
          "S2(E2.1= V2.2=C 12 E2.3?)"},
         {"<Hut><Square><Row>12</Row><Column>C</Column></Square></Hut>", "S2(E2.1= V2.2=C12 E2.3?)"},
         {"<Hut><Square><Column/><Blank/></Square></Hut>", "S2(E2.1= V2.2= E2.3?)"},
+        {"<Hut><Square><GridNumberType>12</GridNumberType></Square></Hut>", "S2(E2.1= V2.2=12 E2.3?)"},
         {"<Hut><Contact><Phone>5550142</Phone></Contact></Hut>", "S2(E2.1= V2.2= E2.4=5550142)"},
         {"<Trail><Damage><Finding><Place><Square><Column>D</Column></Square></Place></Finding></Damage></"
          "Trail>",
@@ -64,7 +66,7 @@ TEST(XmlMtfParser, JoinsThePartsOfACompositeField) {
     });
 }
 
-TEST(XmlMtfParser, MakesANodeForEachRowAndForAGroupWithoutRows) {
+TEST(ParseXml, MakesANodeForEachRowAndForAGroupWithoutRows) {
     ExpectTrees({
         {"<Beds><Beds>9</Beds></Beds>", "S4(E4.1=9 R4.2(V4.2? E4.3?))"},
         {"<Beds><GroupOfFields/></Beds>", "S4(E4.1? R4.2(V4.2? E4.3?))"},
@@ -74,7 +76,7 @@ TEST(XmlMtfParser, MakesANodeForEachRowAndForAGroupWithoutRows) {
     });
 }
 
-TEST(XmlMtfParser, PutsAmplificationsAndTheLikeBehindTheirSet) {
+TEST(ParseXml, PutsAmplificationsAndTheLikeBehindTheirSet) {
     ExpectTrees({
         {"<Greeting><Narrative><FreeText>N</FreeText></Narrative><Amplification><FreeText>A</FreeText>"
          "</Amplification><FreeText>G</FreeText></Greeting><Hut/>",
@@ -87,7 +89,7 @@ TEST(XmlMtfParser, PutsAmplificationsAndTheLikeBehindTheirSet) {
     });
 }
 
-TEST(XmlMtfParser, LooksForAnElementOnItsOwnLevelFirst) {
+TEST(ParseXml, LooksForAnElementOnItsOwnLevelFirst) {
     ExpectTrees({
         {"<Party><Walkers/></Party>", "G5(S7(R7.1(E7.1? E7.2? E7.3?)))"},
         {"<HUT/>", "S2(E2.1? V2.2? E2.3?)"},
@@ -97,7 +99,7 @@ TEST(XmlMtfParser, LooksForAnElementOnItsOwnLevelFirst) {
     });
 }
 
-TEST(XmlMtfParser, GivesNoTreeForWhatFitsNoMessage) {
+TEST(ParseXml, GivesNoTreeForWhatFitsNoMessage) {
     ExpectTrees({
         {"<Hut><Name>A</Name>", ""},
         {"<Ship/>", ""},
@@ -115,7 +117,7 @@ TEST(XmlMtfParser, GivesNoTreeForWhatFitsNoMessage) {
     });
     const HutReport report;
     for (const char* const text : {"", "MSGID/HUT REPORT//", "<r", "<r/>", "<?x?><r>"}) {
-        EXPECT_FALSE(Zireru4::XmlMtfParser(report.Format()).Parse(text)) << text;
+        EXPECT_FALSE(Zireru4::ParseXml(report.Format(), text)) << text;
     }
 }
 

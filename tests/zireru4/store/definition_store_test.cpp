@@ -35,16 +35,15 @@ void BuildStandard(const boost::filesystem::path& file, int sets) {
 
     auto* message = store->Make<MessageFormat>(&standard);
     message->name = "TRIP";
-    auto* top = store->Make<Alternative>();
-    message->mainStructure = store->Make<SegmentStructure>(top);
-    message->specialStructure = store->Make<SegmentStructure>(top);
+    message->mainStructure = store->Make<SegmentStructure>();
+    message->specialStructure = store->Make<SegmentStructure>();
     for (int number = 1; number <= sets; ++number) {
         auto* alternative = store->Make<Alternative>();
-        auto* position = store->Make<SetFormatPosition>(alternative);
+        auto* position = store->Make<SetFormatPosition>();
         position->setFormat = stop;
         position->setSequenceNumber = number;
-        alternative->AddComponent(position);
-        message->mainStructure->AddAlternative(alternative);
+        alternative->components.push_back(position);
+        message->mainStructure->alternatives.push_back(alternative);
     }
     message->AddSetFormat(stop);
     message->BuildIndexes();

@@ -55,8 +55,8 @@ void LoadOldForm(const boost::filesystem::path& source, const boost::filesystem:
                  bool available) {
     const auto home = Dunex::GetConfigPath(Dunex::GetConfiguration(), Dunex::ConfigKeys::kZoltHome, "");
     if (home.empty()) {
-        throw ZOLT::Exception(Here(), "Old mission files need a loader: the setting " +
-                                          Dunex::ConfigKeys::kZoltHome.Path() + " says where it lies");
+        throw ZOLT::Exception(Here(), std::string("Old mission files need a loader: the setting ") +
+                                          Dunex::ConfigKeys::kZoltHome + " says where it lies");
     }
     for (const char* name : kFileNames) {
         const boost::filesystem::path file = FindFileIgnoringCase(source, name);

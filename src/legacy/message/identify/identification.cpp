@@ -55,7 +55,7 @@ std::optional<XmlIdentity> IdentifyXml(std::string_view text) {
         hasRoot = true;
         if (IsOfStandard(reader.GetAttribute("xmlns:mtf"))) return std::nullopt;
         identity.messageId = reader.GetAttribute("mtfid");
-        if (identity.messageId.empty()) identity.rootName = reader.GetLocalName();
+        if (identity.messageId.empty()) identity.rootName = reader.LocalNameView();
     }
     if (!reader.IsOpen() || !hasRoot) return std::nullopt;
     return identity;

@@ -25,7 +25,7 @@ struct MessageNames : Shared::XmlNames {
 /// A site can give the messages of a class a namespace of its own.
 std::string NamespaceOf(const Shared::DefinitionIndex& index) {
     const std::string key = std::string(index.catalogueId) + '.' + std::string(index.className);
-    const Dunex::ConfigKey setting(Dunex::ConfigKey(Dunex::ConfigScope::Shared, "Engine"), key);
+    const Dunex::ConfigKey setting(Dunex::ConfigKeys::kEngine, key);
     const std::string configured = GetConfigString(Dunex::GetConfiguration(), setting, "");
     if (!configured.empty()) return configured;
     return "urn:mtf:xqv:" + std::string(index.catalogueId) + ':' + Shared::MakeXmlName(index.className);

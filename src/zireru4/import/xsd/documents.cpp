@@ -17,17 +17,14 @@ public:
     const std::string& LastError() const { return lastError_; }
 
 protected:
-    void OnError(const char* message) override {
-        XmlReader::OnError(message);
-        lastError_ = Ascii::Trim(message);
-    }
+    void OnError(const char* message) override { lastError_ = Ascii::Trim(message); }
 
 private:
     std::string lastError_;
 };
 
 std::string ReadTargetNamespace(const XmlReader& reader, PlacedErrors& errors) {
-    if (!reader.HasAttribute("targetNamespace"))
+    if (reader.GetAttribute("targetNamespace").empty())
         Report(errors, "Error parsing schema, targetNamespace is missing");
     return ReadUri(reader, "targetNamespace", errors);
 }

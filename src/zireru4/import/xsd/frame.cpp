@@ -12,7 +12,7 @@ namespace {
 /// Adds the text of the current element under its name, and those of the elements inside it under theirs.
 void ReadTexts(XmlReader& reader, AppInfo& texts) {
     if (reader.IsEmptyElement()) return;
-    std::string name = reader.GetLocalName();
+    std::string name(reader.LocalNameView());
     std::string text;
     const int depth = reader.GetDepth();
     while (reader.Read() && reader.GetDepth() > depth) {

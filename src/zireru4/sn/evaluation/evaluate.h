@@ -17,8 +17,7 @@ struct Violation {
 };
 
 /// Nothing when the message keeps the rule or the rule cannot be decided; nothing and a line in the log when
-/// the text is no rule or takes too long. Long numbers are read as the locale of the thread has them: see
-/// NumericLocale.
+/// the text is no rule or takes too long.
 std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& message,
                                   const TextSettings& text);
 

@@ -3,6 +3,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "runtime/platform/numeric_locale.h"
 #include "runtime/short_number.h"
 
 namespace Zireru4::SN {
@@ -38,6 +39,7 @@ Number::Number(const char* text) {
     if (const auto millionths = ReadMillionths(text)) {
         millionths_ = *millionths;
     } else {
+        const NumericLocale decimalPoint;
         long_ = mpf_class(text);
     }
 }

@@ -43,7 +43,7 @@ public:
     explicit Number(std::int64_t count) : millionths_(count * kOne) {}
 
     /// Reads as GMP does: "1 2" is 12, "1E3" is 1000, "+5" is none. Throws std::invalid_argument for what is
-    /// no number. What is not short is read as the locale of the thread has it: see NumericLocale.
+    /// no number.
     explicit Number(const char* text);
 
     /// Below 0 when this one is less than the other, and above 0 when it is greater.

@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <optional>
 
+#include <gmpxx.h>
+
 #include "runtime/ascii.h"
 #include "zireru4/store/definition/character_patterns.h"
 #include "zireru4/store/definition/regular_expression.h"
@@ -47,11 +49,7 @@ std::string_view BoundText(const Text& bound) {
 Individual::Individual(Heap* heap, std::string_view code, std::string_view item)
     : dataCode(heap, code), dataItem(heap, item), explanation(heap), inputAssistance(heap) {}
 
-ErrorCode ListEntry::Check(std::string_view value) const {
-    return ContainsValue(value) ? ErrorCode::None : ErrorCode::NotInList;
-}
-
-bool ListEntry::ContainsValue(std::string_view value) const {
+bool ListEntry::Contains(std::string_view value) const {
     return std::any_of(individuals.begin(), individuals.end(),
                        [value](const Individual& individual) { return individual.dataCode == value; });
 }
@@ -59,30 +57,19 @@ bool ListEntry::ContainsValue(std::string_view value) const {
 Range::Integer::Integer(Heap* heap)
     : patterns(heap), lowerBound(heap), upperBound(heap), inputAssistance(heap) {}
 
-ErrorCode Range::Integer::Check(std::string_view value) const {
-    const bool isInRange = MatchesAny(value, patterns) &&
-                           CompareIntegers(value, BoundText(lowerBound)) >= 0 &&
-                           CompareIntegers(value, BoundText(upperBound)) <= 0;
-    return isInRange ? ErrorCode::None : ErrorCode::NumberOutOfRange;
-}
-
-void Range::Integer::SetLowerBound(const mpz_class& bound) {
-    lowerBound = bound.get_str();
-}
-
-void Range::Integer::SetUpperBound(const mpz_class& bound) {
-    upperBound = bound.get_str();
+bool Range::Integer::Contains(std::string_view value) const {
+    return MatchesAny(value, patterns) && CompareIntegers(value, BoundText(lowerBound)) >= 0 &&
+           CompareIntegers(value, BoundText(upperBound)) <= 0;
 }
 
 Range::Decimal::Decimal(Heap* heap)
     : patterns(heap), lowerBound(heap), upperBound(heap), inputAssistance(heap) {}
 
-ErrorCode Range::Decimal::Check(std::string_view value) const {
-    if (!MatchesAny(value, patterns)) return ErrorCode::NumberOutOfRange;
+bool Range::Decimal::Contains(std::string_view value) const {
+    if (!MatchesAny(value, patterns)) return false;
     const auto number = ReadNumber<double>(value);
-    const bool isInRange = number && *number >= ReadNumber<double>(lowerBound).value_or(0) &&
-                           *number <= ReadNumber<double>(upperBound).value_or(0);
-    return isInRange ? ErrorCode::None : ErrorCode::NumberOutOfRange;
+    return number && *number >= ReadNumber<double>(lowerBound).value_or(0) &&
+           *number <= ReadNumber<double>(upperBound).value_or(0);
 }
 
 Range::AlphaNumeric::AlphaNumeric(Heap* heap)

@@ -4,8 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include <gmpxx.h>
-
 #include "api/plain/error_codes.h"
 #include "zireru4/store/stored.h"
 
@@ -22,8 +20,7 @@ struct Individual {
 
 struct ListEntry {
     explicit ListEntry(Heap* heap) : individuals(heap) {}
-    ErrorCode Check(std::string_view value) const;
-    bool ContainsValue(std::string_view value) const;
+    bool Contains(std::string_view value) const;
 
     List<Individual> individuals;  ///< in the order of the schema
 };
@@ -40,9 +37,7 @@ namespace Range {
 
 struct Integer {
     explicit Integer(Heap* heap);
-    ErrorCode Check(std::string_view value) const;
-    void SetLowerBound(const mpz_class& bound);
-    void SetUpperBound(const mpz_class& bound);
+    bool Contains(std::string_view value) const;
 
     List<Text> patterns;
     Text lowerBound, upperBound;  ///< decimal; empty reads as 0
@@ -51,7 +46,7 @@ struct Integer {
 
 struct Decimal {
     explicit Decimal(Heap* heap);
-    ErrorCode Check(std::string_view value) const;
+    bool Contains(std::string_view value) const;
 
     std::uint32_t minimumDecimalPlaces = 0, maximumDecimalPlaces = 0;
     List<Text> patterns;

@@ -42,7 +42,7 @@ void FieldFormat::AddComposedPattern(const std::string& characters) {
 
 bool FieldFormat::ContainsIndividualValue(std::string_view value) const {
     const ElementalFieldFormat* format = IsComposite() ? composite->FindElement(1) : elemental.get();
-    return format && format->ContainsIndividualValue(value);
+    return format && format->kind == FieldKind::IndividualValues && format->listEntry->Contains(value);
 }
 
 ErrorCode FieldFormat::Validate(std::string_view value, std::string* illegal) const {
@@ -53,17 +53,6 @@ ErrorCode FieldFormat::Validate(std::string_view value, std::string* illegal) co
 ErrorCode FieldFormat::CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const {
     if (IsComposite()) return composite->CheckAndSplit(value, parts);
     return value == Standard::kNoDataMarker ? ErrorCode::None : ErrorCode::NoFormat;
-}
-
-std::pair<const ElementalFieldFormat*, int>
-FieldFormat::FindElementalFieldFormat(std::string_view elementName) const {
-    if (!IsComposite()) return {elemental.get(), 1};
-    for (int number = 1; const ElementalFieldFormat* element = composite->FindElement(number); ++number) {
-        if (element->format.name == elementName || composite->elementNames[number - 1] == elementName) {
-            return {element, number};
-        }
-    }
-    return {nullptr, 0};
 }
 
 namespace {
@@ -87,11 +76,11 @@ ErrorCode CheckValue(const ElementalFieldFormat& format, std::string_view value,
     case FieldKind::AlphaNumericRange:
         return checkPatterns(format.alphaNumericRange->patterns);
     case FieldKind::IntegerRange:
-        return format.integerRange->Check(value);
+        return format.integerRange->Contains(value) ? ErrorCode::None : ErrorCode::NumberOutOfRange;
     case FieldKind::DecimalRange:
-        return format.decimalRange->Check(value);
+        return format.decimalRange->Contains(value) ? ErrorCode::None : ErrorCode::NumberOutOfRange;
     case FieldKind::IndividualValues:
-        return format.listEntry->Check(value);
+        return format.listEntry->Contains(value) ? ErrorCode::None : ErrorCode::NotInList;
     case FieldKind::NoValues:
     case FieldKind::Undefined:
         break;
@@ -140,10 +129,6 @@ std::string ElementalFieldFormat::GetRangeMinimumText() const {
 std::string ElementalFieldFormat::GetRangeMaximumText() const {
     if (kind == FieldKind::DecimalRange) return std::string(decimalRange->upperBound);
     return kind == FieldKind::IntegerRange ? std::string(integerRange->upperBound) : "";
-}
-
-bool ElementalFieldFormat::ContainsIndividualValue(std::string_view value) const {
-    return kind == FieldKind::IndividualValues && listEntry->ContainsValue(value);
 }
 
 AssignedFieldFormat::AssignedFieldFormat(Heap* heap, FieldFormat* assignedFormat)

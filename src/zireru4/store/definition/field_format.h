@@ -30,8 +30,6 @@ struct FieldFormat {
     /// Checks a field of a message: the no-data marker "-" is valid for every format.
     ErrorCode Validate(std::string_view value, std::string* illegal = nullptr) const;
     ErrorCode CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const;
-    /// The element of that XML name with its number from 1; an elemental format answers itself and 1.
-    std::pair<const ElementalFieldFormat*, int> FindElementalFieldFormat(std::string_view elementName) const;
 
     Text name;  ///< of the type in the schema
     Text fudName, explanation;
@@ -62,7 +60,6 @@ struct ElementalFieldFormat {
     char GetTypeCode() const;
     std::string GetRangeMinimumText() const;
     std::string GetRangeMaximumText() const;
-    bool ContainsIndividualValue(std::string_view value) const;
 
     FieldFormat format;
     FieldKind kind = FieldKind::Undefined;

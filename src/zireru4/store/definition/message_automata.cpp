@@ -147,7 +147,8 @@ private:
     void MakeFollowers(const SetFormatPosition& position, MessageAutomata::Followers& followers) const {
         for (const Ref<Alternative>& special : format_.specialStructure->alternatives) {
             const SetFormatPosition& place = *special->components.front()->AsSetPosition();
-            SetFormatPosition& follower = followers.emplace_back(nullptr, position.alternative.get());
+            SetFormatPosition& follower = followers.emplace_back(nullptr);
+            follower.alternative = position.alternative;
             follower.setFormat = place.setFormat;
             follower.setSequenceNumber = place.setSequenceNumber;
             follower.automatNumber = place.automatNumber;

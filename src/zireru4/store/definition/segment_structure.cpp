@@ -1,7 +1,5 @@
 #include "zireru4/store/definition/segment_structure.h"
 
-#include <algorithm>
-
 namespace Zireru4::Definition {
 
 namespace {
@@ -13,9 +11,9 @@ const SegmentStructure* ParentOf(const SegmentComponent& component) {
 
 }  // namespace
 
-SegmentComponent::SegmentComponent(Heap* heap, Alternative* holder, bool segment)
-    : alternative(holder), name(heap), xmlName(heap), maximumRepeatability(segment ? kUnbounded : 0),
-      required(segment), isSegment(segment) {}
+SegmentComponent::SegmentComponent(Heap* heap, bool segment)
+    : name(heap), xmlName(heap), maximumRepeatability(segment ? kUnbounded : 0), required(segment),
+      isSegment(segment) {}
 
 SegmentStructure* SegmentComponent::AsSegment() {
     return isSegment ? static_cast<SegmentStructure*>(this) : nullptr;
@@ -48,21 +46,15 @@ bool SegmentComponent::IsInNestedSegment() const {
     return parent && ParentOf(*parent);
 }
 
-SetFormatPosition::SetFormatPosition(Heap* heap, Alternative* holder)
-    : SegmentComponent(heap, holder, false), useDescription(heap), assignedValues(heap) {}
+SetFormatPosition::SetFormatPosition(Heap* heap)
+    : SegmentComponent(heap, false), useDescription(heap), assignedValues(heap) {}
 
 std::string_view SetFormatPosition::GetAssignedValue(std::uint32_t fieldNumber) const {
     const auto found = assignedValues.find(fieldNumber);
     return found == assignedValues.end() ? std::string_view() : found->second.View();
 }
 
-SegmentStructure::SegmentStructure(Heap* heap, Alternative* holder)
-    : SegmentComponent(heap, holder, true), alternatives(heap) {}
-
-void SegmentStructure::AddAlternative(Alternative* added) {
-    added->parentSegment = this;
-    alternatives.push_back(added);
-}
+SegmentStructure::SegmentStructure(Heap* heap) : SegmentComponent(heap, true), alternatives(heap) {}
 
 const Alternative* SegmentStructure::FindAlternative(std::string_view componentName) const {
     for (const Ref<Alternative>& candidate : alternatives) {
@@ -88,11 +80,6 @@ bool Alternative::IsExclusive() const {
     return kind == AlternativeKind::OneRequired || kind == AlternativeKind::NoneRequired;
 }
 
-void Alternative::AddComponent(SegmentComponent* component) {
-    component->alternative = this;
-    components.push_back(component);
-}
-
 const SegmentComponent* Alternative::FindComponent(std::string_view name) const {
     for (const Ref<SegmentComponent>& component : components) {
         if (component->GetSetFormatName() == name || component->xmlName == name) return component.get();
@@ -106,20 +93,11 @@ const SegmentComponent* Alternative::FindComponent(std::string_view name) const 
 }
 
 int Alternative::GetFirstAutomatNumber() const {
-    if (components.empty()) return -1;
-    int first = components.front()->automatNumber;
-    for (const Ref<SegmentComponent>& component : components) {
-        first = std::min(first, component->automatNumber);
-    }
-    return first;
+    return components.empty() ? -1 : components.front()->automatNumber;
 }
 
 int Alternative::GetLastAutomatNumber() const {
-    int last = -1;
-    for (const Ref<SegmentComponent>& component : components) {
-        last = std::max(last, component->GetLastAutomatNumber());
-    }
-    return last;
+    return components.empty() ? -1 : components.back()->GetLastAutomatNumber();
 }
 
 }  // namespace Zireru4::Definition

@@ -23,9 +23,11 @@ struct SegmentComponent {
     int GetLastAutomatNumber() const;           ///< the closing number of a segment
     std::string_view GetSetFormatName() const;  ///< the set's identifier; "" for a segment
     bool IsInNestedSegment() const;             ///< below the top segment
+    /// 'M' for what must come, else the letter of the definition.
+    char GetOccurrence() const { return required ? 'M' : occurrence; }
     bool IsRepeatable() const { return static_cast<std::uint32_t>(maximumRepeatability) > 1; }
 
-    Ref<Alternative> alternative;  ///< that holds it; a top segment may have none
+    Ref<Alternative> alternative;  ///< that holds it; a top segment has none
     Text name;                     ///< "SetFormatPositionName" or "SegmentStructureName"
     Text xmlName;
     std::int32_t automatNumber = 0;
@@ -35,7 +37,7 @@ struct SegmentComponent {
     char occurrence = 'O';
 
 protected:
-    SegmentComponent(Heap* heap, Alternative* alternative, bool isSegment);
+    SegmentComponent(Heap* heap, bool isSegment);
     bool isSegment;
 };
 
@@ -44,7 +46,7 @@ inline constexpr int kFreeTextNumber = 998;
 
 /// One place of a message at which a set stands.
 struct SetFormatPosition : SegmentComponent {
-    SetFormatPosition(Heap* heap, Alternative* alternative);
+    explicit SetFormatPosition(Heap* heap);
 
     bool HasAssignedValue(std::uint32_t fieldNumber) const { return assignedValues.count(fieldNumber) != 0; }
     std::string_view GetAssignedValue(std::uint32_t fieldNumber) const;  ///< "" when none
@@ -58,9 +60,8 @@ struct SetFormatPosition : SegmentComponent {
 
 /// A segment: the sequence of its alternatives.
 struct SegmentStructure : SegmentComponent {
-    SegmentStructure(Heap* heap, Alternative* alternative);
+    explicit SegmentStructure(Heap* heap);
 
-    void AddAlternative(Alternative* alternative);
     const Alternative* FindAlternative(std::string_view componentName) const;
     std::vector<int> CollectSetSequenceNumbers() const;  ///< of the set positions in the first alternative
 
@@ -82,7 +83,6 @@ struct Alternative {
 
     bool IsRequired() const;
     bool IsExclusive() const;  ///< only one of the components may be there
-    void AddComponent(SegmentComponent* component);
     /// By set identifier or XML name, also inside nested segments.
     const SegmentComponent* FindComponent(std::string_view name) const;
     int GetFirstAutomatNumber() const;  ///< -1 when empty

@@ -11,49 +11,37 @@
 
 namespace Zireru4::Definition {
 
-namespace {
-
 /// Where a format is looked up, and what the log says when there is none: %1% is the key, %2% and %3% name
 /// the standard.
-template <class T> struct LookUp {
-    TextMap<Ref<T>> Standard::*index;
+template <class Format> struct Index {
+    TextMap<Ref<Format>> Standard::*formats;
     const char* miss;
 };
 
-constexpr char kNoMessage[] = "Unable to find MessageFormat in standard, name: %1%, Standard: %2%, %3%";
-constexpr LookUp<ElementalFieldFormat> kElementalByKey{
+const Index<ElementalFieldFormat> kElementalByKey{
     &Standard::elementalByKey,
     "Unable to find elemental field format in standard, firnfudn: %1%, Standard: %2%, %3%"};
-constexpr LookUp<ElementalFieldFormat> kElementalByName{
+const Index<ElementalFieldFormat> kElementalByName{
     &Standard::elementalByName, "Unable to find elemental field format in standard, name: %1% (%2%) (%3%)"};
-constexpr LookUp<CompositeFieldFormat> kCompositeByKey{
+const Index<CompositeFieldFormat> kCompositeByKey{
     &Standard::compositeByKey,
     "Unable to find composite field format in standard, firnfudn: %1%, Standard: %2%, %3%"};
-constexpr LookUp<CompositeFieldFormat> kCompositeByName{
+const Index<CompositeFieldFormat> kCompositeByName{
     &Standard::compositeByName,
     "Unable to find composite field format in standard, name: %1%, Standard: %2%, %3%"};
-constexpr LookUp<SetFormat> kSetByXsdName{
+const Index<SetFormat> kSetByXsdName{
     &Standard::setsByXsdName, "Unable to find set format in standard, xmlname: %1%, Standard: %2%, %3%"};
-constexpr LookUp<SetFormat> kSetByName{
-    &Standard::setsByName, "Unable to find set format in standard, name: %1%, Standard: %2%, %3%"};
-constexpr LookUp<SetFormat> kSetById{&Standard::setsById,
-                                     "Unable to find set format in standard, id: %1%, Standard: %2%, %3%"};
+const Index<SetFormat> kSetByName{&Standard::setsByName,
+                                  "Unable to find set format in standard, name: %1%, Standard: %2%, %3%"};
+const Index<SetFormat> kSetById{&Standard::setsById,
+                                "Unable to find set format in standard, id: %1%, Standard: %2%, %3%"};
+
+namespace {
+
+constexpr char kNoMessage[] = "Unable to find MessageFormat in standard, name: %1%, Standard: %2%, %3%";
 
 std::string TextOfMiss(const Standard& standard, const char* miss, std::string_view key) {
     return str(boost::format(miss) % key % standard.name.View() % standard.title.View());
-}
-
-void ReportMiss(const Standard& standard, const char* miss, std::string_view key) {
-    ReportError(Here(), TextOfMiss(standard, miss, key));
-}
-
-template <class T>
-T* Find(const Standard& standard, const LookUp<T>& lookUp, std::string_view key, Report report) {
-    const TextMap<Ref<T>>& index = standard.*lookUp.index;
-    const auto found = index.find(key);
-    if (found != index.end()) return found->second.get();
-    if (report == Report::Yes) ReportMiss(standard, lookUp.miss, key);
-    return nullptr;
 }
 
 /// The first format under a key stays.
@@ -93,50 +81,37 @@ MessageFormat* Standard::FindMessageFormat(std::string_view messageFormatName, R
     for (const Ref<MessageFormat>& format : messageFormats) {
         if (format->name == messageFormatName) return format.get();
     }
-    if (report == Report::Yes) ReportMiss(*this, kNoMessage, messageFormatName);
+    if (report == Report::Yes) ReportError(Here(), TextOfMiss(*this, kNoMessage, messageFormatName));
     return nullptr;
 }
 
-ElementalFieldFormat* Standard::FindElementalFieldFormatByFirnFudn(std::string_view key,
-                                                                   Report report) const {
-    return Find(*this, kElementalByKey, key, report);
+template <class Format>
+Format* Standard::Find(const Index<Format>& index, std::string_view key, Report report) const {
+    const TextMap<Ref<Format>>& formats = this->*index.formats;
+    const auto found = formats.find(key);
+    if (found != formats.end()) return found->second.get();
+    if (report == Report::Yes) ReportError(Here(), TextOfMiss(*this, index.miss, key));
+    return nullptr;
 }
 
-ElementalFieldFormat* Standard::FindElementalFieldFormatByName(std::string_view formatName,
-                                                               Report report) const {
-    return Find(*this, kElementalByName, formatName, report);
-}
-
-CompositeFieldFormat* Standard::FindCompositeFieldFormatByFirnFudn(std::string_view key,
-                                                                   Report report) const {
-    return Find(*this, kCompositeByKey, key, report);
-}
-
-CompositeFieldFormat* Standard::FindCompositeFieldFormatByName(std::string_view formatName,
-                                                               Report report) const {
-    return Find(*this, kCompositeByName, formatName, report);
-}
-
-SetFormat* Standard::FindSetFormatByXsdName(std::string_view xsdName, Report report) const {
-    return Find(*this, kSetByXsdName, xsdName, report);
-}
-
-SetFormat* Standard::FindSetFormatById(std::string_view identifier, Report report) const {
-    return Find(*this, kSetById, identifier, report);
-}
+template ElementalFieldFormat* Standard::Find(const Index<ElementalFieldFormat>&, std::string_view,
+                                              Report) const;
+template CompositeFieldFormat* Standard::Find(const Index<CompositeFieldFormat>&, std::string_view,
+                                              Report) const;
+template SetFormat* Standard::Find(const Index<SetFormat>&, std::string_view, Report) const;
 
 ElementalFieldFormat& Standard::GetElementalFieldFormat(std::string_view formatName) const {
-    if (auto* const format = Find(*this, kElementalByName, formatName, Report::No)) return *format;
+    if (auto* const format = Find(kElementalByName, formatName, Report::No)) return *format;
     ReportAndThrow(Here(), TextOfMiss(*this, kElementalByName.miss, formatName));
 }
 
 SetFormat& Standard::GetSetFormat(std::string_view setName) const {
-    if (SetFormat* const format = Find(*this, kSetByName, setName, Report::Yes)) return *format;
+    if (SetFormat* const format = Find(kSetByName, setName, Report::Yes)) return *format;
     throw std::runtime_error("Unable to find set format in standard name: " + std::string(setName));
 }
 
 SetFormat& Standard::GetSetFormatByXsdName(std::string_view xsdName) const {
-    if (SetFormat* const format = Find(*this, kSetByXsdName, xsdName, Report::Yes)) return *format;
+    if (SetFormat* const format = Find(kSetByXsdName, xsdName, Report::Yes)) return *format;
     throw std::runtime_error("Unable to find set format in standard xmlName: " + std::string(xsdName));
 }
 
@@ -149,8 +124,8 @@ std::string_view Standard::GetNarrativeName() const {
 }
 
 std::string Standard::GetNamespaceComponent() const {
-    MtfNamespace parts;
-    return ParseMtfNamespace(std::string(targetNamespace), parts) ? parts.base : std::string();
+    const auto parts = ReadMtfNamespace(targetNamespace);
+    return parts ? parts->baseNamespace : std::string();
 }
 
 }  // namespace Zireru4::Definition

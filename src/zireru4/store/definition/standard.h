@@ -11,6 +11,12 @@ namespace Zireru4::Definition {
 
 enum class Report : bool { No, Yes };
 
+/// A name by which a standard knows its formats.
+template <class Format> struct Index;
+extern const Index<ElementalFieldFormat> kElementalByKey, kElementalByName;
+extern const Index<CompositeFieldFormat> kCompositeByKey, kCompositeByName;
+extern const Index<SetFormat> kSetByXsdName, kSetByName, kSetById;
+
 /// The root of one imported message standard.
 struct Standard {
     static constexpr char kStoredAs[] = "ROOT";
@@ -27,12 +33,8 @@ struct Standard {
 
     // Null when there is none; Report::Yes writes a line to the log.
     MessageFormat* FindMessageFormat(std::string_view name, Report report) const;
-    ElementalFieldFormat* FindElementalFieldFormatByFirnFudn(std::string_view key, Report report) const;
-    ElementalFieldFormat* FindElementalFieldFormatByName(std::string_view name, Report report) const;
-    CompositeFieldFormat* FindCompositeFieldFormatByFirnFudn(std::string_view key, Report report) const;
-    CompositeFieldFormat* FindCompositeFieldFormatByName(std::string_view name, Report report) const;
-    SetFormat* FindSetFormatByXsdName(std::string_view name, Report report) const;
-    SetFormat* FindSetFormatById(std::string_view identifier, Report report) const;
+    template <class Format>
+    Format* Find(const Index<Format>& index, std::string_view key, Report report) const;
     // For imports, which cannot go on without: a miss is logged and thrown.
     ElementalFieldFormat& GetElementalFieldFormat(std::string_view name) const;
     SetFormat& GetSetFormat(std::string_view name) const;

@@ -103,11 +103,11 @@ public:
 
     SegmentStructure* Segment(std::string_view name, const std::vector<Piece>& pieces,
                               const Occurrence& occurrence = {.maximum = 2147483646}) {
-        auto* segment = heap.Make<SegmentStructure>(nullptr);
+        auto* segment = heap.Make<SegmentStructure>();
         Describe(*segment, name, occurrence);
         for (const Piece& piece : pieces) {
             auto* const* choice = std::get_if<Alternative*>(&piece);
-            segment->AddAlternative(choice ? *choice : Single(std::get<SegmentComponent*>(piece)));
+            segment->alternatives.push_back(choice ? *choice : Single(std::get<SegmentComponent*>(piece)));
         }
         return segment;
     }
@@ -116,7 +116,7 @@ public:
         auto* choice = heap.Make<Alternative>();
         choice->kind = kind;
         for (SegmentComponent* component : components) {
-            Put(component, choice);
+            choice->components.push_back(component);
             if (kind != AlternativeKind::OneRequired || component->IsSegmentStructure()) continue;
             component->required = false;
             component->occurrence = 'C';
@@ -134,11 +134,9 @@ public:
 
         message->mainStructure = Segment("Top level dummy segment", pieces, {});
         message->mainStructure->name = "Top level segment";
-        Put(message->mainStructure.get(), heap.Make<Alternative>());
-        message->specialStructure = heap.Make<SegmentStructure>(nullptr);
-        Put(message->specialStructure.get(), heap.Make<Alternative>());
+        message->specialStructure = heap.Make<SegmentStructure>();
         for (const Special& special : kSpecials) {
-            message->specialStructure->AddAlternative(Single(SpecialPosition(special)));
+            message->specialStructure->alternatives.push_back(Single(SpecialPosition(special)));
         }
         Register(*message, *message->mainStructure);
         Register(*message, *message->specialStructure);
@@ -204,7 +202,7 @@ private:
     }
 
     SetFormatPosition* Position(SetFormat* set, const Occurrence& occurrence) {
-        auto* position = heap.Make<SetFormatPosition>(nullptr);
+        auto* position = heap.Make<SetFormatPosition>();
         Describe(*position, set->xsdName, occurrence);
         position->name = set->name;
         position->setFormat = set;
@@ -213,7 +211,7 @@ private:
     }
 
     SetFormatPosition* SpecialPosition(const Special& special) {
-        return Position(standard.FindSetFormatById(special.identifier, Report::Yes),
+        return Position(standard.Find(kSetById, special.identifier, Report::Yes),
                         {.number = special.number, .maximum = 0});
     }
 
@@ -229,12 +227,8 @@ private:
     Alternative* Single(SegmentComponent* component) {
         auto* alternative = heap.Make<Alternative>();
         alternative->required = component->IsSegmentStructure() && component->required;
-        Put(component, alternative);
+        alternative->components.push_back(component);
         return alternative;
-    }
-
-    static void Put(SegmentComponent* component, Alternative* alternative) {
-        alternative->AddComponent(component);
     }
 
     static void Register(MessageFormat& message, SegmentStructure& segment) {

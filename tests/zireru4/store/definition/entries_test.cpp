@@ -33,8 +33,7 @@ template <class Range> void CheckCases(const std::vector<RangeCase>& cases) {
     HeapFixture heap;
     for (const auto& c : cases) {
         const auto* range = MakeRange<Range>(heap, c.pattern, c.lower, c.upper);
-        EXPECT_EQ(range->Check(c.value), c.isInRange ? ErrorCode::None : ErrorCode::NumberOutOfRange)
-            << c.lower << " to " << c.upper << ": " << c.value;
+        EXPECT_EQ(range->Contains(c.value), c.isInRange) << c.lower << " to " << c.upper << ": " << c.value;
     }
 }
 
@@ -74,12 +73,12 @@ TEST(DecimalRange, ComparesNumbersWithADecimalPoint) {
 TEST(ListEntry, HoldsExactlyItsValues) {
     HeapFixture heap;
     auto* list = heap.Make<Entry::ListEntry>();
-    EXPECT_EQ(list->Check("AA"), ErrorCode::NotInList);
+    EXPECT_FALSE(list->Contains("AA"));
     for (const std::string_view code : {"AA", "BB"})
         list->individuals.emplace_back(heap.Get(), code, "an item");
-    EXPECT_EQ(list->Check("BB"), ErrorCode::None);
+    EXPECT_TRUE(list->Contains("BB"));
     for (const std::string_view value : {"bb", "B", "BBB", "", "an item"}) {
-        EXPECT_EQ(list->Check(value), ErrorCode::NotInList) << value;
+        EXPECT_FALSE(list->Contains(value)) << value;
     }
 }
 
@@ -152,14 +151,14 @@ TEST(ValueChecks, DoNotDependOnTheLocaleOfTheHost) {
     EXPECT_EQ(Entry::CheckPatterns("iii", words, none, nullptr), ErrorCode::OnlyUpperCaseMatches);
 
     const auto* decimal = MakeRange<Entry::Range::Decimal>(heap, ".*", "1.5", "1234.5");
-    EXPECT_EQ(decimal->Check("1.6"), ErrorCode::None);
-    EXPECT_EQ(decimal->Check("1,6"), ErrorCode::NumberOutOfRange);
+    EXPECT_TRUE(decimal->Contains("1.6"));
+    EXPECT_FALSE(decimal->Contains("1,6"));
     auto* integer = heap.Make<Entry::Range::Integer>();
     integer->patterns.emplace_back(heap.Get(), ".*");
-    integer->SetLowerBound(1000);
-    integer->SetUpperBound(2000);
-    EXPECT_EQ(integer->Check("1500"), ErrorCode::None);
-    EXPECT_EQ(integer->Check("1.500"), ErrorCode::NumberOutOfRange);
+    integer->lowerBound = "1000";
+    integer->upperBound = "2000";
+    EXPECT_TRUE(integer->Contains("1500"));
+    EXPECT_FALSE(integer->Contains("1.500"));
 }
 
 }  // namespace

@@ -67,11 +67,11 @@ TEST(FieldFormat, ShowsTheBoundsOfARangeInTheLengthOfTheField) {
     FieldBuilder fields;
     auto* field = fields.Field(FieldKind::IntegerRange, 3, 3);
     field->integerRange = fields.heap.Make<Entry::Range::Integer>();
-    field->integerRange->SetLowerBound(1);
-    field->integerRange->SetUpperBound(50);
+    field->integerRange->lowerBound = "1";
+    field->integerRange->upperBound = "50";
     EXPECT_EQ(field->GetRangeMinimumText(), "001");
     EXPECT_EQ(field->GetRangeMaximumText(), "50");
-    field->integerRange->SetLowerBound(-5);
+    field->integerRange->lowerBound = "-5";
     EXPECT_EQ(field->GetRangeMinimumText(), "-05");
     field->minimumLength = 1;
     EXPECT_EQ(field->GetRangeMinimumText(), "-5");
@@ -178,20 +178,14 @@ TEST(CompositeField, AValueThatFitsNowhereIsRefusedWithoutTryingAllWays) {
     EXPECT_EQ(fields.Composite(elements)->Validate(value), ErrorCode::NoMatch);
 }
 
-TEST(CompositeField, FindsElementsByNumberAndByName) {
+TEST(CompositeField, KnowsItsElements) {
     FieldBuilder fields;
     auto* direction = fields.Values({"LEFT", "RIGHT"}, 4, 5);
     auto* distance = fields.Pattern("[0-9]+", 1, 3);
-    distance->format.name = "DistanceType";
     const auto* composite = fields.Composite({direction, distance});
-    using Found = std::pair<const ElementalFieldFormat*, int>;
     EXPECT_EQ(composite->FindElement(0), nullptr);
     EXPECT_EQ(composite->FindElement(1), direction);
     EXPECT_EQ(composite->FindElement(3), nullptr);
-    EXPECT_EQ(composite->format.FindElementalFieldFormat("Element2"), Found(distance, 2));
-    EXPECT_EQ(composite->format.FindElementalFieldFormat("DistanceType"), Found(distance, 2));
-    EXPECT_EQ(composite->format.FindElementalFieldFormat("Other").first, nullptr);
-    EXPECT_EQ(distance->format.FindElementalFieldFormat("Other"), Found(distance, 1));
     EXPECT_TRUE(composite->format.ContainsIndividualValue("LEFT"));
     EXPECT_FALSE(composite->format.ContainsIndividualValue("12"));
     EXPECT_EQ(composite->GetMinimumLength(), 5u);

@@ -93,8 +93,8 @@ TEST(MessageFormat, IsReadInPlaceWhereverItsStoreIsMapped) {
     const Standard& standard = *format.standard;
 
     EXPECT_EQ(standard.FindMessageFormat("TRIP", Report::No), &format);
-    EXPECT_EQ(standard.FindSetFormatById("STOP", Report::No), format.FindSetFormatById("STOP"));
-    EXPECT_EQ(standard.FindCompositeFieldFormatByName("DayTimeType", Report::No)->Validate("121400"),
+    EXPECT_EQ(standard.Find(kSetById, "STOP", Report::No), format.FindSetFormatById("STOP"));
+    EXPECT_EQ(standard.Find(kCompositeByName, "DayTimeType", Report::No)->Validate("121400"),
               ErrorCode::None);
     EXPECT_EQ(format.FindSetFormatPosition(1)->GetAssignedValue(1), "TRIP");
     EXPECT_EQ(format.FindComponentSetFormatPosition(5)->setFormat.get(), format.FindSetFormatById("STOP"));
@@ -148,8 +148,8 @@ TEST(MessageFormat, HasRoomForAsManyComponentsAsAMessageTreeCanNumber) {
     const auto addSets = [&](int count) {
         for (int i = 0; i < count; ++i) {
             auto* alternative = build.heap.Make<Alternative>();
-            alternative->AddComponent(build.Set("A", {.number = 998}));
-            segment->AddAlternative(alternative);
+            alternative->components.push_back(build.Set("A", {.number = 998}));
+            segment->alternatives.push_back(alternative);
         }
     };
     addSets(992);  // and two numbers for the segment

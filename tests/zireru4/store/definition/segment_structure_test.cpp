@@ -11,18 +11,25 @@ namespace {
 class SegmentStructureTest : public testing::Test {
 protected:
     SegmentStructureTest() {
-        top->AddAlternative(outer);
-        outer->AddComponent(a);
-        outer->AddComponent(nested);
-        outer->AddComponent(d);
-        first->AddComponent(b);
-        second->AddComponent(c);
-        nested->AddAlternative(first);
-        nested->AddAlternative(second);
+        Fill(top, {{outer, {a, nested, d}}});
+        Fill(nested, {{first, {b}}, {second, {c}}});
+    }
+
+    /// Linked as BuildIndexes of the message does it.
+    static void Fill(SegmentStructure* segment,
+                     const std::vector<std::pair<Alternative*, std::vector<SegmentComponent*>>>& content) {
+        for (const auto& [alternative, components] : content) {
+            segment->alternatives.push_back(alternative);
+            alternative->parentSegment = segment;
+            for (SegmentComponent* const component : components) {
+                alternative->components.push_back(component);
+                component->alternative = alternative;
+            }
+        }
     }
 
     SetFormatPosition* Position(std::string_view name, int setSequenceNumber) {
-        auto* position = heap.Make<SetFormatPosition>(nullptr);
+        auto* position = heap.Make<SetFormatPosition>();
         position->xmlName = name;
         position->setSequenceNumber = setSequenceNumber;
         return position;
@@ -32,8 +39,8 @@ protected:
     Alternative* outer = heap.Make<Alternative>();
     Alternative* first = heap.Make<Alternative>();
     Alternative* second = heap.Make<Alternative>();
-    SegmentStructure* top = heap.Make<SegmentStructure>(nullptr);
-    SegmentStructure* nested = heap.Make<SegmentStructure>(outer);
+    SegmentStructure* top = heap.Make<SegmentStructure>();
+    SegmentStructure* nested = heap.Make<SegmentStructure>();
     SetFormatPosition* a = Position("A", 1);
     SetFormatPosition* b = Position("B", 2);
     SetFormatPosition* c = Position("C", 3);
@@ -79,16 +86,16 @@ TEST_F(SegmentStructureTest, KnowsWhatLiesBelowTheTopSegment) {
 TEST_F(SegmentStructureTest, IsNamedByTheSetsOfItsFirstAlternative) {
     EXPECT_EQ(nested->CollectSetSequenceNumbers(), std::vector{2});
     EXPECT_EQ(top->CollectSetSequenceNumbers(), (std::vector{1, 4}));  // not the segment between them
-    EXPECT_TRUE(heap.Make<SegmentStructure>(outer)->CollectSetSequenceNumbers().empty());
+    EXPECT_TRUE(heap.Make<SegmentStructure>()->CollectSetSequenceNumbers().empty());
 }
 
 TEST_F(SegmentStructureTest, AnAlternativeSpansTheNumbersOfItsComponents) {
-    a->automatNumber = 7;
-    nested->automatNumber = 2;
-    nested->closingNumber = 9;
-    d->automatNumber = 8;
+    a->automatNumber = 2;
+    nested->automatNumber = 3;
+    nested->closingNumber = 6;
     EXPECT_EQ(outer->GetFirstAutomatNumber(), 2);
-    EXPECT_EQ(outer->GetLastAutomatNumber(), 9);
+    outer->components.pop_back();
+    EXPECT_EQ(outer->GetLastAutomatNumber(), 6);
 
     const auto* empty = heap.Make<Alternative>();
     EXPECT_EQ(empty->GetFirstAutomatNumber(), -1);

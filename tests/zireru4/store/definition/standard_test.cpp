@@ -32,17 +32,15 @@ TEST(Standard, FindsTheFirstFormatUnderEachKeyAndListsAll) {
     build.DefineSet("SET", "Set", {});
     build.Message("M", {});
 
-    EXPECT_EQ(standard.FindElementalFieldFormatByName("NameType", Report::No), field->elemental);
-    EXPECT_EQ(standard.FindElementalFieldFormatByFirnFudn(field->GetFirnFudn(), Report::No),
-              field->elemental);
-    EXPECT_EQ(standard.FindCompositeFieldFormatByName("PairType", Report::No), composite->composite);
-    EXPECT_EQ(standard.FindCompositeFieldFormatByFirnFudn(composite->GetFirnFudn(), Report::No),
-              composite->composite);
-    EXPECT_EQ(standard.FindSetFormatByXsdName("Set", Report::No), set);
+    EXPECT_EQ(standard.Find(kElementalByName, "NameType", Report::No), field->elemental);
+    EXPECT_EQ(standard.Find(kElementalByKey, field->GetFirnFudn(), Report::No), field->elemental);
+    EXPECT_EQ(standard.Find(kCompositeByName, "PairType", Report::No), composite->composite);
+    EXPECT_EQ(standard.Find(kCompositeByKey, composite->GetFirnFudn(), Report::No), composite->composite);
+    EXPECT_EQ(standard.Find(kSetByXsdName, "Set", Report::No), set);
     EXPECT_EQ(&standard.GetElementalFieldFormat("NameType"), field->elemental);
     EXPECT_EQ(&standard.GetSetFormatByXsdName("Set"), set);
     EXPECT_EQ(&standard.GetSetFormat("SET"), set);
-    EXPECT_EQ(standard.FindSetFormatById("SET", Report::No), set);
+    EXPECT_EQ(standard.Find(kSetById, "SET", Report::No), set);
     EXPECT_EQ(standard.FindMessageFormat("M", Report::No), message);
     EXPECT_EQ(standard.elementalFieldFormats.size(), fields + 1);
     EXPECT_EQ(standard.messageFormats.size(), 2u);
@@ -51,18 +49,17 @@ TEST(Standard, FindsTheFirstFormatUnderEachKeyAndListsAll) {
 TEST(Standard, ReportsWhatItCannotFindWhenAsked) {
     const LogFile log;
     const DefinitionBuilder build;
-    const auto call = [&](auto lookUp) {
-        return [&standard = build.standard, lookUp](Report report) {
-            return (standard.*lookUp)("key", report) != nullptr;
-        };
+    const auto in = [&](const auto& index) {
+        return [&](Report report) { return build.standard.Find(index, "key", report) != nullptr; };
     };
-    const std::function<bool(Report)> lookUps[] = {call(&Standard::FindMessageFormat),
-                                                   call(&Standard::FindCompositeFieldFormatByFirnFudn),
-                                                   call(&Standard::FindCompositeFieldFormatByName),
-                                                   call(&Standard::FindElementalFieldFormatByFirnFudn),
-                                                   call(&Standard::FindElementalFieldFormatByName),
-                                                   call(&Standard::FindSetFormatByXsdName),
-                                                   call(&Standard::FindSetFormatById)};
+    const std::function<bool(Report)> lookUps[] = {
+        [&](Report report) { return build.standard.FindMessageFormat("key", report) != nullptr; },
+        in(kCompositeByKey),
+        in(kCompositeByName),
+        in(kElementalByKey),
+        in(kElementalByName),
+        in(kSetByXsdName),
+        in(kSetById)};
     std::size_t reports = 0;
     for (const auto& finds : lookUps) {
         EXPECT_FALSE(finds(Report::No));

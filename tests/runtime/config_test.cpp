@@ -1,4 +1,4 @@
-#include "runtime/config_impl.h"
+#include "runtime/configuration.h"
 
 #include <functional>
 #include <iterator>
@@ -128,40 +128,41 @@ protected:
 
     static ConfigKey Key(const std::string& path) { return {ConfigScope::Shared, path}; }
 
-    ConfigImpl config{kPlugin, "good"};
+    Config config{kPlugin, "good"};
 };
 
 TEST_F(ConfigTest, AKeyKeepsItsFirstAnswerUntilThisProcessWritesIt) {
     plugin.settings = {{"number", Number(7)}, {"text", Text("old")}, {"node", Typed(DUNEX_CONFIG_NODE)}};
     for (int round = 0; round < 2; ++round) {
-        EXPECT_EQ(config.GetInt(Key("number"), true), 7);
-        EXPECT_TRUE(config.GetBool(Key("number"), true));
-        EXPECT_EQ(config.GetString(Key("text"), true), "old");
-        EXPECT_EQ(config.GetString(Key("missing"), false), "");
+        EXPECT_EQ(config.GetInt(Key("number"), 1), 7);
+        EXPECT_TRUE(config.GetBool(Key("number"), false));
+        EXPECT_EQ(config.GetString(Key("text"), "z"), "old");
+        EXPECT_EQ(config.GetString(Key("missing"), "z"), "z");
         EXPECT_EQ(config.GetType(Key("node")), DUNEX_CONFIG_NODE);
         plugin.settings["text"] = Text("new");
         plugin.settings["missing"] = Text("there");
     }
-    EXPECT_THAT(plugin.calls, ElementsAre("get number", "get text", "get missing", "get node", "get node"));
+    EXPECT_THAT(plugin.calls,
+                ElementsAre("get number or 1", "get text or z", "get missing or z", "get node", "get node"));
 
     config.SetString(Key("missing"), "written");
-    EXPECT_EQ(config.GetString(Key("missing"), true), "written");
+    EXPECT_EQ(config.GetString(Key("missing"), "z"), "written");
     config.SetNoValue(Key("text"));
-    EXPECT_EQ(config.GetString(Key("text"), true), "old");
+    EXPECT_EQ(config.GetString(Key("text"), "z"), "old");
     config.Delete(Key("text"));
-    EXPECT_EQ(config.GetString(Key("text"), false), "");
+    EXPECT_EQ(config.GetString(Key("text"), "z"), "z");
 }
 
 TEST_F(ConfigTest, VolatileKeysNeverReachThePlugin) {
     const ConfigKey key(ConfigScope::Volatile, "a/b");
     EXPECT_FALSE(config.Exists(key));
-    EXPECT_EQ(config.GetInt(key, false), 0);
+    EXPECT_EQ(config.GetInt(key, 5), 5);
     config.SetBool(key, true);
     config.Delete(key);
-    EXPECT_EQ(config.GetInt(key, true), 1);
+    EXPECT_EQ(config.GetInt(key, 5), 1);
     EXPECT_TRUE(config.Exists(key));
     EXPECT_FALSE(config.IsReadOnly(key));
-    EXPECT_FALSE(config.CreateIterator(ConfigKey(ConfigScope::Volatile, "a"))->Next());
+    EXPECT_FALSE(config.CreateIterator(ConfigKey(ConfigScope::Volatile, "a")).Next());
     EXPECT_THAT(plugin.calls, ElementsAre());
 }
 
@@ -177,34 +178,31 @@ TEST_F(ConfigTest, DeletingANodeDeletesWhatIsBelowItFirst) {
 
 TEST_F(ConfigTest, IteratorsRunOverTheChildrenOfAKey) {
     plugin.settings = {{"a/b", Number(1)}, {"a/c", Number(2)}, {"a/c/d", Number(3)}};
-    const auto keys = config.CreateIterator(Key("a"));
-    EXPECT_THAT([&] { keys->GetKey(); }, Throws<ZOLT::PermissionException>());
-    ASSERT_TRUE(keys->Next());
-    EXPECT_EQ(keys->GetKey().ToString(), "Shared:a/b");
-    EXPECT_TRUE(keys->HasChildren());
-    EXPECT_THAT([&] { keys->GetChildren(); }, ThrowsMessage<ZOLT::Exception>("Cannot create iterator."));
-    ASSERT_TRUE(keys->Next());
-    EXPECT_EQ(keys->GetKey().LeafName(), "c");
-    EXPECT_FALSE(keys->Next());
-    EXPECT_FALSE(keys->Next());
-    EXPECT_THAT([&] { keys->GetKey(); }, Throws<ZOLT::PermissionException>());
+    ConfigIterator keys = config.CreateIterator(Key("a"));
+    EXPECT_THAT([&] { keys.GetKey(); }, Throws<ZOLT::PermissionException>());
+    ASSERT_TRUE(keys.Next());
+    EXPECT_EQ(keys.GetKey().ToString(), "Shared:a/b");
+    EXPECT_TRUE(keys.HasChildren());
+    EXPECT_THAT([&] { keys.GetChildren(); }, ThrowsMessage<ZOLT::Exception>("Cannot create iterator."));
+    ASSERT_TRUE(keys.Next());
+    EXPECT_EQ(keys.GetKey().LeafName(), "c");
+    EXPECT_FALSE(keys.Next());
+    EXPECT_FALSE(keys.Next());
+    EXPECT_THAT([&] { keys.GetKey(); }, Throws<ZOLT::PermissionException>());
 
-    const auto nothing = config.CreateIterator(Key("missing"));
-    EXPECT_FALSE(nothing->HasChildren());
-    EXPECT_FALSE(nothing->Next());
+    ConfigIterator nothing = config.CreateIterator(Key("missing"));
+    EXPECT_FALSE(nothing.HasChildren());
+    EXPECT_FALSE(nothing.Next());
 }
 
 TEST_F(ConfigTest, FailuresNameTheKeyAndGiveBackWhatWasLent) {
-    EXPECT_THAT([] { ConfigImpl(kPlugin, "bad"); },
-                ThrowsMessage<ZOLT::Exception>("Error initialising plugin"));
-    EXPECT_THAT([&] { config.GetInt(Key("k"), true); },
-                ThrowsMessage<ZOLT::NotFoundException>("Key does not exist: Shared:k"));
+    EXPECT_THAT([] { Config(kPlugin, "bad"); }, ThrowsMessage<ZOLT::Exception>("Error initialising plugin"));
     EXPECT_THAT([&] { config.Delete(Key("k")); },
                 ThrowsMessage<ZOLT::IOException>("Key does not exist: Shared:k"));
 
     plugin.settings = {
         {"text", Text("x")}, {"odd", Typed(9)}, {"a", Typed(DUNEX_CONFIG_NODE)}, {"a/b", Number(1)}};
-    EXPECT_THAT([&] { config.GetInt(Key("text"), false); },
+    EXPECT_THAT([&] { config.GetInt(Key("text"), 0); },
                 ThrowsMessage<WrongTypeException>("Wrong type of key: Shared:text, expected 1, but got 2"));
     EXPECT_THAT([&] { config.GetType(Key("odd")); }, ThrowsMessage<ZOLT::Exception>("Non-existing type: 9"));
 
@@ -218,7 +216,7 @@ TEST_F(ConfigTest, FailuresNameTheKeyAndGiveBackWhatWasLent) {
         std::function<void()> call;
         std::string message;
     } cases[] = {
-        {[&] { config.GetString(Key("n"), false); }, "Error reading value: Shared:n"},
+        {[&] { config.GetString(Key("n"), ""); }, "Error reading value: Shared:n"},
         {[&] { config.SetInt(Key("n"), 1); }, "Error writing value to: Shared:n"},
         {[&] { config.Delete(Key("text")); }, "Error deleting value: Shared:text"},
         {[&] { config.IsReadOnly(Key("n")); }, "Error getting access information for: Shared:n"},
