@@ -44,7 +44,7 @@ private:
                 continue;
             }
             if (Ascii::TrimLeft(line).empty()) continue;
-            std::size_t fields = IsFirstLine() ? FirstMarker(line) : MarkerBehindContinuation(line);
+            std::size_t fields = FieldsBegin();
             if (fields == line.npos)
                 fields = GoesOnWithField(line) ? ContinueField(line) : TextBehindMark(line);
             AppendFields(line.substr(fields), fields);
@@ -58,18 +58,15 @@ private:
     bool HasText() const { return text_ > 0 && set_.fields.size() == text_; }
     bool IsTextNext() const { return set_.fields.size() + 1 == text_; }
 
-    bool IsFirstLine() const { return lines_.Begin() == 0; }
-
-    std::size_t FirstMarker(std::string_view line) const {
-        return std::min(line.find(class_.field_marker), line.size());
-    }
-
-    /// Where the fields begin in a further line; nothing when it has no marker in front of them.
-    std::size_t MarkerBehindContinuation(std::string_view line) const {
-        const std::size_t begin = continuation_.size();
+    /// Where the fields of the line begin; nothing for a further line without a marker in front of them.
+    std::size_t FieldsBegin() const {
+        const std::string_view line = lines_.Line();
+        if (lines_.Begin() == 0) return std::min(line.find(class_.field_marker), line.size());
         if (line.starts_with(class_.field_marker)) return 0;  // the mark is missing
-        if (!line.starts_with(continuation_)) return std::string_view::npos;
-        return begin == line.size() || line[begin] == class_.field_marker ? begin : std::string_view::npos;
+        const std::size_t begin = continuation_.size();
+        const bool isMarked =
+            line.starts_with(continuation_) && (begin == line.size() || line[begin] == class_.field_marker);
+        return isMarked ? begin : line.npos;
     }
 
     /// Without a marker, a line belongs to the field before it, unless it is the free text.
@@ -126,13 +123,11 @@ private:
     /// a field marker in front of anything else is left out.
     void KeepLines() {
         if (!lines_.Next()) return;
-        std::size_t begin = FirstMarker(lines_.Line());
+        std::size_t begin = FieldsBegin();
         // Behind a name that begins with a digit, a line end is always written.
         const bool isTable = begin == lines_.Line().size() && Ascii::IsDigit(set_.identifier.front());
-        if (isTable && lines_.Next()) {
-            begin = MarkerBehindContinuation(lines_.Line());
-            if (begin == std::string_view::npos) begin = 0;
-        }
+        if (isTable && lines_.Next()) begin = FieldsBegin();
+        if (begin == std::string_view::npos) begin = 0;
         const std::string_view first = lines_.Line().substr(begin);
         const bool hasMarker = first.size() > 1 && first.front() == class_.field_marker;
         AddField(first.substr(hasMarker), begin + hasMarker);
@@ -182,11 +177,7 @@ private:
 
     void ParseRow(std::string_view row, std::size_t column) {
         const std::size_t first = set_.fields.size();
-        const std::string_view header = grammar_.Definition().columnHeader;
-        if (header.empty() || header.front() == class_.field_marker)
-            AppendFields(row, column);
-        else
-            AppendColumns(row, column);
+        AppendFields(row, column);
         if (set_.fields.size() - first == grammar_.ColumnHeads().size())
             PassBlanksBehind(CountCharacters(grammar_.ColumnHeads().back()));
         PlaceFields(rules_, grammar_, set_.fields, first, joined_, found_);
@@ -200,28 +191,12 @@ private:
         if (length > width) value.remove_suffix(std::min(length - width, blanks));
     }
 
-    /// Without field markers the heads say where columns begin.
-    void AppendColumns(std::string_view row, std::size_t column) {
-        const std::vector<std::string_view>& heads = grammar_.ColumnHeads();
-        for (std::size_t i = 0; !row.empty(); ++i) {
-            if (row.starts_with(class_.field_marker)) {
-                row.remove_prefix(1);
-                ++column;
-            }
-            const std::size_t width = i < heads.size() ? CountCharacters(heads[i]) : 0;
-            const std::string_view value = width > 0 ? SubCharacters(row, 0, width) : row;
-            SplitDescriptor(AddField(value, column));
-            row.remove_prefix(value.size());
-            column += value.size();
-        }
-    }
-
     // ---- Fields
 
     /// Each field begins with a marker; the first one may lack it. `column` is where the text begins in its
     /// line.
     void AppendFields(std::string_view text, std::size_t column) {
-        while (!text.empty()) {
+        for (std::size_t i = 0; !text.empty(); ++i) {
             const bool hasMarker = text.front() == class_.field_marker;
             text.remove_prefix(hasMarker);
             column += hasMarker;
@@ -230,12 +205,21 @@ private:
                 AddField(text, column);
                 return;
             }
-            const std::string_view field = text.substr(0, text.find(class_.field_marker));
+            const std::string_view field = FirstField(text, i);
             SplitDescriptor(AddField(field, column));
             text.remove_prefix(field.size());
             column += field.size();
         }
         PassBlanks();
+    }
+
+    /// Up to the next marker. In a table without field markers the heads say how wide the columns are.
+    std::string_view FirstField(std::string_view text, std::size_t column) const {
+        const std::vector<std::string_view>& heads = grammar_.ColumnHeads();
+        if (heads.empty() || grammar_.Definition().columnHeader.front() == class_.field_marker)
+            return text.substr(0, text.find(class_.field_marker));
+        const std::size_t width = column < heads.size() ? CountCharacters(heads[column]) : 0;
+        return width > 0 ? SubCharacters(text, 0, width) : text;
     }
 
     /// Blanks at the end of a line are no part of the last field, unless it goes on behind them.
