@@ -90,18 +90,17 @@ bool PlaceSearch::IsWithinLimits(std::size_t set, int row) const {
     return part_.first <= row && row <= part_.last && grammar_.FirstRowBehind(row) <= limits_[set + 1];
 }
 
-bool PlaceSearch::CanAscend(std::size_t& unplaced) const {
+std::optional<std::size_t> PlaceSearch::FirstWithoutRow() const {
     int from = grammar_.FirstRowBehind(stands_.RowOf(firstStand_));
-    if (limits_.front() >= from) return true;
+    if (limits_.front() >= from) return std::nullopt;
     // Sets that can stand outside do so, and the others take the lowest rows.
-    for (unplaced = 0; unplaced < sets_.size(); ++unplaced) {
-        const SearchedSet& set = sets_[unplaced];
-        if (set.outside) continue;
-        const auto row = std::ranges::lower_bound(*set.rows, std::max(from, part_.first));
-        if (row == set.rows->end() || *row > part_.last) break;
+    for (std::size_t i = 0; i < sets_.size(); ++i) {
+        if (sets_[i].outside) continue;
+        const auto row = std::ranges::lower_bound(*sets_[i].rows, std::max(from, part_.first));
+        if (row == sets_[i].rows->end() || *row > part_.last) return i;
         from = grammar_.FirstRowBehind(*row);
     }
-    return false;
+    return sets_.size();
 }
 
 std::size_t PlaceSearch::FirstCandidate(std::size_t set, int stand) const {

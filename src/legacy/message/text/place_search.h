@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <span>
 #include <unordered_set>
@@ -92,9 +93,9 @@ public:
     PlaceSearch(const MessageGrammar& grammar, std::span<const SearchedSet> sets, const MessagePart& part,
                 const Agrees& agrees, bool isBeginning = false);
 
-    /// Whether all sets find rows in ascending order, which costs less to say than whether they can be
-    /// placed. If not, `unplaced` is the first one that finds none.
-    bool CanAscend(std::size_t& unplaced) const;
+    /// The first set that finds no row when they stand in ascending order, which costs less to say than
+    /// whether they can be placed.
+    std::optional<std::size_t> FirstWithoutRow() const;
 
     /// Places all sets, whatever their values. If that fails, it places those before the one that gets
     /// furthest.

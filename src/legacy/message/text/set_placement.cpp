@@ -37,29 +37,17 @@ bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
     isRight_ = false;
     const PlacementErrors errors(grammar_, message_, part_, found);
     if (!KnowsAllSets(errors)) return false;
-    if (const std::optional<std::size_t> wrong = FindWrongPair()) {
-        AcceptBefore(*wrong);
-        errors.AddOutOfPlace(*wrong);
-        return false;
-    }
     search_.emplace(grammar_, sets_, part_, agrees_);
-    std::size_t unplaced = 0;
-    if (!search_->CanAscend(unplaced)) {
-        // Remarks in the middle are to blame for what stands behind them.
-        for (std::size_t i = unplaced; i-- > 0;) {
-            if (message_.sets[i].set->specialNumber && !sets_[i].outside) {
-                unplaced = i;
-                break;
-            }
-        }
-        AcceptBefore(unplaced);
-        errors.AddOutOfPlace(unplaced);
+    std::optional<std::size_t> outOfPlace = FindWrongPair();
+    if (!outOfPlace) outOfPlace = FindWithoutRow();
+    if (outOfPlace) {
+        AcceptBefore(*outOfPlace);
+        errors.AddOutOfPlace(*outOfPlace);
         return false;
     }
     if (!search_->Find()) {
         const std::size_t refused = search_->Rows().size();
-        Accept(search_->Rows());
-        PlaceRest(refused, refused);
+        AcceptUpTo(refused);
         if (!errors.AddMissing(*search_)) errors.AddOutOfPlace(std::min(refused, sets_.size() - 1));
         return false;
     }
@@ -126,6 +114,16 @@ std::optional<std::size_t> SetPlacement::FindWrongPair() const {
     return std::nullopt;
 }
 
+/// The first set for which no row is left when they stand in ascending order.
+std::optional<std::size_t> SetPlacement::FindWithoutRow() const {
+    const std::optional<std::size_t> unplaced = search_->FirstWithoutRow();
+    // Remarks in the middle are to blame for what stands behind them.
+    for (std::size_t i = unplaced.value_or(0); i-- > 0;) {
+        if (message_.sets[i].set->specialNumber && !sets_[i].outside) return i;
+    }
+    return unplaced;
+}
+
 std::optional<SetPlacement::WrongValue> SetPlacement::FindWrongValue() const {
     const std::vector<FoundRow>& rows = search_->Rows();
     for (std::size_t set = 0; set < rows.size(); ++set) {
@@ -187,15 +185,16 @@ void SetPlacement::Accept(const std::vector<FoundRow>& rows) {
 void SetPlacement::AcceptBefore(std::size_t unplaced) {
     search_.emplace(grammar_, std::span(sets_).first(unplaced), part_, agrees_, true);
     search_->Find();
-    Accept(search_->Rows());
-    PlaceRest(search_->Rows().size(), unplaced);
+    AcceptUpTo(unplaced);
 }
 
-/// Sets in wrong order stand for the lowest rows that are still in ascending order, else for their first
-/// ones. They join the open segments around these as long as no later row stands there.
-void SetPlacement::PlaceRest(std::size_t first, std::size_t firstWrong) {
+/// Gives all sets a place. Those for which the search has no row stand for the lowest rows that are still in
+/// ascending order, else for their first ones. They join the open segments around these as long as no later
+/// row stands there.
+void SetPlacement::AcceptUpTo(std::size_t firstWrong) {
+    Accept(search_->Rows());
     int from = grammar_.FirstRowBehind(search_->Stands().RowOf(search_->LastStand()));
-    for (std::size_t i = first; i < sets_.size(); ++i) {
+    for (std::size_t i = search_->Rows().size(); i < sets_.size(); ++i) {
         const std::vector<int>& rows = *sets_[i].rows;
         const auto next = std::ranges::lower_bound(rows, std::max(from, part_.first));
         int row = FirstRowOf(i);

@@ -48,10 +48,11 @@ private:
 
     bool KnowsAllSets(const PlacementErrors& errors) const;
     std::optional<std::size_t> FindWrongPair() const;
+    std::optional<std::size_t> FindWithoutRow() const;
     int FirstRowOf(std::size_t set) const;
 
     void AcceptBefore(std::size_t unplaced);
-    void PlaceRest(std::size_t first, std::size_t firstWrong);
+    void AcceptUpTo(std::size_t firstWrong);
     void Open(int start);
     void Close(std::size_t count);
     void Add(std::size_t set, int row, std::size_t hidden, bool accepted);
