@@ -14,17 +14,15 @@
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/rules/conditions/conditions.h"
 #include "legacy/rules/fixture.h"
-#include "runtime/mtf_tokenizer.h"
 #include "support/opened_catalogue.h"
 
 using namespace Legacy;
 
 namespace {
 
-std::size_t CountTokens(const std::string& text) {
-    MtfTokenizer tokens(text, "/", "//");
+std::size_t CountMarkers(const std::string& text) {
     std::size_t count = 0;
-    while (tokens.Next()) ++count;
+    for (std::size_t at = 0; (at = text.find_first_of("/\r\n", at)) != text.npos; ++at) ++count;
     return count;
 }
 
@@ -48,7 +46,7 @@ void RuleByReading(benchmark::State& state) {
             RuleCheck(index, rules).JudgeSnRules(view, found);
             return found.size();
         },
-        [&] { return CountTokens(text); });
+        [&] { return CountMarkers(text); });
     state.counters["ratio"] = state.counters["ratio"] / static_cast<double>(rules.sn.size());
 }
 BENCHMARK(RuleByReading);

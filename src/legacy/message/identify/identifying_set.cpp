@@ -14,8 +14,6 @@ namespace Legacy {
 
 namespace {
 
-using TokenKind = MtfTokenizer::TokenKind;
-
 constexpr std::size_t kLongestName = 20;  ///< of a set
 
 bool IsMessageId(const Catalogue& catalogue, std::string_view text) {
@@ -96,42 +94,55 @@ std::string NotedSets::MarkersOf(const Model::Class& messageClass) {
 }
 
 NotedSets::NotedSets(std::string_view text, const Model::Class& messageClass)
-    : markers_(MarkersOf(messageClass)), hasEndMarker_(!messageClass.endOfSetMarker.empty()),
-      tokens_(text, std::string(1, messageClass.fieldMarker), std::string(messageClass.endOfSetMarker),
-              std::string(messageClass.setContinuation)) {}
+    : markers_(MarkersOf(messageClass)), class_(messageClass),
+      hasEndMarker_(!messageClass.endOfSetMarker.empty()), text_(text) {}
 
 const NotedSets::Set* NotedSets::At(std::size_t index) {
     while (index >= sets_.size() && !isRead_) isRead_ = !ReadSet();
     return index < sets_.size() ? &sets_[index] : nullptr;
 }
 
-/// Behind the end of a set, blanks and markers too many are passed.
-bool NotedSets::GoToName() {
-    bool isAtLineStart = true;
-    while (tokens_.Next()) {
-        const bool isText =
-            tokens_.Kind() == TokenKind::Text && !Ascii::TrimLeft(tokens_.TokenText()).empty();
-        if (isText && (isAtLineStart || hasEndMarker_)) return true;
-        // Without a marker at its end, a set goes on in lines that begin with another marker.
-        if (isText && !sets_.empty()) sets_.back().parts.push_back({tokens_.TokenText(), false});
-        isAtLineStart = tokens_.Kind() == TokenKind::LineEnd;
-    }
-    return false;
-}
-
+/// Markers, blanks and line ends in front of the name are passed.
 bool NotedSets::ReadSet() {
-    if (!GoToName()) return false;
-    Set set{Ascii::Trim(tokens_.TokenText()), {}};
-    bool isBehindMarker = false, isBehindLineEnd = false;
-    while (tokens_.Next() && tokens_.Kind() != TokenKind::EndOfSet) {
-        if (tokens_.Kind() == TokenKind::End && hasEndMarker_) return false;
-        if (tokens_.Kind() == TokenKind::Text) {
-            set.parts.push_back({tokens_.TokenText(), isBehindLineEnd && !isBehindMarker});
-            isBehindMarker = isBehindLineEnd = false;
+    const std::string_view endOfSet = class_.endOfSetMarker, continuation = class_.setContinuation;
+    const char ends[] = {class_.fieldMarker, '\r', '\n'};
+    Set set;
+    bool isAtLineStart = true, isBehindMarker = false, isBehindLineEnd = false;
+    while (!text_.empty()) {
+        if (hasEndMarker_ && text_.starts_with(endOfSet)) {
+            text_.remove_prefix(endOfSet.size());
+            if (set.name.empty()) continue;
+            sets_.push_back(std::move(set));
+            return true;
         }
-        isBehindMarker |= tokens_.Kind() == TokenKind::FieldMarker;
-        isBehindLineEnd |= tokens_.Kind() == TokenKind::LineEnd;
+        if (text_.front() == '\r' || text_.front() == '\n') {
+            text_.remove_prefix(text_.starts_with("\r\n") ? 2 : 1);
+            isAtLineStart = continuation.empty() || !text_.starts_with(continuation);
+            if (!isAtLineStart) text_.remove_prefix(continuation.size());
+            isBehindLineEnd = true;
+            continue;
+        }
+        if (text_.front() == class_.fieldMarker) {
+            text_.remove_prefix(1);
+            isBehindMarker = true;
+            isAtLineStart = false;
+            continue;
+        }
+        const std::size_t end = std::min(text_.find_first_of({ends, sizeof ends}), text_.size());
+        const std::size_t marker =
+            hasEndMarker_ ? text_.substr(0, end + endOfSet.size() - 1).find(endOfSet) : text_.npos;
+        const std::string_view text = text_.substr(0, std::min(end, marker));
+        const bool isName =
+            (hasEndMarker_ ? set.name.empty() : isAtLineStart) && !Ascii::TrimLeft(text).empty();
+        if (isName && !set.name.empty()) break;
+        text_.remove_prefix(text.size());
+        if (isName)
+            set.name = Ascii::Trim(text);
+        else if (!set.name.empty())
+            set.parts.push_back({text, isBehindLineEnd && !isBehindMarker});
+        isAtLineStart = isBehindMarker = isBehindLineEnd = false;
     }
+    if (hasEndMarker_ || set.name.empty()) return false;
     sets_.push_back(std::move(set));
     return true;
 }

@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "legacy/catalogue/answers/identification.h"
-#include "runtime/mtf_tokenizer.h"
 
 namespace Legacy {
 
@@ -55,12 +54,12 @@ public:
 
 private:
     static std::string MarkersOf(const Model::Class& messageClass);
-    bool GoToName();
     bool ReadSet();
 
     std::string markers_;
-    bool hasEndMarker_;  ///< else a set ends with its line
-    MtfTokenizer tokens_;
+    const Model::Class& class_;  ///< the first one with these markers
+    bool hasEndMarker_;          ///< else a set goes on in lines that begin with another marker
+    std::string_view text_;      ///< what has not been read
     std::deque<Set> sets_;
     bool isRead_ = false;
 };

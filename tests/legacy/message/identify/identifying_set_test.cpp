@@ -29,7 +29,7 @@ TEST(NotedSets, EndWithTheirMarkerOrWithTheirLine) {
     EXPECT_EQ(Noted("EXER/A\n/B//\nMSGID/C//", "//"), "EXER A B, MSGID C, ");
     EXPECT_EQ(Noted("EXER/A//\nMSGID/C", "//"), "EXER A, ");
     EXPECT_EQ(Noted("EXER/A\nB///  MSGID/\nC//", "//"), "EXER A+B, MSGID C, ");
-    EXPECT_EQ(Noted("EXER/A\n/B\nMSGID/C", ""), "EXER A, MSGID C, ");
+    EXPECT_EQ(Noted("EXER/A\n/B\nMSGID/C", ""), "EXER A B, MSGID C, ");
 }
 
 }  // namespace
