@@ -56,7 +56,8 @@ void AcnMessage::ListSets(const MtfNode* parent, const MtfNode* first, int& numb
     for (const MtfNode* node = first; node; node = node->next) {
         AcnOccurrences& found = occurrences_[{parent, node->GetProd()}];
         const bool isSegment = Holds(node, MtfNodeKind::Segment);
-        found.items.push_back({isSegment ? AcnRefKind::Segment : AcnRefKind::Set, node, number});
+        found.items.push_back(
+            {isSegment ? AcnRefKind::Segment : AcnRefKind::Set, node, node->GetProd(), number});
         found.valued = ++found.count;
         if (isSegment) {
             ListSets(node, node->GetFirstChild(), number);
@@ -104,9 +105,9 @@ AcnPlace AcnMessage::Find(AcnRefKind kind, int number, const AcnPlace& scope) {
 /// A subscript can name a field in each group, up to the first group without it, but only the first one of
 /// those outside of groups. All are counted, except for missing groups, and missing fields outside of groups.
 AcnOccurrences AcnMessage::ListFields(const AcnOccurrence& set, int position) const {
-    const IndexedSet* const row = index_.FindSet(set.set->GetProd());
+    const IndexedSet* const row = index_.FindSet(set.row);
     AcnOccurrences found;
-    AcnOccurrence here{position == kGroups ? AcnRefKind::FieldGroup : AcnRefKind::Field, set.set,
+    AcnOccurrence here{position == kGroups ? AcnRefKind::FieldGroup : AcnRefKind::Field, set.set, set.row,
                        set.setNumber};
     here.fieldNumber = 1;
     const auto note = [&](const MtfNode* node, bool canBeNamed, bool isMissing) {

@@ -21,6 +21,7 @@ enum class AcnRefKind { Segment, Set, FieldGroup, Field, Alternative, Unknown };
 struct AcnOccurrence {
     AcnRefKind kind = AcnRefKind::Unknown;
     const Dunex::Engine::MtfNode* set = nullptr;  ///< or segment; of a field the set that it stands in
+    int row = 0;                                  ///< in the definition
     int setNumber = 0;  ///< counts all sets of the message; of a segment that of its first one
     const Dunex::Engine::MtfNode* field = nullptr;  ///< or field group
     int fieldNumber = 0;  ///< counts the fields of the set; of a group that of its first one

@@ -197,11 +197,8 @@ AcnValue AcnBoundItem::InAllSegments(AcnOperator test, const AcnPlace& scope) {
     AcnPlace segment;
     if (!first.written->letter || (first.abbreviated && first.abbreviated->noSubReference)) {
         if (!IsSetOrSegment(first.kind)) throw Error(AcnError::kNotInScope, 0);
-        int row = first.written->number;
-        if (first.abbreviated) {
-            const auto* const item = first.abbreviated->value.origin.place->set;
-            row = item ? item->GetProd() : 0;
-        }
+        const int row =
+            first.abbreviated ? first.abbreviated->value.origin.place->row : first.written->number;
         segment = context_.message.FindSegmentAround(row, scope);
     }
     if (!segment.IsPositioned()) {
