@@ -1,6 +1,8 @@
 #include "legacy/text/legacy_text.h"
 
 #include <algorithm>
+#include <cstring>
+#include <iterator>
 
 #include "api/plain/class_type.h"
 #include "runtime/ascii.h"
@@ -32,4 +34,9 @@ std::string CharsOfMask(const CLASS_CHARACTERS_T& characters, std::uint32_t mask
         mask >>= 1;
     }
     return letters;
+}
+
+std::string_view Legacy::EndOfSetMarkerOf(const CLASS_DEFINITION_T& messageClass) {
+    const char(&marker)[3] = messageClass.end_of_set_marker;
+    return {marker, strnlen(marker, std::size(marker))};
 }

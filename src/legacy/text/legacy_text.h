@@ -34,6 +34,9 @@ constexpr bool IsFreeTextSet(char type) {
     return type == 'F' || type == 'f' || type == 'O';
 }
 
+/// It may fill its member, which has no NUL behind it then.
+std::string_view EndOfSetMarkerOf(const CLASS_DEFINITION_T& messageClass);
+
 /// The text is nothing but this character; 0 stands for none.
 constexpr bool IsOnly(char marker, std::string_view text) {
     return marker != 0 && text.size() == 1 && text.front() == marker;

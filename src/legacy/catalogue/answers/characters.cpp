@@ -5,6 +5,8 @@
 
 #include <unicode/utf8.h>
 
+#include "legacy/text/legacy_text.h"
+
 namespace Legacy {
 namespace {
 
@@ -33,7 +35,7 @@ void AppendUtf8(std::string& text, char32_t character) {
 bool IsMarker(const CLASS_DEFINITION_T& messageClass, char c) {
     const auto isIn = [c](std::string_view marker) { return marker.find(c) != marker.npos; };
     return c == messageClass.descriptor_marker || c == messageClass.field_marker ||
-           isIn(messageClass.end_of_set_marker) || isIn(messageClass.set_continuation) ||
+           isIn(EndOfSetMarkerOf(messageClass)) || isIn(messageClass.set_continuation) ||
            isIn(messageClass.free_text_continuation);
 }
 

@@ -1,6 +1,7 @@
 #include "legacy/catalogue/answers/message_view.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string>
 #include <vector>
 
@@ -289,7 +290,8 @@ CLASS_DEFINITION_T ClassDefinitionOf(const Model::Class& messageClass) {
     definition.field_marker = messageClass.fieldMarker;
     definition.no_data_marker = messageClass.noDataMarker;
     definition.descriptor_marker = messageClass.descriptorMarker;
-    CopyText(definition.end_of_set_marker, messageClass.endOfSetMarker);
+    messageClass.endOfSetMarker.View().copy(definition.end_of_set_marker,
+                                            std::size(definition.end_of_set_marker));
     CopyText(definition.set_continuation, messageClass.setContinuation);
     CopyText(definition.free_text_continuation, messageClass.freeTextContinuation);
     definition.max_line_length = messageClass.maximumLineLength;

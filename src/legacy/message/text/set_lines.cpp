@@ -28,7 +28,7 @@ class SetLineReader {
 public:
     SetLineReader(const MessageGrammar& message, std::string_view text, const SetLineOptions& options,
                   ParsedMessage& result)
-        : message_(message), class_(message.Index().classDefinition), endOfSet_(class_.end_of_set_marker),
+        : message_(message), class_(message.Index().classDefinition), endOfSet_(EndOfSetMarkerOf(class_)),
           continuation_(class_.set_continuation), lines_(Ascii::TrimBufferEnd(text)), options_(options),
           result_(result) {}
 

@@ -146,7 +146,7 @@ private:
 class MessageWriter {
 public:
     MessageWriter(const MessageGrammar& message, bool complete)
-        : index_(message.Index()), endOfSet_(index_.classDefinition.end_of_set_marker), complete_(complete),
+        : index_(message.Index()), endOfSet_(EndOfSetMarkerOf(index_.classDefinition)), complete_(complete),
           lines_(index_.classDefinition) {}
 
     void WriteLevel(const MtfNode* node) {

@@ -72,6 +72,9 @@ TEST(Markers, AreThoseOfTheClassWhenMessagesAreReadAndWritten) {
           .setContinuation = "+"},
          "PAIR|A|OF=B<>\nMORE|SOME TEXT\nIN LINES<>\nPAIR|ABCDE\n+|OF=ABCDE<>\n"
          "TABLE\n+|LEFT |RIGHT\n+|A    |    B\n+|C    |  DEF<>\nNOTE|A\nTEXT BELOW<>"},
+        {{.fieldMarker = '/', .noDataMarker = '-', .descriptorMarker = ':', .endOfSetMarker = "///"},
+         "PAIR/A/OF:B///\nMORE/SOME TEXT\nIN LINES///\nPAIR/ABCDE\n/OF:ABCDE///\n"
+         "TABLE\n/LEFT /RIGHT\n/A    /    B\n/C    /  DEF///\nNOTE/A\nTEXT BELOW///"},
         // without a marker at their ends
         {{.fieldMarker = '/', .noDataMarker = '-', .descriptorMarker = ':', .setContinuation = " "},
          "PAIR/A/OF:B\nMORE/SOME TEXT\nIN LINES\nPAIR/ABCDE/OF:ABCDE\n"
