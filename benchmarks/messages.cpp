@@ -166,7 +166,7 @@ const Ratio kRatios[] = {
      [](const Host& host) {
          return host.CompareWithCheck([](const MessageOfStandard& message) { return message.KeepsRules(); });
      }},
-    {"identifying, reading and judging : reading and checking the XML", 0.6,
+    {"identifying, reading and judging : reading and checking the XML", 0.53,
      [](const Host& host) {
          return host.CompareWithCheck([](const MessageOfStandard& message) { return IsRight(message.text); });
      }},

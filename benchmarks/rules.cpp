@@ -32,7 +32,7 @@ public:
     /// True when the message keeps all rules.
     bool Judge() const {
         const MessageIndex& index = MessageIndex::ForOperation(format_);
-        const SN::PhraseFormatter phrases = SN::MakePhraseTable();
+        const SN::PhraseTable phrases = SN::MakePhrases();
         const SN::TextSettings settings{index, phrases, false, false};
         SN::Message::Message message(index, tree_.get());
         bool keepsAll = true;

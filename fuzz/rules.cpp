@@ -11,9 +11,8 @@
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     using namespace Zireru4::SN;
     static const OwnedTree tree = MakePortCall();
-    static const PhraseTable phrases = MakeHostPhrases();
-    const PhraseFormatter formatter(false, phrases);
-    const TextSettings settings{kPortCall, formatter, false, false};
+    static const PhraseTable phrases = MakePhrases();
+    const TextSettings settings{kPortCall, phrases, false, false};
 
     const std::string text(reinterpret_cast<const char*>(data), size);
     Log_Suspend();

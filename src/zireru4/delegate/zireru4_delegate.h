@@ -186,7 +186,7 @@ private:
     /// Found ones, by both ids.
     std::map<std::pair<std::string, std::string>, const Zireru4::Definition::MessageFormat*> messages_;
     std::uint64_t seenChanges_ = 0;                                      ///< of FolderWatch
-    Zireru4::SN::PhraseTable phrases_ = Zireru4::SN::MakeHostPhrases();  ///< the words of rule texts
+    Zireru4::SN::PhraseTable phrases_ = Zireru4::SN::MakePhrases();  ///< the words of rule texts
 };
 
 }  // namespace Dunex::Engine

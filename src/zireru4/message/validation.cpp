@@ -42,9 +42,8 @@ bool ValidateMessage(const Definition::MessageFormat& format, const Dunex::Engin
     const bool isWhole = options.last == 0;
     if (!isWhole) return true;
     const MessageIndex& index = MessageIndex::ForOperation(format);
-    const auto formatter = phrases.empty() ? SN::MakePhraseTable() : SN::PhraseFormatter(false, phrases);
     TreeErrors ruleErrors(errors, tree, locations);
-    return KeepsRules(index, tree, {index, formatter, options.longNames, options.upperCaseNames}, ruleErrors);
+    return KeepsRules(index, tree, {index, phrases, options.longNames, options.upperCaseNames}, ruleErrors);
 }
 
 }  // namespace Zireru4

@@ -42,7 +42,7 @@ protected:
 
     using Findings = std::vector<std::string>;
     SampleStandard standard_;
-    SN::PhraseTable phrases_ = SN::MakeHostPhrases();
+    SN::PhraseTable phrases_ = SN::MakePhrases();
 };
 
 TEST_F(RulesOfMessages, AreKeptByTheSamples) {
@@ -88,10 +88,6 @@ TEST_F(RulesOfMessages, FollowThePhrasesOfTheHost) {
               Findings{"35 at 5.1: field 1 in occurrence 1 of section 13 (Gentext) is /NEWS/."});
     phrases_[21611] = " is";  // has no place for the value
     EXPECT_EQ(Validate("HUT REPORT", document), Findings{"35 at 5.1: "});
-    phrases_.clear();
-    EXPECT_EQ(
-        Validate("HUT REPORT", document),
-        Findings{"35 at 5.1: FIELD 1 IN OCCURRENCE 1 OF SET 13 (Gentext) IS ASSIGNED THE VALUE /NEWS/."});
 }
 
 TEST_F(RulesOfMessages, ThatCannotBeJudgedLeaveTheOthersAlone) {

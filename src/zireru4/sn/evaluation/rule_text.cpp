@@ -3,6 +3,8 @@
 #include <string_view>
 #include <utility>
 
+#include <boost/format.hpp>
+
 #include "runtime/ascii.h"
 #include "runtime/capitalize_words.h"
 #include "runtime/text_padding.h"
@@ -194,10 +196,10 @@ private:
             Write(Phrase::Corresponding, std::string(1, subscript.letter));
     }
 
-    /// The words of lists are no phrases: they only follow their case.
+    /// The words of lists are no phrases.
     void WriteJoiningWord(std::string_view word) {
         Write(Phrase::Blank);
-        text_ += settings_.phrases.IsUpperCase() ? Ascii::ToUpper(word) : std::string(word);
+        text_ += word;
         Write(Phrase::Blank);
     }
 
@@ -226,9 +228,11 @@ private:
         text_ += Fill(phrase, values...);
     }
 
-    /// Values are texts: a stream would write numbers as the host's locale has them.
-    template <class... Values> std::string Fill(int phrase, const Values&... values) const {
-        return (settings_.phrases.GetPhrase(phrase) % ... % values).str();
+    /// Values are texts: a stream would write numbers as the host's locale has them. A phrase that is missing
+    /// is empty, and takes no value.
+    template <class... Values> std::string Fill(int number, const Values&... values) const {
+        const auto phrase = settings_.phrases.find(number);
+        return (boost::format(phrase == settings_.phrases.end() ? "" : phrase->second) % ... % values).str();
     }
 
     const TextSettings& settings_;

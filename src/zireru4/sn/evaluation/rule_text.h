@@ -11,7 +11,7 @@ namespace Zireru4::SN {
 /// What the text of a rule needs besides the rule.
 struct TextSettings {
     const IMtfDefinition& definition;
-    const PhraseFormatter& phrases;
+    const PhraseTable& phrases;
     bool longNames;  ///< sets go by their XML names, "Message Identifier", not by the word that opens them
     bool upperCaseNames;
 };

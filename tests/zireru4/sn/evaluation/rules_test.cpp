@@ -26,7 +26,7 @@ public:
         : definition_(definition), tree_(tree), message_(definition, tree) {}
 
     std::string operator()(const PreparedRule& rule) {
-        const TextSettings settings{definition_, formatter_, false, false};
+        const TextSettings settings{definition_, phrases_, false, false};
         const auto violation = Evaluate(rule, message_, settings);
         if (!violation) return kKept;
         return violation->text + " @ " + definition_.Describe(tree_, violation->node);
@@ -36,8 +36,7 @@ private:
     const TableDefinition& definition_;
     const Dunex::Engine::MtfNode* tree_;
     Message::Message message_;
-    const PhraseTable phrases_ = MakeHostPhrases();
-    const PhraseFormatter formatter_{false, phrases_};
+    const PhraseTable phrases_ = MakePhrases();
 };
 
 void Check(const std::vector<Case>& cases) {
@@ -262,17 +261,19 @@ TEST(Rules, ThrowWhenANumberIsNeededThatIsNone) {
 TEST(RuleTexts, NameSetsAsTheHostWants) {
     StepNumbers numbers;
     const PreparedRule rule("[1]F1EQ/A/|/B/([4S],Z@)", numbers);
-    const PhraseFormatter phrases = MakePhraseTable();
+    const PhraseTable phrases = MakePhrases();
     const auto text = [&](bool longNames, bool upperCaseNames) {
         return DescribeRule(*rule.MakeTree(), {kPortCall, phrases, longNames, upperCaseNames});
     };
-    const std::string end = ") MUST EQUAL /A/ OR /B/ IF SEGMENT 4 (";
-    EXPECT_EQ(text(false, false), "FIELD 1 IN OCCURRENCE 1 OF SET 1 (Msgid" + end + "Harbour Visit) OCCURS.");
+    const std::string end = ") must equal /A/ or /B/ if section group 4 (";
+    EXPECT_EQ(text(false, false),
+              "field 1 in occurrence 1 of section 1 (Msgid" + end + "Harbour Visit) occurs.");
     EXPECT_EQ(text(true, false),
-              "FIELD 1 IN OCCURRENCE 1 OF SET 1 (Message Identifier" + end + "Harbour Visit) OCCURS.");
+              "field 1 in occurrence 1 of section 1 (Message Identifier" + end + "Harbour Visit) occurs.");
     EXPECT_EQ(text(true, true),
-              "FIELD 1 IN OCCURRENCE 1 OF SET 1 (MESSAGE IDENTIFIER" + end + "HARBOUR VISIT) OCCURS.");
-    EXPECT_EQ(text(false, true), "FIELD 1 IN OCCURRENCE 1 OF SET 1 (MSGID" + end + "HARBOUR VISIT) OCCURS.");
+              "field 1 in occurrence 1 of section 1 (MESSAGE IDENTIFIER" + end + "HARBOUR VISIT) occurs.");
+    EXPECT_EQ(text(false, true),
+              "field 1 in occurrence 1 of section 1 (MSGID" + end + "HARBOUR VISIT) occurs.");
 }
 
 TEST(RuleTexts, WriteNumbersAsRulesDo) {
