@@ -140,25 +140,24 @@ void BaselineImport::Add(const std::string& schemaSet,
     fs::create_directory(unfinished);
     const std::vector<std::string> messages = build(unfinished);
     fs::rename(unfinished, folder);
-    PutLast(schemaSet, name, messages, false);
+    PutLast({name, schemaSet, messages}, false);
 }
 
 void BaselineImport::AddRefused(const ListedImport& import) {
-    PutLast(import.schemaSet, import.folder, import.messages, true);
+    PutLast(import, true);
 }
 
-void BaselineImport::PutLast(const std::string& schemaSet, const std::string& folder,
-                             const std::vector<std::string>& messages, bool isRefused) {
+void BaselineImport::PutLast(const ListedImport& listed, bool isRefused) {
     List<ImportData>& imports = Root().imports;
     Heap* const heap = HeapOf(imports);
-    const auto replaced =
-        std::ranges::find(imports, schemaSet, [](const auto& entry) { return entry.schemaSet.View(); });
+    const auto replaced = std::ranges::find(imports, listed.schemaSet,
+                                            [](const auto& entry) { return entry.schemaSet.View(); });
     if (replaced != imports.end()) imports.erase(replaced);
     ImportData& import = imports.emplace_back(heap);
-    import.schemaSet = schemaSet;
-    import.folder = folder;
+    import.schemaSet = listed.schemaSet;
+    import.folder = listed.folder;
     import.isRefused = isRefused;
-    for (const std::string& message : messages) import.messages.emplace_back(heap, message);
+    for (const std::string& message : listed.messages) import.messages.emplace_back(heap, message);
 }
 
 void BaselineImport::Offer() {
@@ -175,15 +174,15 @@ void BaselineImport::Accept(const std::function<void(SchemaData&)>& decide) {
     if (const auto store = OpenStore<SchemaData>(AcceptedStore(folder_))) {
         const SchemaData& accepted = *store->FindRoot<SchemaData>();
         TakeOverChanges(accepted, Root());
-        kept = FoldersOf(accepted);
+        kept = FoldersOf(accepted.imports);
     } else {
-        for (const ListedImport& import : ReadImportOrder(folder_)) kept.insert(import.folder);
+        kept = FoldersOf(ReadImportOrder(folder_));
     }
     if (decide) decide(Root());
     Root().committed = true;
     Complete();
 
-    kept.merge(FoldersOf(Root()));
+    kept.merge(FoldersOf(Root().imports));
     RemoveImportsExcept(kept, folder_);
     fs::remove(WaitingStore(folder_));  // this store has all that has waited
     Publish(AcceptedStore(folder_));
@@ -207,12 +206,6 @@ void BaselineImport::Publish(const fs::path& target) {
 bool HoldsImports(const fs::path& baselineFolder) {
     return fs::exists(RunningStore(baselineFolder)) || fs::exists(WaitingStore(baselineFolder)) ||
            std::ranges::any_of(ListFolders(baselineFolder), IsImport);
-}
-
-std::set<std::string> FoldersOf(const SchemaData& baseline) {
-    std::set<std::string> folders;
-    for (const ImportData& import : baseline.imports) folders.emplace(import.folder.View());
-    return folders;
 }
 
 void RemoveImportsExcept(const std::set<std::string>& listed, const fs::path& baselineFolder) {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include <boost/filesystem/path.hpp>
@@ -70,8 +71,7 @@ public:
 
 private:
     void Begin(const MappedStore* begin);
-    void PutLast(const std::string& schemaSet, const std::string& folder,
-                 const std::vector<std::string>& messages, bool isRefused);
+    void PutLast(const ListedImport& listed, bool isRefused);
     void Complete();
     void Publish(const boost::filesystem::path& target);
 
@@ -85,7 +85,12 @@ private:
 /// Whether somebody has begun an import there.
 bool HoldsImports(const boost::filesystem::path& baselineFolder);
 
-std::set<std::string> FoldersOf(const SchemaData& baseline);  ///< those of its imports
+/// Of a list in a store, or of one that was read out of its text.
+std::set<std::string> FoldersOf(const auto& imports) {
+    std::set<std::string> folders;
+    for (const auto& import : imports) folders.emplace(std::string_view(import.folder));
+    return folders;
+}
 
 /// Removes the imports in the folder whose names are not listed.
 void RemoveImportsExcept(const std::set<std::string>& listed, const boost::filesystem::path& baselineFolder);

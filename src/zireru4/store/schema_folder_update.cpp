@@ -115,7 +115,7 @@ bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
     const BaselineRight alone = RightToBeAlone(folder);
     auto store = std::make_unique<SchemaManager>(AcceptedStore(folder));
     const SchemaData& baseline = store->Root();
-    if (alone) Tidy(FoldersOf(baseline), folder);  // who uses the baseline may still accept an import
+    if (alone) Tidy(FoldersOf(baseline.imports), folder);  // who uses the baseline may still accept an import
     const bool hasAll = HasAllDefinitions(baseline, folder);
     const bool isKnown = !baseline.zoroId.empty();  // else all its schemas were refused
     if (baseline.committed && isKnown) stores_.push_back(std::move(store));
@@ -136,9 +136,7 @@ void SchemaFolderUpdate::MakeAnew(const fs::path& folder) {
     }
 
     const std::vector<ListedImport> imports = ReadImportOrder(folder);
-    std::set<std::string> folders;
-    for (const ListedImport& kept : imports) folders.insert(kept.folder);
-    Tidy(folders, folder);  // a killed attempt may have left no room for the next one
+    Tidy(FoldersOf(imports), folder);  // a killed attempt may have left no room for the next one
     BaselineImport import(folder, nullptr);
     reimport_(import, imports);
     import.Accept();
