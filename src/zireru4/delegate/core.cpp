@@ -76,23 +76,22 @@ const Standard* Zireru4Delegate::OpenDefinition(const MsgId& id) {
 
 bool Zireru4Delegate::MendImport(const Path& importFolder) try {
     const Path folder = importFolder.parent_path();
-    const std::string name = importFolder.filename().string();
-    for (const auto& listed : baselines_) {
-        if (listed->BaselineFolder() != folder || !listed->Accepted()) continue;
-        SchemaManager& baseline = *listed->Accepted();
-        const BaselineRight update = RightToUpdate(folder);
-        baseline.Refresh();  // another process may have mended it, or replaced it
-        const bool isThere = baseline.Root().FindImportIn(name) != nullptr;
-        if (!isThere || OpenStandard(importFolder / "standard.bin2")) return true;
-        if (MendDefinition(importFolder)) return true;
+    const auto listed = std::ranges::find(baselines_, folder, &SchemaManager::BaselineFolder);
+    SchemaManager* const baseline = listed == baselines_.end() ? nullptr : (*listed)->Accepted();
+    if (!baseline) return false;
 
-        SchemaManager::WriteScope scope(baseline);
-        for (ImportData& import : baseline.Root().imports) import.isRefused |= import.folder == name;
-        baseline.Root().RemoveUndefinedMessages();
-        scope.Commit();
-        return true;
-    }
-    return false;
+    const BaselineRight update = RightToUpdate(folder);
+    baseline->Refresh();  // another process may have mended it, or replaced it
+    const std::string name = importFolder.filename().string();
+    const bool isThere = baseline->Root().FindImportIn(name) != nullptr;
+    if (!isThere || OpenStandard(importFolder / "standard.bin2")) return true;
+    if (MendDefinition(importFolder)) return true;
+
+    SchemaManager::WriteScope scope(*baseline);
+    for (ImportData& import : baseline->Root().imports) import.isRefused |= import.folder == name;
+    baseline->Root().RemoveUndefinedMessages();
+    scope.Commit();
+    return true;
 } catch (const std::exception& failure) {  // the next question tries again
     ReportError(Here(), "Cannot mend " + importFolder.string() + ": " + failure.what());
     return false;
