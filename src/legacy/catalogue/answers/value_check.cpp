@@ -119,7 +119,7 @@ bool IsLegalValue(const LegalValues& legal, std::string_view value, char wildCar
 
 ValueCheck CheckRanges(const LegalValues& legal, std::string_view value, char decimalPoint) {
     const auto accepts = [&](const RangeSpecification& range) {
-        const RangeFinding finding = CheckRange(range, value, decimalPoint).finding;
+        const RangeFinding finding = CheckRange(range, value, decimalPoint);
         return finding == RangeFinding::Legal || finding == RangeFinding::SyntaxError;
     };
     if (legal.ranges.empty() || std::any_of(legal.ranges.begin(), legal.ranges.end(), accepts)) return {};

@@ -67,7 +67,7 @@ public:
     RangeCheck(const RangeSpecification& range, char decimalPoint)
         : range_(range), decimalPoint_(decimalPoint) {}
 
-    RangeResult Check(std::string_view value) const {
+    RangeFinding Check(std::string_view value) const {
         if (range_.isPlain && !value.empty() && std::all_of(value.begin(), value.end(), IsPartOfNumber))
             return CheckNumber(range_.start, range_.finish, value);
         const auto hasDigit = [](std::string_view text) {
@@ -75,53 +75,50 @@ public:
         };
         if (hasDigit(range_.start) || hasDigit(range_.next) || hasDigit(range_.finish))
             return CheckSegments(Split(value));
-        return CheckText(range_.start, range_.next, range_.finish, value, 0);
+        return CheckText(range_.start, range_.next, range_.finish, value);
     }
 
 private:
     /// Letters and numbers are judged each by their own part of the range.
-    RangeResult CheckSegments(const Segments& value) const {
+    RangeFinding CheckSegments(const Segments& value) const {
         const Segments start = Split(range_.start), next = Split(range_.next), finish = Split(range_.finish);
         if (start.size() > finish.size() || (next.empty() && start.size() < finish.size()) ||
             (!next.empty() && next.size() != finish.size()))
-            return {RangeFinding::SyntaxError};
+            return RangeFinding::SyntaxError;
 
-        RangeResult result;
+        RangeFinding finding = RangeFinding::Legal;
         std::size_t i = 0;
-        int offset = 0;
-        for (; i < finish.size() && result.finding == RangeFinding::Legal; ++i) {
+        for (; i < finish.size() && finding == RangeFinding::Legal; ++i) {
             if (i == value.size())  // a shorter start is a value of its own
-                return {i == start.size() ? RangeFinding::Legal : RangeFinding::DifferentLength};
+                return i == start.size() ? RangeFinding::Legal : RangeFinding::DifferentLength;
             // Behind the end of a shorter start the range begins with the next value.
             const bool hasStart = i < start.size();
             const Segment& from = hasStart ? start[i] : next[i];
             const Segment step = hasStart && !next.empty() ? next[i] : Segment{{}, from.numeric};
             if (from.numeric != finish[i].numeric || from.numeric != step.numeric ||
                 (hasStart && start.size() < finish.size() && !AreEqual(from, finish[i])))
-                return {RangeFinding::SyntaxError};
+                return RangeFinding::SyntaxError;
 
-            result = from.numeric ? CheckNumber(from.text, finish[i].text, value[i].text)
-                                  : CheckText(from.text, step.text, finish[i].text, value[i].text, offset);
-            if (result.finding == RangeFinding::SyntaxError) return result;
-            offset += static_cast<int>(value[i].text.size());
+            finding = from.numeric ? CheckNumber(from.text, finish[i].text, value[i].text)
+                                   : CheckText(from.text, step.text, finish[i].text, value[i].text);
+            if (finding == RangeFinding::SyntaxError) return finding;
         }
-        return i < value.size() ? RangeResult{RangeFinding::DifferentLength} : result;
+        return i < value.size() ? RangeFinding::DifferentLength : finding;
     }
 
-    /// `offset`: where the value begins in the whole one.
-    RangeResult CheckText(std::string_view start, std::string_view next, std::string_view finish,
-                          std::string_view value, int offset) const {
+    RangeFinding CheckText(std::string_view start, std::string_view next, std::string_view finish,
+                           std::string_view value) const {
         const auto hasPoint = [](std::string_view text) { return text.find('.') != text.npos; };
         if (hasPoint(start) || hasPoint(next) || hasPoint(finish) || start.size() > finish.size() ||
             (!next.empty() && next.size() != finish.size()))
-            return {RangeFinding::SyntaxError};
-        return start.size() == finish.size() ? CheckEqualLengths(start, next, finish, value, offset)
-                                             : CheckLongerFinish(start, next, finish, value, offset);
+            return RangeFinding::SyntaxError;
+        return start.size() == finish.size() ? CheckEqualLengths(start, next, finish, value)
+                                             : CheckLongerFinish(start, next, finish, value);
     }
 
-    RangeResult CheckEqualLengths(std::string_view start, std::string_view next, std::string_view finish,
-                                  std::string_view value, int offset) const {
-        if (value.size() != start.size()) return {RangeFinding::DifferentLength};
+    RangeFinding CheckEqualLengths(std::string_view start, std::string_view next, std::string_view finish,
+                                   std::string_view value) const {
+        if (value.size() != start.size()) return RangeFinding::DifferentLength;
 
         // Characters that differ between the start and the next value advance together.
         const auto at = [](std::string_view text, std::size_t i) {
@@ -132,17 +129,17 @@ private:
         for (std::size_t i = 0; i < next.size(); ++i) {
             const int difference = at(next, i) - at(start, i);
             if (difference == 0) continue;
-            if (increment != 0 && difference != increment) return {RangeFinding::SyntaxError};
+            if (increment != 0 && difference != increment) return RangeFinding::SyntaxError;
             increment = difference;
             moving.push_back(i);
         }
 
-        if (const char omitted = FindOmitted(value)) return {RangeFinding::OmittedCharacter, omitted};
+        if (HitsOmitted(value)) return RangeFinding::OmittedCharacter;
 
         for (std::size_t i = 0; i < start.size(); ++i) {
             if (std::find(moving.begin(), moving.end(), i) == moving.end() &&
                 !IsBetween(at(value, i), at(start, i), at(finish, i)))
-                return {RangeFinding::CharacterOutOfRange, 0, offset + 1 + static_cast<int>(i)};
+                return RangeFinding::CharacterOutOfRange;
         }
 
         for (int step = 0;; step += increment) {
@@ -154,35 +151,29 @@ private:
                 reached = reached || left <= 0;
                 passed = passed || (left < 0 && step != 0);
             }
-            if (met && !passed) return {};
-            if (reached) return {RangeFinding::OutOfRange};
+            if (met && !passed) return RangeFinding::Legal;
+            if (reached) return RangeFinding::OutOfRange;
         }
     }
 
     /// "(A, AB, THROUGH AZ)": the start alone, or with something behind it.
-    RangeResult CheckLongerFinish(std::string_view start, std::string_view next, std::string_view finish,
-                                  std::string_view value, int offset) const {
-        if (!finish.starts_with(start)) return {RangeFinding::SyntaxError};
-        if (!value.starts_with(start)) {
-            const auto difference =
-                std::mismatch(start.begin(), start.end(), value.begin(), value.end()).first;
-            return {RangeFinding::CharacterOutOfRange, 0,
-                    offset + 1 + static_cast<int>(difference - start.begin())};
-        }
-        if (value.size() == start.size()) return {};
+    RangeFinding CheckLongerFinish(std::string_view start, std::string_view next, std::string_view finish,
+                                   std::string_view value) const {
+        if (!finish.starts_with(start)) return RangeFinding::SyntaxError;
+        if (!value.starts_with(start)) return RangeFinding::CharacterOutOfRange;
+        if (value.size() == start.size()) return RangeFinding::Legal;
         if (next.empty())
-            return {value.size() <= finish.size() ? RangeFinding::Legal : RangeFinding::DifferentLength};
+            return value.size() <= finish.size() ? RangeFinding::Legal : RangeFinding::DifferentLength;
         const std::size_t length = start.size();
-        return CheckText(next.substr(length), {}, finish.substr(length), value.substr(length),
-                         offset + static_cast<int>(length));
+        return CheckText(next.substr(length), {}, finish.substr(length), value.substr(length));
     }
 
-    RangeResult CheckNumber(std::string_view lowText, std::string_view highText,
-                            std::string_view value) const {
-        if (!IsNumber(value)) return {RangeFinding::NotANumber};
+    RangeFinding CheckNumber(std::string_view lowText, std::string_view highText,
+                             std::string_view value) const {
+        if (!IsNumber(value)) return RangeFinding::NotANumber;
         const double number = ToNumber(value), low = ToNumber(lowText), high = ToNumber(highText);
-        if (number < low || number > high) return {RangeFinding::NumberOutOfRange};
-        if (const char omitted = FindOmitted(value)) return {RangeFinding::OmittedCharacter, omitted};
+        if (number < low || number > high) return RangeFinding::NumberOutOfRange;
+        if (HitsOmitted(value)) return RangeFinding::OmittedCharacter;
 
         const DigitCounts digits = CountDigits(value, decimalPoint_),
                           lowDigits = CountDigits(lowText, decimalPoint_),
@@ -190,31 +181,28 @@ private:
         const bool crossesZero = low < 0 && high > 0;
         if (!crossesZero && lowDigits.integer == highDigits.integer &&
             lowDigits.decimal == highDigits.decimal && digits.integer != lowDigits.integer)
-            return {RangeFinding::NumberOutOfRange};
+            return RangeFinding::NumberOutOfRange;
 
         if (!range_.decimalPlaces.empty()) {
             const bool fits =
                 std::any_of(range_.decimalPlaces.begin(), range_.decimalPlaces.end(), [&](auto& places) {
                     return places.fewest <= digits.decimal && digits.decimal <= places.most;
                 });
-            return {fits ? RangeFinding::Legal : RangeFinding::IllegalDecimalPlaces};
+            return fits ? RangeFinding::Legal : RangeFinding::IllegalDecimalPlaces;
         }
         const auto [fewest, most] = high > 0 ? std::pair(lowDigits.integer, highDigits.integer)
                                              : std::pair(highDigits.integer, lowDigits.integer);
         if (!crossesZero && (digits.integer < fewest || digits.integer > most))
-            return {RangeFinding::NumberOutOfRange};
+            return RangeFinding::NumberOutOfRange;
         if (digits.decimal > 0 && !IsBetween(digits.decimal, lowDigits.decimal, highDigits.decimal))
-            return {RangeFinding::IllegalDecimalPlaces};
-        return {};
+            return RangeFinding::IllegalDecimalPlaces;
+        return RangeFinding::Legal;
     }
 
-    /// The first character of the last entry that the value hits; 0 when there is none.
-    char FindOmitted(std::string_view value) const {
-        const auto hit =
-            std::find_if(range_.omitted.rbegin(), range_.omitted.rend(), [&](const std::string& entry) {
-                return entry.size() == 1 ? value.find(entry) != value.npos : entry == value;
-            });
-        return hit == range_.omitted.rend() ? '\0' : hit->front();
+    bool HitsOmitted(std::string_view value) const {
+        return std::ranges::any_of(range_.omitted, [&](const std::string& entry) {
+            return entry.size() == 1 ? value.find(entry) != value.npos : entry == value;
+        });
     }
 
     const RangeSpecification& range_;
@@ -223,44 +211,18 @@ private:
 
 }  // namespace
 
-RangeResult CheckRange(const RangeSpecification& range, std::string_view value, char decimalPoint) {
+RangeFinding CheckRange(const RangeSpecification& range, std::string_view value, char decimalPoint) {
     switch (range.kind) {
     case RangeSpecification::Kind::Anything:
-        return {};
+        return RangeFinding::Legal;
     case RangeSpecification::Kind::Wrong:
-        return {RangeFinding::SyntaxError};
+        return RangeFinding::SyntaxError;
     case RangeSpecification::Kind::Value:
-        return {value == range.start ? RangeFinding::Legal : RangeFinding::IllegalValue};
+        return value == range.start ? RangeFinding::Legal : RangeFinding::IllegalValue;
     case RangeSpecification::Kind::Range:
         break;
     }
     return RangeCheck(range, decimalPoint).Check(value);
-}
-
-std::string RangeResult::Text() const {
-    switch (finding) {
-    case RangeFinding::Legal:
-        return "Validation Ok";
-    case RangeFinding::IllegalValue:
-        return "Illegal value";
-    case RangeFinding::DifferentLength:
-        return "Value out of range, different length";
-    case RangeFinding::OmittedCharacter:
-        return std::string("Omitted character <") + omitted + "> used";
-    case RangeFinding::CharacterOutOfRange:
-        return "Character at position " + std::to_string(position) + " out of range";
-    case RangeFinding::OutOfRange:
-        return "Value out of range";
-    case RangeFinding::NotANumber:
-        return "Value is not a number";
-    case RangeFinding::NumberOutOfRange:
-        return "Number out of range";
-    case RangeFinding::IllegalDecimalPlaces:
-        return "Illegal number of decimal places";
-    case RangeFinding::SyntaxError:
-        return "Syntax error in range specification";
-    }
-    return {};
 }
 
 }  // namespace Legacy
