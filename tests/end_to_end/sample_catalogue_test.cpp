@@ -84,7 +84,7 @@ Mission::File ReducedTo(int version, Mission::File file) {
         for (Mission::Field& field : file.fields) field.mfsLabel.clear();
         for (Mission::Set& set : file.sets) {
             for (Mission::Alternative& alternative : set.alternatives) alternative.mfsLabel.clear();
-            for (Mission::PositionName& position : set.positions) position.mfsLabel.clear();
+            for (Mission::Position& position : set.positions) position.mfsLabel.clear();
         }
         for (Mission::Class& messageClass : file.classes) {
             messageClass.plainConditions.clear();

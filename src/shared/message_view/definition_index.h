@@ -55,7 +55,7 @@ struct FieldAlternative {
 
 struct PositionName {
     int position = 0;
-    std::string_view name = {}, label = {};
+    std::string_view name = {}, label = {}, mfsLabel = {};
 };
 
 /// What a message, class or set says about the value of a field.

@@ -92,7 +92,7 @@ const SetDefinition* MessageFormatView::DefinitionOf(const SetFormat& format) {
     set.type = format.columnar ? 'C' : format.freeText ? 'F' : 'L';
     set.positionCount = format.CountFieldPositions();
     for (const auto& position : format.fieldPositions) {
-        set.positions.push_back({position->positionNumber, position->name, position->xmlName});
+        set.positions.push_back({position->positionNumber, position->name, position->xmlName, {}});
         AddAlternatives(*position, set);
     }
     return &set;

@@ -174,9 +174,7 @@ private:
 
 // Sets
 
-/// `source` is null for the field of "UNRECOG".
-void FillField(const Shared::FieldAlternative& alternative, const Model::Alternative* source,
-               const Model::Class& fieldClass, FIELD_T& node) {
+void FillField(const Shared::FieldAlternative& alternative, const Model::Class& fieldClass, FIELD_T& node) {
     CopyText(node.field_key, alternative.fieldId);
     CopyText(node.class_name, alternative.className);
     node.min_length = alternative.minimumLength;
@@ -193,14 +191,15 @@ void FillField(const Shared::FieldAlternative& alternative, const Model::Alterna
     node.no_data_marker = NewTextOrNull(alternative.noDataMarker);
     node.label = NewTextOrNull(alternative.label);
     node.mfs_label = NewTextOrNull(alternative.mfsLabel);
-    if (!source) return;
+}
 
-    node.group = source->group;  // for work on binary messages the view has groups of its own
+/// What only the catalogue itself tells.
+void AddDetails(const Model::Alternative& source, FIELD_T& node) {
+    node.group = source.group;  // for work on binary messages the view has groups of its own
     ListBuilder<FUNCTION_LIST_T> functions;
-    for (const Model::Function& function : source->functions)
-        functions.Append().text = NewText(function.name);
+    for (const Model::Function& function : source.functions) functions.Append().text = NewText(function.name);
     node.functions = functions.Take();
-    const Model::Field& field = *source->field;
+    const Model::Field& field = *source.field;
     node.help_extract = NewHelpExtract(field.help);
     if (field.format) node.number_definition = NewTextOrNull(field.format->definition);
     node.use_explanation = NewTextOrNull(field.explanation);
@@ -225,7 +224,9 @@ Owned<SET_DEFINITION_T> MakeSetRecord(const Catalogue& catalogue, const Model::S
         const Model::Alternative* source = set ? &set->alternatives[i] : nullptr;
         const std::string_view className = source ? source->field->className.View() : alternative.className;
         const Model::Class& fieldClass = Require(catalogue.Root().classes.Find(className), Status::kNoClass);
-        FillField(alternative, source, fieldClass, fields.Append());
+        FIELD_T& node = fields.Append();
+        FillField(alternative, fieldClass, node);
+        if (source) AddDetails(*source, node);
     }
     record->fields = fields.Take();
 
@@ -239,15 +240,12 @@ Owned<SET_DEFINITION_T> MakeSetRecord(const Catalogue& catalogue, const Model::S
     record->defaults = defaults.Take();
 
     ListBuilder<FIELD_POS_NAME_T> positions;
-    if (set) {
-        for (const Model::Position& position : set->positions) {
-            if (!IsNamed(position)) continue;
-            FIELD_POS_NAME_T& node = positions.Append();
-            node.position = position.position;
-            node.name = NewTextOrNull(position.name);
-            node.label = NewTextOrNull(position.label);
-            node.mfs_label = NewTextOrNull(position.mfsLabel);
-        }
+    for (const Shared::PositionName& known : definition->positions) {
+        FIELD_POS_NAME_T& node = positions.Append();
+        node.position = known.position;
+        node.name = NewTextOrNull(known.name);
+        node.label = NewTextOrNull(known.label);
+        node.mfs_label = NewTextOrNull(known.mfsLabel);
     }
     record->position_names = positions.Take();
     return record;

@@ -12,6 +12,11 @@
 namespace Legacy {
 namespace {
 
+/// Others have only a help text.
+bool IsNamed(const Model::Position& position) {
+    return !position.name.empty() || !position.label.empty() || !position.mfsLabel.empty();
+}
+
 /// The definition of one set: catalogue.Get<StoredSet>(set).
 class StoredSet {
 public:
@@ -41,7 +46,8 @@ public:
         if (messageClass && Model::IsBinary(*messageClass)) SeparateGroups();
         for (const Model::Position& position : set.positions) {
             if (IsNamed(position))
-                definition_.positions.push_back({position.position, position.name, position.label});
+                definition_.positions.push_back(
+                    {position.position, position.name, position.label, position.mfsLabel});
         }
         for (const Model::FieldDefault& known : set.defaults) {
             if (!known.value.empty())
@@ -279,10 +285,6 @@ std::uint32_t FlagsOf(const Model::Row& row) {
     default:
         return flags;
     }
-}
-
-bool IsNamed(const Model::Position& position) {
-    return !position.name.empty() || !position.label.empty() || !position.mfsLabel.empty();
 }
 
 CLASS_DEFINITION_T ClassDefinitionOf(const Model::Class& messageClass) {

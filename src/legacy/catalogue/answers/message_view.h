@@ -36,9 +36,6 @@ inline constexpr std::string_view kTextOfLineField = "999/001";
 /// What a row is, in bits of RowFlag.
 std::uint32_t FlagsOf(const Model::Row& row);
 
-/// Whether a position has more than a help text.
-bool IsNamed(const Model::Position& position);
-
 CLASS_DEFINITION_T ClassDefinitionOf(const Model::Class& messageClass);
 
 }  // namespace Legacy

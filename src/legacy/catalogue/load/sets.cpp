@@ -50,10 +50,10 @@ void LoadAlternative(const Mission::Alternative& source, const Model::Catalogue&
     alternative.label = SubCharacters(source.label, 0, 20);
     alternative.mfsLabel = source.mfsLabel;
     alternative.help = source.help;
-    for (const auto& [mode, name] : source.functions) {
+    for (const Mission::FieldFunction& one : source.functions) {
         Model::Function& function = alternative.functions.emplace_back(alternative.InHeap());
-        function.name = SubCharacters(name, 0, 40);
-        function.mode = mode;
+        function.name = SubCharacters(one.name, 0, 40);
+        function.mode = one.mode;
     }
 }
 
@@ -92,20 +92,20 @@ void LoadSets(const std::vector<Mission::Set>& sets, const FreeTextFields& freeT
         LoadAlternatives(source, freeTextFields, catalogue, set);
 
         set.defaults.reserve(source.defaults.size());
-        for (const auto& [position, operatorCode, value] : source.defaults) {
+        for (const Mission::FieldDefault& one : source.defaults) {
             Model::FieldDefault& fieldDefault = set.defaults.emplace_back(set.InHeap());
-            fieldDefault.position = position;
-            fieldDefault.operatorCode = operatorCode;
-            fieldDefault.value = value;
+            fieldDefault.position = one.position;
+            fieldDefault.operatorCode = one.operatorCode;
+            fieldDefault.value = one.value;
         }
         set.positions.reserve(source.positions.size());
-        for (const auto& [number, help, name, mfsLabel, label] : source.positions) {
+        for (const Mission::Position& one : source.positions) {
             Model::Position& position = set.positions.emplace_back(set.InHeap());
-            position.position = number;
-            position.name = name;
-            position.label = SubCharacters(label, 0, 20);
-            position.mfsLabel = mfsLabel;
-            position.help = help;
+            position.position = one.position;
+            position.name = one.name;
+            position.label = SubCharacters(one.label, 0, 20);
+            position.mfsLabel = one.mfsLabel;
+            position.help = one.help;
         }
     }
 }

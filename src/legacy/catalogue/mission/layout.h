@@ -41,85 +41,112 @@ using UnusedCharacter = Unused<char>;
 template <class Record> extern const int layout;
 
 template <>
-inline constexpr auto layout<Code> = std::tuple{&Code::key, &Code::code, &Code::item, &Code::explanation};
+inline constexpr auto layout<Code> = std::tuple{
+    &Code::key,
+    &Code::code,
+    &Code::item,
+    &Code::explanation,
+};
 
 template <>
 inline constexpr auto layout<Component> = std::tuple{
-    &Component::fieldId, &Component::className, Since{4, &Component::label}, Since{5, &Component::checksum}};
+    &Component::fieldId,
+    &Component::className,
+    Since{4, &Component::label},
+    Since{5, &Component::checksum},
+};
 
 template <>
-inline constexpr auto layout<FieldFormat> = std::tuple{&FieldFormat::number,
-                                                       &FieldFormat::className,
-                                                       &FieldFormat::definition,
-                                                       UnusedText{},
-                                                       Since{4, &FieldFormat::remarks},
-                                                       Since{4, &FieldFormat::relatedDocuments},
-                                                       &FieldFormat::components};
-
-template <> inline constexpr auto layout<FieldCode> = std::tuple{&FieldCode::key, UnusedCode{}};
-
-template <>
-inline constexpr auto layout<Field> = std::tuple{&Field::fieldNumber,
-                                                 &Field::id,
-                                                 &Field::className,
-                                                 Since{4, &Field::formatClassName},
-                                                 UnusedNumber{},
-                                                 UnusedText{},
-                                                 &Field::kind,
-                                                 &Field::minimumLength,
-                                                 &Field::maximumLength,
-                                                 &Field::characterMask,
-                                                 Since{2, UnusedText{}},
-                                                 &Field::acnType,
-                                                 &Field::name,
-                                                 &Field::help,
-                                                 &Field::explanation,
-                                                 &Field::fieldTemplate,
-                                                 Since{5, &Field::mfsLabel},
-                                                 &Field::codes};
+inline constexpr auto layout<FieldFormat> = std::tuple{
+    &FieldFormat::number,
+    &FieldFormat::className,
+    &FieldFormat::definition,
+    UnusedText{},
+    Since{4, &FieldFormat::remarks},
+    Since{4, &FieldFormat::relatedDocuments},
+    &FieldFormat::components,
+};
 
 template <>
-inline constexpr auto layout<FieldEncoding> = std::tuple{&FieldEncoding::fieldId,
-                                                         &FieldEncoding::className,
-                                                         &FieldEncoding::type,
-                                                         &FieldEncoding::bitSize,
-                                                         &FieldEncoding::decimalPlaces,
-                                                         &FieldEncoding::pIncrement,
-                                                         &FieldEncoding::qIncrement,
-                                                         &FieldEncoding::offset,
-                                                         Since{6, &FieldEncoding::postOffset},
-                                                         Since{6, &FieldEncoding::length},
-                                                         Since{6, &FieldEncoding::regularExpression}};
+inline constexpr auto layout<FieldCode> = std::tuple{
+    &FieldCode::key,
+    UnusedCode{},
+};
 
 template <>
-inline constexpr auto layout<FieldFunction> =
-    std::tuple{&FieldFunction::mode, &FieldFunction::name, UnusedText{}};
+inline constexpr auto layout<Field> = std::tuple{
+    &Field::fieldNumber,
+    &Field::id,
+    &Field::className,
+    Since{4, &Field::formatClassName},
+    UnusedNumber{},
+    UnusedText{},
+    &Field::kind,
+    &Field::minimumLength,
+    &Field::maximumLength,
+    &Field::characterMask,
+    Since{2, UnusedText{}},
+    &Field::acnType,
+    &Field::name,
+    &Field::help,
+    &Field::explanation,
+    &Field::fieldTemplate,
+    Since{5, &Field::mfsLabel},
+    &Field::codes,
+};
 
 template <>
-inline constexpr auto layout<Alternative> = std::tuple{&Alternative::fieldNumber,
-                                                       &Alternative::fieldId,
-                                                       &Alternative::className,
-                                                       &Alternative::justification,
-                                                       &Alternative::position,
-                                                       &Alternative::occurrence,
-                                                       &Alternative::repeated,
-                                                       &Alternative::descriptor,
-                                                       &Alternative::label,
-                                                       UnusedCharacter{},  // ambiguity
-                                                       UnusedCharacter{},  // prefix
-                                                       &Alternative::help,
-                                                       UnusedCharacter{},
-                                                       Since{5, &Alternative::mfsLabel},
-                                                       Since{3, &Alternative::functions}};
+inline constexpr auto layout<FieldEncoding> = std::tuple{
+    &FieldEncoding::fieldId,
+    &FieldEncoding::className,
+    &FieldEncoding::type,
+    &FieldEncoding::bitSize,
+    &FieldEncoding::decimalPlaces,
+    &FieldEncoding::pIncrement,
+    &FieldEncoding::qIncrement,
+    &FieldEncoding::offset,
+    Since{6, &FieldEncoding::postOffset},
+    Since{6, &FieldEncoding::length},
+    Since{6, &FieldEncoding::regularExpression},
+};
 
 template <>
-inline constexpr auto layout<SetDefault> =
-    std::tuple{&SetDefault::position, &SetDefault::operatorCode, &SetDefault::value};
+inline constexpr auto layout<FieldFunction> = std::tuple{
+    &FieldFunction::mode,
+    &FieldFunction::name,
+    UnusedText{},
+};
 
 template <>
-inline constexpr auto layout<PositionName> =
-    std::tuple{&PositionName::position, &PositionName::help, &PositionName::name,
-               Since{5, &PositionName::mfsLabel}, &PositionName::label};
+inline constexpr auto layout<Alternative> = std::tuple{
+    &Alternative::fieldNumber,
+    &Alternative::fieldId,
+    &Alternative::className,
+    &Alternative::justification,
+    &Alternative::position,
+    &Alternative::occurrence,
+    &Alternative::repeated,
+    &Alternative::descriptor,
+    &Alternative::label,
+    UnusedCharacter{},  // ambiguity
+    UnusedCharacter{},  // prefix
+    &Alternative::help,
+    UnusedCharacter{},
+    Since{5, &Alternative::mfsLabel},
+    Since{3, &Alternative::functions},
+};
+
+template <>
+inline constexpr auto layout<FieldDefault> = std::tuple{
+    &FieldDefault::position,
+    &FieldDefault::operatorCode,
+    &FieldDefault::value,
+};
+
+template <>
+inline constexpr auto layout<Position> = std::tuple{
+    &Position::position, &Position::help, &Position::name, Since{5, &Position::mfsLabel}, &Position::label,
+};
 
 template <>
 inline constexpr auto layout<Set> = std::tuple{
@@ -128,85 +155,99 @@ inline constexpr auto layout<Set> = std::tuple{
     &Set::columnHeader, UnusedText{},          &Set::help,
     &Set::name,         &Set::plainConditions, Since{5, UnusedText{}},  // comment on the conditions
     &Set::remarks,      &Set::example,         &Set::note,
-    &Set::alternatives, &Set::defaults,        &Set::positions};
+    &Set::alternatives, &Set::defaults,        &Set::positions,
+};
 
 template <>
-inline constexpr auto layout<Row> =
-    std::tuple{&Row::id,         &Row::className, &Row::position, &Row::occurrence,
-               &Row::repetition, &Row::sequence,  &Row::label,    &Row::help};
+inline constexpr auto layout<Row> = std::tuple{
+    &Row::id,         &Row::className, &Row::position, &Row::occurrence,
+    &Row::repetition, &Row::sequence,  &Row::label,    &Row::help,
+};
 
 template <>
-inline constexpr auto layout<Default> =
-    std::tuple{&Default::setNumber, &Default::fieldNumber, &Default::operatorCode, &Default::value};
+inline constexpr auto layout<Default> = std::tuple{
+    &Default::setNumber,
+    &Default::fieldNumber,
+    &Default::operatorCode,
+    &Default::value,
+};
 
 template <>
-inline constexpr auto layout<MessageFunction> = std::tuple{&MessageFunction::name, &MessageFunction::mode};
+inline constexpr auto layout<MessageFunction> = std::tuple{
+    &MessageFunction::name,
+    &MessageFunction::mode,
+};
 
 template <>
-inline constexpr auto layout<Message> = std::tuple{&Message::id,
-                                                   UnusedNumber{},
-                                                   &Message::className,
-                                                   &Message::help,
-                                                   &Message::rules,
-                                                   &Message::purpose,
-                                                   &Message::name,
-                                                   UnusedText{},
-                                                   UnusedText{},  // texts for sending
-                                                   &Message::plainConditions,
-                                                   Since{5, UnusedText{}},
-                                                   &Message::prepare,
-                                                   &Message::startDate,
-                                                   &Message::expiryDate,
-                                                   UnusedNumber{},
-                                                   &Message::acnConditions,
-                                                   &Message::notes,
-                                                   &Message::sponsors,
-                                                   &Message::remarks,
-                                                   Since{4, &Message::relatedDocuments},
-                                                   UnusedText{},
-                                                   &Message::rows,
-                                                   &Message::defaults,
-                                                   &Message::functions};
+inline constexpr auto layout<Message> = std::tuple{
+    &Message::id,
+    UnusedNumber{},
+    &Message::className,
+    &Message::help,
+    &Message::rules,
+    &Message::purpose,
+    &Message::name,
+    UnusedText{},
+    UnusedText{},  // texts for sending
+    &Message::plainConditions,
+    Since{5, UnusedText{}},
+    &Message::prepare,
+    &Message::startDate,
+    &Message::expiryDate,
+    UnusedNumber{},
+    &Message::acnConditions,
+    &Message::notes,
+    &Message::sponsors,
+    &Message::remarks,
+    Since{4, &Message::relatedDocuments},
+    UnusedText{},
+    &Message::rows,
+    &Message::defaults,
+    &Message::functions,
+};
 
 template <>
-inline constexpr auto layout<CharacterClass> =
-    std::tuple{&CharacterClass::bit, &CharacterClass::letter, &CharacterClass::base,
-               &CharacterClass::quantifier, &CharacterClass::table};
+inline constexpr auto layout<CharacterClass> = std::tuple{
+    &CharacterClass::bit,        &CharacterClass::letter, &CharacterClass::base,
+    &CharacterClass::quantifier, &CharacterClass::table,
+};
 
 template <>
-inline constexpr auto layout<Class> = std::tuple{UnusedNumber{},
-                                                 &Class::name,
-                                                 &Class::fieldMarker,
-                                                 &Class::noDataMarker,
-                                                 &Class::descriptorMarker,
-                                                 FixedText{3, &Class::endOfSetMarker},
-                                                 &Class::maximumLineLength,
-                                                 Since{2, &Class::setContinuation},
-                                                 Since{2, &Class::freeTextContinuation},
-                                                 Since{5, &Class::maximumLines},
-                                                 FixedText{5, &Class::firstElemental},
-                                                 FixedText{5, &Class::lastElemental},
-                                                 FixedText{5, &Class::firstComposite},
-                                                 FixedText{5, &Class::lastComposite},
-                                                 &Class::setInformation,
-                                                 &Class::setInformationClass,
-                                                 &Class::groupInformation,
-                                                 &Class::groupInformationClass,
-                                                 &Class::messageInformation,
-                                                 &Class::messageInformationClass,
-                                                 &Class::dummy,
-                                                 &Class::dummyClass,
-                                                 &Class::rules,
-                                                 Since{5, &Class::plainConditions},
-                                                 &Class::acnConditions,
-                                                 &Class::wildCard,
-                                                 &Class::decimalPoint,
-                                                 &Class::help,
-                                                 FixedText{80, &Class::type},
-                                                 UnusedText{},  // description
-                                                 UnusedText{},
-                                                 &Class::rows,
-                                                 &Class::defaults,
-                                                 &Class::characterClasses};
+inline constexpr auto layout<Class> = std::tuple{
+    UnusedNumber{},
+    &Class::name,
+    &Class::fieldMarker,
+    &Class::noDataMarker,
+    &Class::descriptorMarker,
+    FixedText{3, &Class::endOfSetMarker},
+    &Class::maximumLineLength,
+    Since{2, &Class::setContinuation},
+    Since{2, &Class::freeTextContinuation},
+    Since{5, &Class::maximumLines},
+    FixedText{5, &Class::firstElemental},
+    FixedText{5, &Class::lastElemental},
+    FixedText{5, &Class::firstComposite},
+    FixedText{5, &Class::lastComposite},
+    &Class::setInformation,
+    &Class::setInformationClass,
+    &Class::groupInformation,
+    &Class::groupInformationClass,
+    &Class::messageInformation,
+    &Class::messageInformationClass,
+    &Class::dummy,
+    &Class::dummyClass,
+    &Class::rules,
+    Since{5, &Class::plainConditions},
+    &Class::acnConditions,
+    &Class::wildCard,
+    &Class::decimalPoint,
+    &Class::help,
+    FixedText{80, &Class::type},
+    UnusedText{},  // description
+    UnusedText{},
+    &Class::rows,
+    &Class::defaults,
+    &Class::characterClasses,
+};
 
 }  // namespace Legacy::Mission

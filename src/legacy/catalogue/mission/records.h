@@ -98,13 +98,13 @@ struct Alternative {
     std::vector<FieldFunction> functions = {};
 };
 
-struct SetDefault {
+struct FieldDefault {
     std::int32_t position = 0;
     char operatorCode = 0;  ///< '!' forces the value
     std::string value = {};
 };
 
-struct PositionName {
+struct Position {
     std::int32_t position = 0;
     std::string help = {};
     std::string name = {};
@@ -124,8 +124,8 @@ struct Set {
     std::string example = {};
     std::string note = {};
     std::vector<Alternative> alternatives = {};
-    std::vector<SetDefault> defaults = {};
-    std::vector<PositionName> positions = {};
+    std::vector<FieldDefault> defaults = {};
+    std::vector<Position> positions = {};
 };
 
 /// A set of a message or class, or a bound of a segment: "(START)" or "(END)".
