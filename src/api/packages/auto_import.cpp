@@ -72,6 +72,7 @@ bool MayImport() {
 
 /// The package keeps its name until all of it has arrived.
 void ImportOnce(MtfProgress* progress, const fs::path& package) {
+    if (!fs::exists(package)) return;  // another host has just imported it
     if (!MayRename(package) || !MayImport()) {
         throw ZOLT::PermissionException(Here(), "This account may not import or rename it");
     }
