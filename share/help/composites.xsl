@@ -7,15 +7,16 @@
            use="concat(number(substring-before(translate(@fixed, '/F', '-'), '-')), '-', number(substring-after(translate(@fixed, '/F', '-'), '-')))"/>
 
   <xsl:template match="/">
-    <xsl:apply-templates select="xsd:schema/xsd:complexType/xsd:annotation/xsd:appinfo"/>
+    <xsl:apply-templates select="xsd:schema//xsd:appinfo[not(ancestor::xsd:sequence)]"/>
   </xsl:template>
 
   <xsl:template match="xsd:appinfo">
+    <xsl:variable name="definition" select="ancestor::*[parent::xsd:schema]"/>
     <xsl:variable name="numbers"
                   select="concat(number(*[local-name() = 'FieldFormatIndexReferenceNumber']), '-', number(*[local-name() = 'FudNumber']))"/>
     <xsl:variable name="name">
       <xsl:value-of select="*[local-name() = 'FudName']"/>
-      <xsl:if test="not(*[local-name() = 'FudName'] != '')"><xsl:value-of select="substring-before(concat(../../@name, 'Type'), 'Type')"/></xsl:if>
+      <xsl:if test="not(*[local-name() = 'FudName'] != '')"><xsl:value-of select="substring-before(concat($definition/@name, 'Type'), 'Type')"/></xsl:if>
     </xsl:variable>
     <split name="composites{$numbers}.html">
       <xsl:call-template name="head"><xsl:with-param name="title" select="$name"/></xsl:call-template>
@@ -26,8 +27,9 @@
         <p>They are written one after the other, with nothing between them.</p>
         <table>
           <tr><th>Part</th><th>Holds</th></tr>
-          <xsl:for-each select="../../xsd:sequence/xsd:element">
-            <xsl:variable name="type" select="substring-after(@type, ':')"/>
+          <xsl:for-each select="$definition//xsd:sequence/xsd:element">
+            <!-- Without its prefix, if it has one -->
+            <xsl:variable name="type" select="substring(@type, string-length(substring-before(@type, ':')) + contains(@type, ':') + 1)"/>
             <tr>
               <td><xsl:value-of select="@name"/></td>
               <td>
@@ -43,12 +45,12 @@
           </xsl:for-each>
         </table>
         <xsl:for-each select="document('sets.xsd')">
-          <xsl:variable name="sets" select="key('use', $numbers)/ancestor::xsd:complexType[parent::xsd:schema]"/>
+          <xsl:variable name="sets" select="key('use', $numbers)/ancestor::*[parent::xsd:schema]"/>
           <xsl:if test="$sets">
             <h2>Sets with this field</h2>
             <ul>
               <xsl:for-each select="$sets">
-                <xsl:variable name="set" select="xsd:annotation/xsd:appinfo/*[local-name() = 'SetFormatName']"/>
+                <xsl:variable name="set" select="(. | xsd:complexType)/xsd:annotation/xsd:appinfo/*[local-name() = 'SetFormatName']"/>
                 <li><a href="sets{@name}.html">
                   <xsl:value-of select="$set"/>
                   <xsl:if test="not($set != '')"><xsl:value-of select="substring-before(concat(@name, 'Type'), 'Type')"/></xsl:if>

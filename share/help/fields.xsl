@@ -69,12 +69,12 @@
           </table>
         </xsl:if>
         <xsl:for-each select="document('sets.xsd')">
-          <xsl:variable name="sets" select="key('use', $type)/ancestor::xsd:complexType[parent::xsd:schema]"/>
+          <xsl:variable name="sets" select="key('use', $type)/ancestor::*[parent::xsd:schema]"/>
           <xsl:if test="$sets">
             <h2>Sets with this field</h2>
             <ul>
               <xsl:for-each select="$sets">
-                <xsl:variable name="name" select="xsd:annotation/xsd:appinfo/*[local-name() = 'SetFormatName']"/>
+                <xsl:variable name="name" select="(. | xsd:complexType)/xsd:annotation/xsd:appinfo/*[local-name() = 'SetFormatName']"/>
                 <li><a href="sets{@name}.html">
                   <xsl:value-of select="$name"/>
                   <xsl:if test="not($name != '')"><xsl:value-of select="substring-before(concat(@name, 'Type'), 'Type')"/></xsl:if>

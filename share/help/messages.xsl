@@ -3,7 +3,7 @@
   <!-- A page for each message of messages.xsd. The four stylesheets of this folder do not share templates, so that
        each can be replaced, or translated as messages.de.xsl, alone. -->
   <xsl:output method="html" indent="no" encoding="UTF-8"/>
-  <xsl:key name="set" match="xsd:schema/xsd:complexType" use="@name"/>
+  <xsl:key name="set" match="xsd:schema/*" use="@name"/>
 
   <xsl:template match="/">
     <xsl:apply-templates select="xsd:schema/xsd:element" mode="page"/>

@@ -3,13 +3,13 @@
   <!-- A page for each set of sets.xsd, and one for lines of a message that are no set. -->
   <xsl:output method="html" indent="no" encoding="UTF-8"/>
   <xsl:key name="field" match="xsd:schema/xsd:simpleType" use="@name"/>
-  <xsl:key name="composite" match="xsd:schema/xsd:complexType/xsd:annotation/xsd:appinfo"
+  <xsl:key name="composite" match="xsd:appinfo"
            use="concat(number(*[local-name() = 'FieldFormatIndexReferenceNumber']), '-', number(*[local-name() = 'FudNumber']))"/>
   <xsl:key name="use" match="xsd:element"
            use="substring-after(concat(@type, xsd:complexType/xsd:complexContent/xsd:extension/@base), ':')"/>
 
   <xsl:template match="/">
-    <xsl:apply-templates select="xsd:schema/xsd:complexType[@name != 'SetBaseType']" mode="page"/>
+    <xsl:apply-templates select="xsd:schema/xsd:complexType[@name != 'SetBaseType'] | xsd:schema/xsd:element[xsd:complexType]" mode="page"/>
     <split name="setsUnrecognised.html">
       <xsl:call-template name="head"><xsl:with-param name="title">Unrecognised line</xsl:with-param></xsl:call-template>
       <body>
@@ -21,11 +21,14 @@
     <xsl:text>&#10;</xsl:text>
   </xsl:template>
 
-  <xsl:template match="xsd:complexType" mode="page">
+  <!-- A type with a name, or an element around one without -->
+  <xsl:template match="xsd:complexType | xsd:element" mode="page">
     <xsl:variable name="type" select="@name"/>
-    <xsl:variable name="info" select="xsd:annotation/xsd:appinfo/*"/>
-    <xsl:variable name="setid" select="(xsd:attribute | xsd:complexContent/xsd:extension/xsd:attribute)[@name = 'setid']/@fixed"/>
-    <xsl:variable name="content" select="(. | xsd:complexContent/xsd:extension)/xsd:sequence/xsd:element"/>
+    <xsl:variable name="definition" select=". | xsd:complexType"/>
+    <xsl:variable name="info" select="$definition/xsd:annotation/xsd:appinfo/*"/>
+    <xsl:variable name="inside" select="$definition | $definition/xsd:complexContent/xsd:extension"/>
+    <xsl:variable name="setid" select="$inside/xsd:attribute[@name = 'setid']/@fixed"/>
+    <xsl:variable name="content" select="$inside/xsd:sequence/xsd:element"/>
     <xsl:variable name="group" select="$content[@name = 'GroupOfFields']"/>
     <xsl:variable name="fields" select="$content[@name != 'GroupOfFields'] | $group/xsd:complexType/xsd:sequence/xsd:element"/>
     <xsl:variable name="is-table" select="$info[local-name() = 'ColumnarIndicator'] = 'Y'"/>

@@ -93,6 +93,25 @@ TEST(HelpPages, SayWhatTheDefinitionSays) {
         << "it needs a meaning to be a value";
 }
 
+TEST(HelpPages, ExistForElementsAroundATypeWithoutName) {
+    StandardCopy copy;
+    copy.Replace("sets.xsd", R"(<xsd:complexType name="GreetingType">)",
+                 R"(<xsd:element name="GreetingType"><xsd:complexType>)");
+    copy.Replace("sets.xsd", "fixed=\"GREETING\"/>\n  </xsd:complexType>",
+                 "fixed=\"GREETING\"/>\n  </xsd:complexType></xsd:element>");
+    copy.Replace("composites.xsd", R"(<xsd:complexType name="GridSquareType">)",
+                 R"(<xsd:element name="GridSquareType"><xsd:complexType>)");
+    copy.Replace("composites.xsd", "f:GridNumberType\"/>\n    </xsd:sequence>\n  </xsd:complexType>",
+                 "GridNumberType\"/>\n    </xsd:sequence>\n  </xsd:complexType></xsd:element>");
+    AcceptedStandard standard(copy);
+    const auto pages = boost::make_shared<std::map<std::string, std::string>>();
+    const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT";
+    standard.BackEnd().GenerateHelp(folder.string(), AcceptedStandard::Message("HUT REPORT"), pages, "en");
+    EXPECT_THAT(pages->at("setsGreetingType.html"), HasSubstr("GREETING"));
+    EXPECT_THAT(pages->at("messagesHutReport.html"), HasSubstr("<code>GREETING</code>"));
+    EXPECT_THAT(pages->at("composites50-1.html"), HasSubstr("fieldsGridNumberType.html"));
+}
+
 TEST_F(HelpPagesTest, HaveNoNameForWhatNobodyKnows) {
     const MsgId unknown = AcceptedStandard::Message("X"), unknownStandard{"urn:nobody:mtf:X:1", "", "X"};
     const SetId setOfUnknown{unknown, "HUT"}, unknownSet{message_, "X"};
