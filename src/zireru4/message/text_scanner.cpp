@@ -23,6 +23,10 @@ constexpr bool IsBlank(char c) {
     return c == ' ' || c == '\t';
 }
 
+constexpr bool EndsWord(char c) {
+    return c == kMarker || IsLineEnd(c);
+}
+
 /// Most characters of a message are neither markers nor line ends, and sort behind them.
 constexpr bool IsPlain(char c) {
     return static_cast<unsigned char>(c) > kMarker;
@@ -117,21 +121,15 @@ TokenKind MtfTextScanner::ReadToken() {
 }
 
 TokenKind MtfTextScanner::ReadText() {
-    while (!AtEnd()) {
-        const char c = text_[position_];
-        if (c == kMarker) break;
-        if (IsPlain(c) || !IsLineEnd(c)) {
-            ++position_;
-        } else if (mode_ == ScanMode::MultiLine && !IsMarkerAt(NextLine(position_))) {
-            PassLineEnds();
-        } else if (position_ == start_) {
-            BeginLine();
-            return TokenKind::LineEnd;
-        } else {
-            break;
-        }
+    while (true) {
+        position_ += WordAt(position_).size();
+        if (AtEnd() || IsMarkerAt(position_)) return TokenKind::Text;
+        if (mode_ != ScanMode::MultiLine || IsMarkerAt(NextLine(position_))) break;
+        PassLineEnds();
     }
-    return TokenKind::Text;
+    if (position_ != start_) return TokenKind::Text;
+    BeginLine();
+    return TokenKind::LineEnd;
 }
 
 /// Line by line, which keeps the number of the line.
@@ -166,8 +164,7 @@ std::size_t MtfTextScanner::FindEndOfFreeText(std::size_t lineEnd) const {
     const std::string_view line = text_.substr(0, lineEnd);
     const auto isAddress = [&](std::size_t end) { return end > 0 && line[end - 1] == ':'; };
     std::size_t place = position_;
-    for (; place + 1 < line.size(); ++place) {
-        if (line[place] != kMarker || line[place + 1] != kMarker) continue;
+    while ((place = line.find(Standard::kSetTerminator, place)) != line.npos) {
         place = std::min(line.find_first_not_of(kMarker, place), line.size());
         const std::size_t end = place - Standard::kSetTerminator.size();  // of many markers the last two
         if (!isAddress(end) && EndsFreeText(place)) return end;
@@ -247,7 +244,7 @@ bool MtfTextScanner::IsCutSetEndAt(std::size_t place) const {
 /// Up to the next marker or line end.
 std::string_view MtfTextScanner::WordAt(std::size_t place) const {
     std::size_t end = place;
-    while (!IsLineEndAt(end) && text_[end] != kMarker) ++end;
+    while (end < text_.size() && (IsPlain(text_[end]) || !EndsWord(text_[end]))) ++end;
     return text_.substr(place, end - place);
 }
 
