@@ -1,7 +1,6 @@
 #include "legacy/message/text/set_lines.h"
 
 #include <algorithm>
-#include <limits>
 #include <optional>
 
 #include "api/plain/class_type.h"
@@ -114,7 +113,7 @@ private:
         headerFollows_ = type_ == 'C' && !goesOnWithFields && (IsRestBlank() || !endOfSet_.empty());
         hasMarkers_ = false;
         const int text = set.set->grammar->FreeTextPosition();
-        markersBeforeText_ = text > 0 ? text : std::numeric_limits<int>::max();
+        markersBeforeText_ = text > 0 ? text : -1;
         set.start = lines_.Place();
         begin_ = lines_.Begin();
 
@@ -192,7 +191,7 @@ private:
             Note(ErrorCode::BlanksBehindSet, true);
         else if (!isRight)
             Note(ErrorCode::TextBehindSet, true);
-        lines_.Cut(end->next);
+        if (end->next < line.size()) lines_.Cut(end->next);
         return true;
     }
 
@@ -228,7 +227,7 @@ private:
             begin = line.find(class_.field_marker, begin);
             if (begin++ == line.npos) return line.npos;
         }
-        return begin;
+        return markersBeforeText_ < 0 ? line.npos : begin;
     }
 
     /// The first half of the marker may end the line. Behind the second one, a set or nothing follows.
@@ -329,7 +328,7 @@ private:
     // Of the current set.
     std::size_t begin_ = 0;  ///< in the text
     char type_ = 0;
-    int markersBeforeText_ = 0;   ///< so many come before its free text
+    int markersBeforeText_ = 0;   ///< so many come before its free text; -1 when it has none
     bool hasMarkers_ = false;     ///< in its lines
     bool headerFollows_ = false;  ///< the next line is that behind the name of a columnar set
 
