@@ -37,10 +37,8 @@ bool IsLeftOut(const MtfNode& node, const Shared::FieldAlternative& field) {
 
 class ContentCheck {
 public:
-    ContentCheck(const OpenMessage& message, const Shared::IndexedSet& set, int options,
-                 const std::function<void(Finding)>& report)
-        : message_(message), set_(set), grammar_(GrammarOf(message, set)), options_(options),
-          report_(report) {}
+    ContentCheck(const OpenMessage& message, const Shared::IndexedSet& set, int options)
+        : message_(message), set_(set), grammar_(GrammarOf(message, set)), options_(options) {}
 
     /// Checks the fields of the set, or those of one of its groups.
     void CheckFields(const MtfNode* node, int group, int next) {
@@ -79,6 +77,8 @@ public:
         }
         if (Wants(Dunex::Engine::kCheckStructure)) CheckEnd(last, group);
     }
+
+    std::vector<Finding> Take() { return std::move(found_); }
 
 private:
     const std::vector<Shared::FieldAlternative>& Fields() const { return set_.definition->alternatives; }
@@ -141,23 +141,16 @@ private:
                     ? std::nullopt
                     : index.ForcedValue(set_, field, set_.position ? set_.position : set_.setNumber),
             .position = field.position};
-        std::vector<Finding> found;
-        JudgeValue({message_.catalogue, *message_.grammar.MessageClass()}, index.messageId, judged, found);
-        for (Finding& finding : found) report_(std::move(finding));
+        JudgeValue({message_.catalogue, *message_.grammar.MessageClass()}, index.messageId, judged, found_);
     }
 
-    void Report(ErrorCode code, int field) {
-        Finding finding;
-        finding.code = code;
-        finding.field_number = field;
-        report_(std::move(finding));
-    }
+    void Report(ErrorCode code, int field) { found_.push_back({.code = code, .field_number = field}); }
 
     const OpenMessage& message_;
     const Shared::IndexedSet& set_;
     const SetGrammar* const grammar_;  ///< null when the catalogue lacks the set
     const int options_;
-    const std::function<void(Finding)>& report_;
+    std::vector<Finding> found_;
     int count_ = 1;                 ///< of the fields, those of groups included
     int emptyOf_ = 0;               ///< the group that was checked last
     std::vector<int> emptyGroups_;  ///< its repetitions without a value, by the fields behind them
@@ -165,10 +158,12 @@ private:
 
 }  // namespace
 
-void CheckSetContent(const OpenMessage& message, const Shared::IndexedSet& set, const MtfNode* fields,
-                     int options, const std::function<void(Finding)>& report) {
-    if (!set.definition || set.definition->positionCount == 0) return;
-    ContentCheck(message, set, options, report).CheckFields(fields, 0, 1);
+std::vector<Finding> CheckSetContent(const OpenMessage& message, const Shared::IndexedSet& set,
+                                     const MtfNode* fields, int options) {
+    if (!set.definition || set.definition->positionCount == 0) return {};
+    ContentCheck check(message, set, options);
+    check.CheckFields(fields, 0, 1);
+    return check.Take();
 }
 
 }  // namespace Legacy

@@ -150,12 +150,12 @@ private:
             finding.set_number = kUnrecognisedSet;
             Report(std::move(finding));
         } else {
-            CheckSetContent(message_, set, node.GetFirstChild(), options_, [&](Finding finding) {
+            for (Finding& finding : CheckSetContent(message_, set, node.GetFirstChild(), options_)) {
                 finding.set_name = set.sfi;
                 finding.element_name = set.name;
                 Place(finding, level);
                 Report(std::move(finding));
-            });
+            }
         }
         ++ordinal_;
     }
