@@ -93,23 +93,19 @@ void FindText(const Catalogues& catalogues, std::string_view text, Candidates& c
             // Several classes can have a message with this id. Each one is a candidate once, whose class ever
             // it was that has shown the id; first those that are written with the markers which showed it.
             const MessageIds::Messages& messages = catalogue->Get<MessageIds>(catalogue->Root()).WithId(*id);
-            const auto addFirst = [&](bool withTheseMarkers) {
-                for (const Model::Message* const message : messages) {
-                    const Model::Class* const its =
-                        withTheseMarkers ? catalogue->Root().classes.Find(message->className) : nullptr;
-                    if (withTheseMarkers && !(its && sets.HasMarkersOf(*its))) continue;
-                    MsgId candidate = IdOf(*catalogue, message->className, message->id);
-                    const bool isListed = std::ranges::any_of(candidates, [&](const MsgId& known) {
-                        return known.zoroId == candidate.zoroId && known.className == candidate.className &&
-                               known.mtfId == candidate.mtfId;
-                    });
-                    if (isListed || !IsCurrent(*catalogue, *message)) continue;
-                    candidates.push_back(std::move(candidate));
-                    return true;
-                }
-                return false;
-            };
-            if (messages.size() == 1 || !addFirst(true)) addFirst(false);
+            const Model::Message* found = nullptr;
+            for (const Model::Message* const message : messages) {
+                const bool isListed = std::ranges::any_of(candidates, [&](const MsgId& known) {
+                    return known.zoroId == catalogue->Root().id && known.className == message->className &&
+                           known.mtfId == message->id;
+                });
+                if (isListed || !IsCurrent(*catalogue, *message)) continue;
+                const Model::Class* const its = catalogue->Root().classes.Find(message->className);
+                const bool hasTheseMarkers = its && sets.HasMarkersOf(*its);
+                if (!found || hasTheseMarkers) found = message;
+                if (hasTheseMarkers) break;
+            }
+            if (found) candidates.push_back(IdOf(*catalogue, found->className, found->id));
         }
     }
 }

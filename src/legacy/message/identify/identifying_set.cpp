@@ -88,14 +88,14 @@ MessageIds::MessageIds(const Catalogue&, const Model::Catalogue& root) {
     }
 }
 
-std::string NotedSets::MarkersOf(const Model::Class& messageClass) {
-    std::string markers{messageClass.fieldMarker, '\n'};
-    return markers.append(messageClass.endOfSetMarker).append("\n").append(messageClass.setContinuation);
-}
-
 NotedSets::NotedSets(std::string_view text, const Model::Class& messageClass)
-    : markers_(MarkersOf(messageClass)), class_(messageClass),
-      hasEndMarker_(!messageClass.endOfSetMarker.empty()), text_(text) {}
+    : class_(messageClass), hasEndMarker_(!messageClass.endOfSetMarker.empty()), text_(text) {}
+
+bool NotedSets::HasMarkersOf(const Model::Class& messageClass) const {
+    return messageClass.fieldMarker == class_.fieldMarker &&
+           messageClass.endOfSetMarker.View() == class_.endOfSetMarker.View() &&
+           messageClass.setContinuation.View() == class_.setContinuation.View();
+}
 
 const NotedSets::Set* NotedSets::At(std::size_t index) {
     while (index >= sets_.size() && !isRead_) isRead_ = !ReadSet();

@@ -49,14 +49,12 @@ public:
 
     /// Null behind the last set.
     const Set* At(std::size_t index);
-    bool HasMarkersOf(const Model::Class& messageClass) const { return MarkersOf(messageClass) == markers_; }
+    bool HasMarkersOf(const Model::Class& messageClass) const;
     bool HasEndMarker() const { return hasEndMarker_; }
 
 private:
-    static std::string MarkersOf(const Model::Class& messageClass);
     bool ReadSet();
 
-    std::string markers_;
     const Model::Class& class_;  ///< the first one with these markers
     bool hasEndMarker_;          ///< else a set goes on in lines that begin with another marker
     std::string_view text_;      ///< what has not been read
