@@ -64,9 +64,11 @@ std::optional<std::string> FindIdInSet(const Catalogue& catalogue, const Model::
                                        Parts parts, const SetGrammar& set) {
     std::deque<std::string> joined;
     std::vector<ParsedField> fields = FieldsOf(catalogue, parts, messageClass.descriptorMarker, joined);
-    const bool hasId =
-        std::ranges::any_of(fields, [&](const auto& field) { return IsMessageId(catalogue, field.value); });
-    if (!hasId && !HasCutFields(set)) return std::nullopt;
+    if (!HasCutFields(set)) {
+        const auto id = std::ranges::find_if(
+            fields, [&](const ParsedField& field) { return IsMessageId(catalogue, field.value); });
+        return id == fields.end() ? std::nullopt : std::optional(std::string(id->value));
+    }
 
     std::vector<Finding> found;
     PlaceFields({catalogue, messageClass}, set, fields, 0, joined, found);
