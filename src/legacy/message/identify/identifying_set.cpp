@@ -1,7 +1,7 @@
 #include "legacy/message/identify/identifying_set.h"
 
 #include <algorithm>
-#include <deque>
+#include <list>
 #include <span>
 
 #include "api/plain/error_codes.h"
@@ -31,7 +31,7 @@ using Parts = std::span<const NotedSets::Part>;
 
 /// Lines may have been cut anywhere, and the line end may have taken the place of a blank in the id.
 std::vector<ParsedField> FieldsOf(const Catalogue& catalogue, Parts parts, char descriptorMarker,
-                                  std::deque<std::string>& joined) {
+                                  std::list<std::string>& joined) {
     std::vector<ParsedField> fields;
     std::string* cutValue = nullptr;
     for (const auto& [text, isBehindLineEnd] : parts) {
@@ -62,7 +62,7 @@ std::vector<ParsedField> FieldsOf(const Catalogue& catalogue, Parts parts, char 
 /// The first value, or part of one, that is the id of a message.
 std::optional<std::string> FindIdInSet(const Catalogue& catalogue, const Model::Class& messageClass,
                                        Parts parts, const SetGrammar& set) {
-    std::deque<std::string> joined;
+    std::list<std::string> joined;
     std::vector<ParsedField> fields = FieldsOf(catalogue, parts, messageClass.descriptorMarker, joined);
     if (!HasCutFields(set)) {
         const auto id = std::ranges::find_if(

@@ -255,7 +255,7 @@ private:
 
 /// Adds the fields behind `text` to it.
 void JoinFields(const Model::Class& messageClass, std::vector<ParsedField>& fields, std::size_t text,
-                std::deque<std::string>& joined) {
+                std::list<std::string>& joined) {
     std::string& value = joined.emplace_back(fields[text].value);
     for (std::size_t i = text + 1; i < fields.size(); ++i) {
         const ParsedField& next = fields[i];
@@ -270,7 +270,7 @@ void JoinFields(const Model::Class& messageClass, std::vector<ParsedField>& fiel
 }  // namespace
 
 void PlaceFields(const ValueRules& rules, const SetGrammar& set, std::vector<ParsedField>& fields,
-                 std::size_t first, std::deque<std::string>& joined, std::vector<Finding>& found) {
+                 std::size_t first, std::list<std::string>& joined, std::vector<Finding>& found) {
     PlacementReport report(set, first, found);
     if (first == fields.size()) {
         const auto isRequired = [&](int entry) { return Shared::IsRequired(set.Occurrence(entry)); };

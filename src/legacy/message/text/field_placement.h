@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstddef>
-#include <deque>
+#include <list>
 #include <string>
 #include <vector>
 
@@ -19,6 +19,6 @@ namespace Legacy {
 /// from `first` on are looked at: a columnar set is placed row by row. Findings have line 0 where they speak
 /// of the set as a whole.
 void PlaceFields(const ValueRules& rules, const SetGrammar& set, std::vector<ParsedField>& fields,
-                 std::size_t first, std::deque<std::string>& joined, std::vector<Finding>& found);
+                 std::size_t first, std::list<std::string>& joined, std::vector<Finding>& found);
 
 }  // namespace Legacy

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <list>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -73,7 +74,7 @@ struct SetLine {
 
 struct ParsedMessage {
     std::vector<SetLine> sets;
-    std::deque<std::string> joined;  ///< texts that the message does not have in one piece
+    std::list<std::string> joined;  ///< texts that the message does not have in one piece
     std::deque<Segment> segments;
 };
 

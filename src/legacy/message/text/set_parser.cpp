@@ -17,7 +17,7 @@ namespace {
 class SetParser {
 public:
     SetParser(const ValueRules& rules, const MessageGrammar& message, SetLine& set,
-              std::deque<std::string>& joined, std::vector<Finding>& found)
+              std::list<std::string>& joined, std::vector<Finding>& found)
         : rules_(rules), class_(message.Index().classDefinition), continuation_(class_.set_continuation),
           set_(set), grammar_(*set.set->grammar), joined_(joined), found_(found), firstFinding_(found.size()),
           lines_(set.text, set.start) {}
@@ -275,7 +275,7 @@ private:
     const std::string_view continuation_;
     SetLine& set_;
     const SetGrammar& grammar_;
-    std::deque<std::string>& joined_;
+    std::list<std::string>& joined_;
     std::vector<Finding>& found_;
     const std::size_t firstFinding_;
     const std::size_t text_ = static_cast<std::size_t>(grammar_.FreeTextPosition());  ///< 0 for none

@@ -86,7 +86,7 @@ TEST(FieldPlacement, FindsTheWayWithTheFewestErrors) {
         const SetGrammar set(random.definition_);
         const Way expected = BestWay(set, random.fields_, 0, 0);
 
-        std::deque<std::string> joined;
+        std::list<std::string> joined;
         std::vector<Finding> found;
         PlaceFields({*sample, messageClass}, set, random.fields_, 0, joined, found);
         std::vector<int> positions;
@@ -119,7 +119,7 @@ TEST(FieldPlacement, GivesFreeTextTheFieldsBehindIt) {
     for (const auto& c : cases) {
         std::vector<ParsedField> fields;
         for (const std::string_view value : c.values) fields.emplace_back().value = value;
-        std::deque<std::string> joined;
+        std::list<std::string> joined;
         std::vector<Finding> found;
         PlaceFields({*sample, *sample->Root().classes.Find("HARBOR")}, set, fields, 0, joined, found);
         std::vector<std::pair<int, std::string_view>> placed;
@@ -142,7 +142,7 @@ TEST(FieldPlacement, PassesOverHundredsOfPositionsQuickly) {
     std::vector<ParsedField> fields(kPositions);
     for (ParsedField& field : fields) field.value = "X";
     fields.back().value = "XX";
-    std::deque<std::string> joined;
+    std::list<std::string> joined;
     std::vector<Finding> found;
     const std::clock_t begin = std::clock();
     PlaceFields({*sample, *sample->Root().classes.Find("HARBOR")}, set, fields, 0, joined, found);
@@ -164,7 +164,7 @@ TEST(FieldPlacement, LeavesNoRequiredFieldEmpty) {
     const SetGrammar set(definition);
     std::vector<ParsedField> fields(2);
     fields.front().value = "ALPHA";
-    std::deque<std::string> joined;
+    std::list<std::string> joined;
     std::vector<Finding> found;
     PlaceFields({*catalogue, *catalogue->Root().classes.Find("HARBOR")}, set, fields, 0, joined, found);
     EXPECT_EQ(fields.front().entry, 2);
@@ -179,7 +179,7 @@ TEST(FieldPlacement, DoesNotRepeatTheColumnsOfARow) {
     definition.alternatives = {{.position = 1, .group = 1}, {.position = 1, .group = 1}};
     const SetGrammar set(definition);
     std::vector<ParsedField> fields(2);
-    std::deque<std::string> joined;
+    std::list<std::string> joined;
     std::vector<Finding> found;
     PlaceFields({*sample, *sample->Root().classes.Find("HARBOR")}, set, fields, 0, joined, found);
     EXPECT_EQ(fields.front().entry, 1);
