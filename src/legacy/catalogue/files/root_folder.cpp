@@ -27,7 +27,22 @@ Path& Root() {
 }
 
 bool HasTenDigits(std::string_view id) {
-    return id.size() == 10 && std::all_of(id.begin(), id.end(), [](char c) { return Ascii::IsDigit(c); });
+    return id.size() == 10 && std::ranges::all_of(id, Ascii::IsDigit);
+}
+
+/// Empty when the folder holds no catalogue. Where the name is shorter than ten digits, only the catalogue
+/// knows whether that is its whole id.
+std::string IdOfCatalogueIn(const Path& folder) {
+    const std::string name = folder.filename().string();
+    if (HasTenDigits(name)) return name;
+    if (!std::ranges::all_of(name, Ascii::IsDigit) || !exists(folder / "catalogue.store")) return "";
+    try {
+        const std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
+        const std::string id(catalogue ? catalogue->Root().id.View() : name);
+        return FindCatalogueFolder(id) == folder ? id : "";
+    } catch (const std::exception&) {
+        return name;
+    }
 }
 
 std::uint64_t seenChanges = 0;  ///< of FolderWatch, when the catalogues were listed last
@@ -45,11 +60,13 @@ std::vector<ListedCatalogue> LookForCatalogues() {
     FolderWatch::Instance().Add(RootFolder());
     for (const std::string& name : ListFolder(RootFolder())) {
         const Path folder = RootFolder() / name;
-        if (!HasTenDigits(name) || !boost::filesystem::is_directory(folder)) continue;
+        if (!boost::filesystem::is_directory(folder)) continue;
+        const std::string id = IdOfCatalogueIn(folder);
+        if (id.empty()) continue;
         FolderWatch::Instance().Add(folder);
         const auto known = VersionOf(folder);
         if (known && known->version == kVersion) {
-            listed.push_back({name, known->state});
+            listed.push_back({id, known->state});
             ignored.erase(folder);
         } else if (ignored.insert(folder).second) {
             Log_WriteAt(Here(), "Ignored the zoro %s - wrong version!", folder.c_str());

@@ -49,8 +49,8 @@ struct ListedCatalogue {
     CatalogueState state;
 };
 
-/// Those whose id has ten digits, in the order of their ids. Folders of another version cost a line in the
-/// log. Throws when the root folder cannot be read.
+/// In the order of their folders. Those of another version cost a line in the log. Throws when the root
+/// folder cannot be read.
 std::vector<ListedCatalogue> ListCatalogues();
 /// For questions about messages: a root folder that cannot be read has none, and costs a line in the log.
 std::vector<ListedCatalogue> ListReadableCatalogues();

@@ -73,7 +73,8 @@ TEST_F(OpenCatalogueTest, SaysWhyItCannotBeOpened) {
     fs::rename(Folder(), root_ / id_.substr(2));
     OpenCatalogues::Instance().CloseAll();
     EXPECT_EQ(ask(id_), 7);
-    EXPECT_TRUE(ListCatalogues().empty());
+    ASSERT_EQ(ListCatalogues().size(), 1u);
+    EXPECT_EQ(ListCatalogues().front().id, id_);
     EXPECT_EQ(WithCatalogue("Test", id_, [](const Catalogue&) -> int { throw std::runtime_error("broken"); }),
               -1);
     EXPECT_THAT(log_.Messages().back(), HasSubstr("Test(): broken"));

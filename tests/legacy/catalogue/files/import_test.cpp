@@ -48,6 +48,17 @@ TEST_F(ImportTest, MakesACatalogueWithItsMissionFileAndNothingElse) {
     }
 }
 
+TEST_F(ImportTest, MakesCataloguesThatAreListedWhateverTheLengthOfTheirId) {
+    for (const std::string id : {"20240615", "7"}) {
+        Mission::File file = Variant("short");
+        file.id = id;
+        Mission::WriteMissionFile(file, folder_.GetPath() / "short");
+        EXPECT_EQ(Import("short"), 0);
+        ASSERT_FALSE(ListCatalogues().empty()) << id;
+        EXPECT_EQ(ListCatalogues().back().id, id);
+    }
+}
+
 TEST_F(ImportTest, ReplacesOnlyWhatMayBeReplaced) {
     const struct {
         CatalogueState present;
