@@ -31,12 +31,8 @@ void Zireru4Delegate::Refresh() {
         bool changed = false;
         for (const auto& baseline : baselines_) changed |= baseline->Refresh();
         changed |= std::erase_if(standards_, [](const auto& store) { return store->IsReplaced(); }) > 0;
-        if (changed) ForgetMessages();
+        if (changed) messages_.clear();
     });
-}
-
-void Zireru4Delegate::ForgetMessages() {
-    messages_.clear();
 }
 
 const MessageFormat* Zireru4Delegate::LocateMessageFormat(const MsgId& id, Report report) {

@@ -53,7 +53,7 @@ void Zireru4Delegate::OpenInstalled() try {
 }
 
 void Zireru4Delegate::List(std::unique_ptr<SchemaManager> store) {
-    ForgetMessages();
+    messages_.clear();
     const auto listed =
         std::ranges::find(baselines_, store->BaselineFolder(), &SchemaManager::BaselineFolder);
     if (listed == baselines_.end()) {
@@ -66,7 +66,7 @@ void Zireru4Delegate::List(std::unique_ptr<SchemaManager> store) {
 Answer<bool> Zireru4Delegate::UpdateSchemas(MtfProgress* progress) {
     const bool succeeded = schemaFolder_.empty() || FolderUpdate(progress).Run(progress != nullptr);
     DropUncommittedBaselines();
-    ForgetMessages();
+    messages_.clear();
     return {0, succeeded};
 }
 
@@ -85,7 +85,7 @@ void Zireru4Delegate::DropBaseline(const SchemaManager& baseline) {
     std::erase_if(standards_, [&](const auto& standard) {
         return standard->File().parent_path().parent_path() == folder;
     });
-    ForgetMessages();
+    messages_.clear();
     RemoveBaselineFolderIfUnlocked(folder);
 }
 
@@ -96,7 +96,7 @@ Answer<bool> Zireru4Delegate::DataUpdateNeeded() {
 }
 
 int Zireru4Delegate::SaveAllZoroList(const CatalogueList& catalogues) {
-    ForgetMessages();  // also when a later baseline cannot be accepted
+    messages_.clear();  // also when a later baseline cannot be accepted
     std::vector<std::string> deleted;
     for (const auto& catalogue : catalogues) {
         for (const auto& baseline : baselines_) {

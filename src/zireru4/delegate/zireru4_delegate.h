@@ -177,13 +177,12 @@ private:
     /// A definition that cannot be read is made anew. When its schemas are damaged, too, it is refused: then
     /// older imports judge its messages. False when the system does not let us.
     bool MendImport(const Path& importFolder);
-    void ForgetMessages();  ///< definitions have changed
 
     Path schemaFolder_;  ///< of all baselines; empty when none is set
     Path homeFolder_;
     Zireru4::OpenStores baselines_;
     std::vector<std::unique_ptr<Zireru4::MappedStore>> standards_;
-    /// Found ones, by both ids.
+    /// Found ones, by both ids. Whoever changes definitions clears them.
     std::map<std::pair<std::string, std::string>, const Zireru4::Definition::MessageFormat*> messages_;
     std::uint64_t seenChanges_ = 0;                                      ///< of FolderWatch
     Zireru4::SN::PhraseTable phrases_ = Zireru4::SN::MakePhrases();  ///< the words of rule texts
