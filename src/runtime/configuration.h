@@ -18,7 +18,7 @@ enum class ConfigScope { Personal = 0, Shared = 1, Volatile = 2 };  ///< Volatil
 /// Names a setting: a scope and a path such as "Shared/LogFile".
 class ConfigKey {
 public:
-    ConfigKey(const char* path) : ConfigKey(ConfigScope::Shared, path) {}
+    ConfigKey(const char* path) : ConfigKey(ConfigScope::Shared, path) {}  ///< a shared one
     ConfigKey(ConfigScope scope, std::string path);
     ConfigKey(const ConfigKey& parent, const std::string& name);  ///< a child
 

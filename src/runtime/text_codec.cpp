@@ -5,7 +5,6 @@
 #include <limits>
 #include <stdexcept>
 
-#include <unicode/ucnv.h>
 #include <unicode/unistr.h>
 #include <unicode/utf8.h>
 
@@ -30,20 +29,12 @@ std::string ValidUtf8(std::string_view text) {
 
 #pragma GCC diagnostic pop
 
-std::string CPToUTF8(std::string_view text, const std::string& codePage) {
-    if (codePage.empty()) return ValidUtf8(text);
-
-    UErrorCode status = U_ZERO_ERROR;
-    const icu::LocalUConverterPointer converter(ucnv_open(codePage.c_str(), &status));
-    if (U_FAILURE(status)) throw std::runtime_error("Create CodePage Converter failed.");
-
-    if (text.size() > std::numeric_limits<std::int32_t>::max()) status = U_INDEX_OUTOFBOUNDS_ERROR;
-    const icu::UnicodeString unicode(text.data(), static_cast<std::int32_t>(text.size()),
-                                     converter.getAlias(), status);
-    if (U_FAILURE(status)) throw std::runtime_error("Conversion to unicode failed.");
-
-    std::string result;
-    return unicode.toUTF8String(result);
+std::string DecodeText(std::string_view text) {
+    std::string valid = ValidUtf8(text);
+    if (valid == text || text.size() > std::numeric_limits<std::int32_t>::max()) return valid;
+    const icu::UnicodeString decoded(text.data(), static_cast<std::int32_t>(text.size()), "windows-1252");
+    valid.clear();
+    return decoded.toUTF8String(valid);
 }
 
 std::string_view WithoutByteOrderMark(std::string_view text) {

@@ -11,28 +11,21 @@ namespace {
 
 using testing::ThrowsMessage;
 
-TEST(TextCodec, TextsOfOtherCodePagesBecomeUtf8) {
+TEST(TextCodec, WhatIsNoUtf8IsReplacedOrReadAsOlderText) {
     const struct {
-        std::string text, codePage, utf8;
+        std::string text, valid, decoded;
     } cases[] = {
-        {"Gr\xfc\xdf"
-         "e",
-         "ISO-8859-1", "Grüße"},
-        {"\x80 5", "windows-1252", "€ 5"},
-        {std::string("\0A\0B", 4), "UTF-16BE", "AB"},
-        {"Grüße €\U0001F600", "", "Grüße €\U0001F600"},
-        {std::string("a\0b", 3), "", std::string("a\0b", 3)},
-        // What is no UTF-8 becomes U+FFFD: a Latin letter, a cut character, an overlong form, a surrogate.
-        {"Gr\xfc"
-         "n \xe2\x82",
-         "", "Gr\uFFFDn \uFFFD"},
-        {"\xc0\xaf|\xed\xa0\x80|", "", "\uFFFD\uFFFD|\uFFFD\uFFFD\uFFFD|"},
+        {"Grüße €\U0001F600", "Grüße €\U0001F600", "Grüße €\U0001F600"},
+        {std::string("a\0b", 3), std::string("a\0b", 3), std::string("a\0b", 3)},
+        {"\x80 5 Gr\xfc\xdf", "\uFFFD 5 Gr\uFFFD\uFFFD", "€ 5 Grüß"},
+        // A cut character, an overlong form, a surrogate.
+        {"n \xe2\x82", "n \uFFFD", "n â‚"},
+        {"\xc0\xaf|\xed\xa0\x80|", "\uFFFD\uFFFD|\uFFFD\uFFFD\uFFFD|", "À¯|í\u00A0€|"},
     };
-    for (const auto& test : cases) EXPECT_EQ(CPToUTF8(test.text, test.codePage), test.utf8);
-
-    EXPECT_THAT([] { CPToUTF8("text", "no such page"); },
-                ThrowsMessage<std::runtime_error>("Create CodePage Converter failed."));
-    EXPECT_EQ(ValidUtf8("Grüße \xff"), "Grüße \uFFFD");
+    for (const auto& test : cases) {
+        EXPECT_EQ(ValidUtf8(test.text), test.valid);
+        EXPECT_EQ(DecodeText(test.text), test.decoded);
+    }
 }
 
 TEST(TextCodec, UriEscapesAreMadeAndUndone) {

@@ -27,12 +27,6 @@ namespace {
 /// The text ends early, or a count cannot be right.
 struct Damaged {};
 
-/// Texts of that time are windows-1252.
-std::string DecodeText(std::string_view text) {
-    const std::string valid = ValidUtf8(text);
-    return valid == text ? valid : CPToUTF8(text, "windows-1252");
-}
-
 void DecodeValues(MtfNode* first) {
     for (MtfNode* node = first; node; node = node->next) {
         if (!HoldsValue(*node)) {

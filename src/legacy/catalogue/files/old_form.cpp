@@ -6,13 +6,13 @@
 #include <boost/algorithm/string/join.hpp>
 
 #include "legacy/catalogue/mission/mission_file_error.h"
-#include "legacy/catalogue/mission/sources.h"
 #include "runtime/configuration.h"
 #include "runtime/files.h"
 #include "runtime/platform/child_process.h"
 #include "runtime/platform/folders.h"
 #include "runtime/regex.h"
 #include "runtime/source_location.h"
+#include "runtime/text_codec.h"
 
 namespace Legacy {
 namespace {
@@ -47,7 +47,7 @@ OldForm ReadOldForm(const boost::filesystem::path& folder) {
             throw MissionFileError("ZOLTDEF.ID has fewer than three lines, or too long ones");
         }
     }
-    form.name = Mission::DecodeText(std::move(form.name));
+    form.name = DecodeText(form.name);
     return form;
 }
 

@@ -7,6 +7,7 @@
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
+#include "runtime/text_codec.h"
 
 namespace Legacy::Mission {
 namespace {
@@ -30,7 +31,7 @@ std::string TakeLine(std::string& text) {
     std::string line = text.substr(0, end);
     text.erase(0, end + 1);
     std::erase(line, '\r');
-    return DecodeText(std::move(line));
+    return DecodeText(line);
 }
 
 /// Fills in the identity and returns the version of the records.

@@ -16,12 +16,6 @@ constexpr char kEndOfFile = '\xFF';  // in texts and characters of the text form
 
 }  // namespace
 
-std::string DecodeText(std::string text) {
-    const auto isAscii = [](char character) { return static_cast<unsigned char>(character) < 0x80; };
-    if (std::all_of(text.begin(), text.end(), isAscii) || CPToUTF8(text) == text) return text;
-    return CPToUTF8(text, "windows-1252");
-}
-
 bool BinarySource::BeginRecord() {
     constexpr std::size_t kLengthSize = 4;
     if (file_.size() - position_ < kLengthSize) return false;
@@ -51,7 +45,7 @@ std::string BinarySource::Text() {
     const std::uint32_t length = Number();
     if (length == kNoText) return {};
     const std::string_view text = Take(length);
-    return DecodeText(std::string(text.substr(0, text.find('\0'))));
+    return DecodeText(text.substr(0, text.find('\0')));
 }
 
 std::int32_t BinarySource::ListLength() {
@@ -111,7 +105,7 @@ std::string TextSource::Text() {
         text += Escaped();
     }
     text.resize(std::min(text.find('\0'), text.size()));
-    return DecodeText(std::move(text));
+    return DecodeText(text);
 }
 
 /// The character that is meant by what follows a backslash.

@@ -12,9 +12,6 @@
 /// Texts are UTF-8 or, where they cannot be that, windows-1252.
 namespace Legacy::Mission {
 
-/// The text as UTF-8.
-std::string DecodeText(std::string text);
-
 /// Each record begins with its length. Numbers are big-endian.
 class BinarySource {
 public:

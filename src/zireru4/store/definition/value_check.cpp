@@ -56,17 +56,8 @@ void ValueCheck::SetBounds(std::string_view lower, std::string_view upper) {
 
 void ValueCheck::SetCodes(const List<Entry::Individual>& individuals) {
     content_ = Content::List;
-    std::size_t size = 0;
-    for (const Entry::Individual& individual : individuals) {
-        codes_.push_back(individual.dataCode);
-        size += codes_.back().size();
-    }
+    for (const Entry::Individual& individual : individuals) codes_.push_back(individual.dataCode);
     std::sort(codes_.begin(), codes_.end());
-    codeTexts_.reserve(size);
-    for (std::string_view& code : codes_) {
-        const auto copy = codeTexts_.insert(codeTexts_.end(), code.begin(), code.end());
-        code = {copy, codeTexts_.end()};
-    }
 }
 
 /// Only where each element has its length there is but one way to cut a value.

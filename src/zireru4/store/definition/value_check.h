@@ -19,7 +19,6 @@ namespace Zireru4::Definition {
 class ValueCheck {
 public:
     explicit ValueCheck(const FieldFormat& format);
-    ValueCheck(ValueCheck&&) = default;  // no copies: `codes_` refers to `codeTexts_`
 
     /// True when the format's Validate finds nothing.
     bool IsRight(std::string_view value) const;
@@ -53,7 +52,6 @@ private:
     std::vector<const MtfRegularExpression*> patterns_;
     std::int64_t lowerBound_ = 0, upperBound_ = 0;  ///< in millionths
     std::vector<std::string_view> codes_;           ///< sorted
-    std::vector<char> codeTexts_;                   ///< side by side, in this order
     std::vector<ValueCheck> elements_;
 };
 
