@@ -4,9 +4,9 @@
 #include <cstddef>
 #include <unordered_map>
 
-#include <dunex/mtf_node.h>
+#include <boost/container/deque.hpp>
 
-#include "zireru4/message/long_list.h"
+#include <dunex/mtf_node.h>
 
 namespace Zireru4 {
 
@@ -54,7 +54,11 @@ private:
         Note note = {};
     };
 
-    LongList<Entry> entries_;
+    /// The pieces of a std::deque are small: their memory would be a third of what reading a message asks
+    /// for.
+    using Pieces = boost::container::deque_options_t<boost::container::block_bytes<4096>>;
+
+    boost::container::deque<Entry, void, Pieces> entries_;
     std::size_t current_ = 0;  ///< the entry found last
     std::unordered_map<const Node*, const Note*> byNode_;
 };

@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <optional>
 #include <string>
-#include <utility>
 
 #include "api/plain/error_codes.h"
 #include "runtime/ascii.h"
