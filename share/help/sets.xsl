@@ -5,6 +5,7 @@
   <xsl:key name="field" match="xsd:schema/xsd:simpleType" use="@name"/>
   <xsl:key name="composite" match="xsd:appinfo"
            use="concat(number(*[local-name() = 'FieldFormatIndexReferenceNumber']), '-', number(*[local-name() = 'FudNumber']))"/>
+  <xsl:key name="composite-type" match="xsd:appinfo[not(ancestor::xsd:sequence)]" use="ancestor::*[parent::xsd:schema]/@name"/>
   <xsl:key name="use" match="xsd:element"
            use="substring-after(concat(@type, xsd:complexType/xsd:complexContent/xsd:extension/@base), ':')"/>
 
@@ -107,7 +108,8 @@
 
   <!-- One of the formats that a field can have -->
   <xsl:template match="xsd:extension">
-    <xsl:variable name="type" select="substring-after(@base, ':')"/>
+    <!-- Without its prefix, if it has one -->
+    <xsl:variable name="type" select="substring(@base, string-length(substring-before(@base, ':')) + contains(@base, ':') + 1)"/>
     <xsl:variable name="info" select="ancestor::xsd:element[1]/xsd:annotation/xsd:appinfo/*"/>
     <xsl:variable name="descriptor" select="$info[local-name() = 'FieldDescriptor']"/>
     <xsl:variable name="written" select="translate(xsd:attribute[@name = 'ffirnFudn']/@fixed, '/F', '-')"/>
@@ -116,13 +118,15 @@
       <xsl:if test="$descriptor"><code><xsl:value-of select="$descriptor"/>:</code><xsl:text> </xsl:text></xsl:if>
       <xsl:choose>
         <xsl:when test="not(starts-with(@base, 'f:'))">
-          <a href="composites{$numbers}.html">
-            <xsl:for-each select="document('composites.xsd')">
+          <xsl:for-each select="document('composites.xsd')">
+            <!-- A field without numbers has the first use of its type. -->
+            <xsl:variable name="use" select="key('composite', $numbers) | key('composite-type', $type)[$numbers = 'NaN-NaN'][1]"/>
+            <a href="composites{number($use/*[local-name() = 'FieldFormatIndexReferenceNumber'])}-{number($use/*[local-name() = 'FudNumber'])}.html">
               <xsl:call-template name="format-name">
-                <xsl:with-param name="info" select="key('composite', $numbers)"/><xsl:with-param name="type" select="$type"/>
+                <xsl:with-param name="info" select="$use"/><xsl:with-param name="type" select="$type"/>
               </xsl:call-template>
-            </xsl:for-each>
-          </a>
+            </a>
+          </xsl:for-each>
         </xsl:when>
         <xsl:otherwise>
           <a href="fields{$type}.html">

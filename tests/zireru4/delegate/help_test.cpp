@@ -93,7 +93,7 @@ TEST(HelpPages, SayWhatTheDefinitionSays) {
         << "it needs a meaning to be a value";
 }
 
-TEST(HelpPages, ExistForElementsAroundATypeWithoutName) {
+TEST(HelpPages, FindTypesHoweverSchemasWriteThem) {
     StandardCopy copy;
     copy.Replace("sets.xsd", R"(<xsd:complexType name="GreetingType">)",
                  R"(<xsd:element name="GreetingType"><xsd:complexType>)");
@@ -103,10 +103,12 @@ TEST(HelpPages, ExistForElementsAroundATypeWithoutName) {
                  R"(<xsd:element name="GridSquareType"><xsd:complexType>)");
     copy.Replace("composites.xsd", "f:GridNumberType\"/>\n    </xsd:sequence>\n  </xsd:complexType>",
                  "GridNumberType\"/>\n    </xsd:sequence>\n  </xsd:complexType></xsd:element>");
+    copy.Replace("sets.xsd", R"(<xsd:attribute name="ffirnFudn" type="xsd:string" fixed="FF50-1"/>)", "");
     AcceptedStandard standard(copy);
     const auto pages = boost::make_shared<std::map<std::string, std::string>>();
     const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT";
     standard.BackEnd().GenerateHelp(folder.string(), AcceptedStandard::Message("HUT REPORT"), pages, "en");
+    EXPECT_THAT(pages->at("setsHutType.html"), HasSubstr("composites50-1.html"));
     EXPECT_THAT(pages->at("setsGreetingType.html"), HasSubstr("GREETING"));
     EXPECT_THAT(pages->at("messagesHutReport.html"), HasSubstr("<code>GREETING</code>"));
     EXPECT_THAT(pages->at("composites50-1.html"), HasSubstr("fieldsGridNumberType.html"));
