@@ -150,7 +150,9 @@ public:
               text, [&baseline](std::string_view set) { return baseline.FindIdentifyingFields(set); },
               errors_) {
         tokenizer_.Step();
-        while (!IsComplete()) ReadSet();
+        while (CanGoOn() && !hasIdentifyingSet_) ReadSet();
+        const auto mayFollow = [&](const auto& set) { return MayHaveSet(tokenizer_.Rest(), set.first); };
+        if (std::ranges::any_of(baseline.identifyingFields, mayFollow)) ReadRest();
     }
 
     /// Baselines that identify messages by the same fields share a reading.
@@ -165,21 +167,21 @@ public:
 
     /// Whether a set of the text has no end: reads the others, too.
     bool HaveBrokenText() {
-        while (!isOver_ && !tokenizer_.AtEnd()) ReadSet();
+        ReadRest();
         return isBroken_;
     }
 
 private:
-    bool IsComplete() const {
-        if (isOver_ || tokenizer_.AtEnd()) return true;
-        const auto follows = [&](const auto& set) { return MayHaveSet(tokenizer_.Rest(), set.first); };
-        return isBehindMarks_ && std::ranges::none_of(baseline_.identifyingFields, follows);
+    bool CanGoOn() const { return !isOver_ && !tokenizer_.AtEnd(); }
+
+    void ReadRest() {
+        while (CanGoOn()) ReadSet();
     }
 
     void ReadSet() {
         const IdentifyingFields* fields = baseline_.FindIdentifyingFields(tokenizer_.SetName());
-        isBehindMarks_ = fields != nullptr;
         if (fields) {
+            hasIdentifyingSet_ = true;
             isOver_ = !ReadFields(*fields);
             if (isOver_) return;
         } else {
@@ -212,9 +214,9 @@ private:
     ValidationErrors errors_;
     MtfTextTokenizer tokenizer_;
     Texts names_, standards_, versions_;
-    bool isBehindMarks_ = false;  ///< the set before was an identifying one
-    bool isOver_ = false;         ///< the text cannot be read any further
-    bool isBroken_ = false;       ///< and ends inside a set
+    bool hasIdentifyingSet_ = false;
+    bool isOver_ = false;    ///< the text cannot be read any further
+    bool isBroken_ = false;  ///< and ends inside a set
 };
 
 /// A message that the text names together with the standard and its version matches exactly. The others count

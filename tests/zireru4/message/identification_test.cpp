@@ -101,6 +101,11 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         {"ZNR/17//\n\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"\r\nAMPN//\r\nNARR/A\r\nB//\r\nMSGID\r\n/TRIP/ROAD-1\r\n/A//\r\n", "found: ROAD-1 A/TRIP"},
         {"MSGID/TRIP/ROAD-1/A", "found: ROAD-1 A/TRIP road-1 b/TRIP"},
+        // Of two messages in one text both are found, also when the name of the set is cut.
+        {"MSGID/TRIP/ROAD-1/A//\nROAD/E16//\nMSGID/CARGO/ROAD-1/A//\n",
+         "found: ROAD-1 A/TRIP ROAD-1 A/CARGO"},
+        {"MSGID/TRIP/ROAD-1/A//\nM\nSGID/CARGO/ROAD-1/A//\n", "found: ROAD-1 A/TRIP ROAD-1 A/CARGO"},
+        {"MSGID/TRIP/ROAD-1/A//\nMSGI\nD/CARGO/ROAD-1/A//\n", "found: ROAD-1 A/TRIP ROAD-1 A/CARGO"},
         // Lines may be cut and joined, also where the name has a blank.
         {"ZNR/17//AMPN/X/// MSG\nID/TR\nIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"HEAD/WAGON\nLIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},
