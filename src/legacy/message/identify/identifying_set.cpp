@@ -184,8 +184,7 @@ std::optional<std::string> FindMessageId(const Catalogue& catalogue, const Class
         const bool mayBeCut = isIdentifying(set->name) || set->parts.empty();
         if (!mayBeCut) continue;
         if (!noted.HasEndMarker()) {
-            // The way to the next one leads over the further lines of the set. Where it was cut, it shows as
-            // two.
+            // Where a line was cut, the set shows as two.
             const NotedSets::Set* const rest = noted.At(i + 1);
             NotedSets::Set whole = *set;
             if (rest) {

@@ -282,14 +282,14 @@ bool PlaceSearch::FindNext() {
     return false;
 }
 
-PlaceSearch::Refusal PlaceSearch::Refused() const {
+int PlaceSearch::RefusedRow() const {
     const std::size_t set = rows_.size();
-    if (set == sets_.size()) return {set, 0};
+    if (set == sets_.size()) return 0;
     const std::vector<int>& rows = *sets_[set].rows;
     for (std::size_t i = FirstCandidate(set, LastStand()); i < rows.size(); ++i) {
-        if (IsWithinLimits(set, rows[i])) return {set, rows[i]};
+        if (IsWithinLimits(set, rows[i])) return rows[i];
     }
-    return {set, 0};
+    return 0;
 }
 
 }  // namespace Legacy

@@ -108,13 +108,9 @@ public:
 
     /// The rows that were found, from the first set on.
     const std::vector<FoundRow>& Rows() const { return rows_; }
-    /// The set for which there is no row behind these, or the number of sets for the end of the message, and
-    /// the first row that it could be meant for, or 0.
-    struct Refusal {
-        std::size_t set = 0;
-        int row = 0;
-    };
-    Refusal Refused() const;
+    /// The first row that the set behind these could be meant for; 0 for none, and for the end of the
+    /// message.
+    int RefusedRow() const;
 
     const NumberedStands& Stands() const { return stands_; }
     /// The stand behind the sets that have rows.

@@ -31,7 +31,7 @@ void PlacementErrors::AddWrongValue(std::size_t set, std::size_t field) const {
 
 bool PlacementErrors::AddMissing(const PlaceSearch& search) const {
     const std::size_t known = found_.size();
-    const int row = search.Refused().row;
+    const int row = search.RefusedRow();
     const int last = search.Stands().RowOf(search.LastStand());
     if (row == 0 || row > last) {
         AddMissingMembers(search);
@@ -70,7 +70,8 @@ void PlacementErrors::AddMissingMembers(const PlaceSearch& search) const {
 }
 
 void PlacementErrors::AddMissingRows(const PlaceSearch& search, Rows rows, bool inNewSegment) const {
-    const auto& [refusedSet, refused] = search.Refused();
+    const std::size_t refusedSet = search.Rows().size();
+    const int refused = search.RefusedRow();
     const int before = search.Stands().RowOf(search.LastStand());
     // Also when a segment around the other row is in free order with this one, or an alternative to it.
     const auto isBeside = [&](int row, int other, auto areBeside) {
