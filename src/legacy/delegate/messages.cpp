@@ -131,7 +131,6 @@ Answer<Delegate::Errors> LegacyDelegate::ValidateBuffer(const MsgId* message, st
             checks.keepUnrecognised = std::ranges::any_of(
                 found, [](const Finding& f) { return f.code == ErrorCode::SetNotInMessage; });
             if (!checks.keepUnrecognised) return read;
-            found.clear();
             return Legacy::ValidateText(open, text, checks, found);
         }
         return Legacy::ValidateTree(open, tree.get(), options, 0, firstSet, lastSet, found);

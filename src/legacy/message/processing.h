@@ -55,7 +55,8 @@ struct ValidateOptions {
     bool stopAtFirst = false;  ///< behind the first stage that finds errors
 };
 
-/// Finds what is wrong with a text, nothing left out. The status says only whether that could be done.
+/// Finds what is wrong with a text, nothing left out, in place of what was found before. The status says only
+/// whether that could be done.
 int ValidateText(const OpenMessage& message, std::string_view text, const ValidateOptions& options,
                  std::vector<Finding>& found);
 

@@ -296,11 +296,6 @@ const KnownSet* MessageGrammar::FindSet(std::string_view sfi) const {
     return known == setsByName_.end() ? nullptr : known->second;
 }
 
-const KnownSet* MessageGrammar::SetOf(int row) const {
-    const Shared::IndexedSet* set = index_.FindSet(row);
-    return set ? FindSet(set->sfi) : nullptr;
-}
-
 const std::vector<ForcedValue>& MessageGrammar::ForcedAt(int row) const {
     static const auto& none = *new std::vector<ForcedValue>;
     return row >= 1 && row <= RowCount() ? forced_[static_cast<std::size_t>(row - 1)] : none;

@@ -74,8 +74,6 @@ public:
 
     /// The set with this identifier; null when neither message nor class has it. "UNRECOG" is always known.
     const KnownSet* FindSet(std::string_view sfi) const;
-    /// The same for a row, or for a special set; null for the bounds of segments.
-    const KnownSet* SetOf(int row) const;
     /// The values that the definition forces on the set of a row.
     const std::vector<ForcedValue>& ForcedAt(int row) const;
 

@@ -81,19 +81,15 @@ public:
         options.values |= options.rules;
         if (!options.sequence && !options.values) return 0;
 
-        const std::size_t before = found_.size();
         const bool hasEndMarker = *grammar_.Index().classDefinition.end_of_set_marker;
-        const bool keeps = options.keepUnrecognised;
-        ReadSets(text, options, {.keepUnrecognised = keeps});
-        // What is no part of the set before it gives that too many fields.
-        const bool joinsTooMuch =
-            hasEndMarker == keeps &&
-            std::any_of(found_.begin() + static_cast<std::ptrdiff_t>(before), found_.end(),
-                        [](const Finding& f) { return f.code == ErrorCode::TooManyFields; });
-        if (joinsTooMuch) {
-            found_.resize(before);
+        for (const bool joinsUnknown : {true, false}) {
             message_ = {};
-            ReadSets(text, options, {.keepUnrecognised = keeps, .joinsUnknown = false});
+            found_.clear();
+            ReadSets(text, options, joinsUnknown);
+            // What is no part of the set before it gives that too many fields.
+            const bool isTooMuch =
+                std::ranges::find(found_, ErrorCode::TooManyFields, &Finding::code) != found_.end();
+            if (!isTooMuch || hasEndMarker != options.keepUnrecognised) break;
         }
         if (message_.sets.empty() || (options.stopAtFirst && !found_.empty())) return 0;
         if (!options.sequence) return 0;
@@ -111,8 +107,8 @@ public:
     }
 
 private:
-    void ReadSets(std::string_view text, const ValidateOptions& options, const SetLineOptions& lines) {
-        ReadSetLines(grammar_, text, lines, message_);
+    void ReadSets(std::string_view text, const ValidateOptions& options, bool joinsUnknown) {
+        ReadSetLines(grammar_, text, {options.keepUnrecognised, joinsUnknown}, message_);
         ReportLines(message_, found_);
         KeepLayoutFindings(found_, options.layout);
         if (options.stopAtFirst && !found_.empty()) return;

@@ -71,7 +71,7 @@ private:
     }
 
     void AddSet(MtfNode* level, int row) {
-        const KnownSet& known = *message_.grammar.SetOf(row);
+        const KnownSet& known = *message_.grammar.FindSet(message_.grammar.Index().FindSet(row)->sfi);
         MtfNode* const set = CreateSetNode(row);
         const SetGrammar& grammar = *known.grammar;
         for (int entry = 1; entry <= grammar.EntryCount();) {
