@@ -47,7 +47,7 @@ void SetGrammar::FindFollowers() {
     std::vector<int> repeatStart(positions_.size());
     for (int entry = 1; entry <= EntryCount(); ++entry) {
         const auto position = static_cast<std::size_t>(PositionOf(entry));
-        const bool isLast = entry == EntryCount() || PositionOf(entry + 1) != PositionOf(entry);
+        const bool isLast = entry == LastAlternative(entry);
         const bool isRequired = Shared::IsRequired(Occurrence(entry));
         if (isLast && isRequired) lastRequired_ = PositionOf(entry);
         const int group = Entry(entry).group;

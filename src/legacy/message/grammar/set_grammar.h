@@ -32,6 +32,11 @@ public:
     const Shared::FieldAlternative& Entry(int entry) const {
         return definition_.alternatives[static_cast<std::size_t>(entry) - 1];
     }
+    /// The last of the entries that are alternatives of this one.
+    int LastAlternative(int entry) const {
+        while (entry < EntryCount() && Entry(entry + 1).position == Entry(entry).position) ++entry;
+        return entry;
+    }
     /// What the catalogue says of the field of an entry; null without a catalogue, or when that lacks the
     /// field.
     const Model::Field* FieldOf(int entry) const;

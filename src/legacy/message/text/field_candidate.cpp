@@ -80,13 +80,11 @@ Candidate JudgeEntry(const ValueRules& rules, const SetGrammar& set, const Parse
 
 Candidate JudgeField(const ValueRules& rules, const SetGrammar& set, const ParsedField& field, int first) {
     Candidate best;
-    for (int entry = first;
-         entry <= set.EntryCount() && set.Entry(entry).position == set.Entry(first).position; ++entry) {
+    const int last = set.LastAlternative(first);
+    for (int entry = first; entry <= last; ++entry) {
         Candidate next = JudgeEntry(rules, set, field, entry);
         // A descriptor that no alternative has says more than what is wrong with the value.
-        const bool isLast =
-            entry == set.EntryCount() || set.Entry(entry + 1).position != set.Entry(first).position;
-        if (isLast && next.IsWrong() && !field.descriptor.empty() && next.fit.bonus == 0)
+        if (entry == last && next.IsWrong() && !field.descriptor.empty() && next.fit.bonus == 0)
             next.fit.code = ErrorCode::WrongDescriptor;
         if (best.entry == 0) {
             best = std::move(next);

@@ -67,12 +67,8 @@ private:
 
     /// The first entries of all positions that may follow, in ascending order.
     template <class Take> void ForEachFollower(int entry, Take take) const {
-        int known = 0;
-        for (int next = 1; next <= set_.EntryCount(); ++next) {
-            const int position = set_.Entry(next).position;
-            if (position == known || !MayFollow(entry, next)) continue;
-            known = position;
-            if (!take(next)) return;
+        for (int next = 1; next <= set_.EntryCount(); next = set_.LastAlternative(next) + 1) {
+            if (MayFollow(entry, next) && !take(next)) return;
         }
     }
 

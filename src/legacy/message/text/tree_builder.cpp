@@ -111,8 +111,7 @@ private:
         } else {
             AddValue(entry, {}, siblings)->SetAbsent(true);
         }
-        while (entry <= grammar_->EntryCount() && grammar_->Entry(entry).position == position) ++entry;
-        return entry;
+        return grammar_->LastAlternative(entry) + 1;
     }
 
     /// An empty value and none are the same.
