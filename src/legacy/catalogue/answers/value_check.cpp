@@ -62,7 +62,7 @@ public:
             part.type = element.legalValuesType;
             if (part.type == 'V') part.values = {&element.values};
             if (part.type == 'P') part.values = ValuesOfNamedFields(catalogue, field, element);
-            if (part.type == 'R' || part.type == 'B') part.ranges = ReadRanges(element.texts, id);
+            if (part.type == 'R') part.ranges = ReadRanges(element.texts, id);
         }
     }
 
@@ -149,7 +149,8 @@ ValueCheck CheckValue(const Catalogue& catalogue, const Model::Field& field, con
         return {IsLegalValue(*legal, value, messageClass.wildCard) ? ErrorCode::None
                                                                    : ErrorCode::IllegalValue};
     case 'B':
-        if (element == 0 && IsLegalValue(*legal, value, messageClass.wildCard)) return {};
+        // An element that lists both values and ranges takes any value.
+        if (element > 0 || IsLegalValue(*legal, value, messageClass.wildCard)) return {};
         [[fallthrough]];
     case 'R':
         return CheckRanges(*legal, value, messageClass.decimalPoint);

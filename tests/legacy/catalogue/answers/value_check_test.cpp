@@ -85,6 +85,7 @@ TEST(ValueCheck, JudgesElementsOfTemplates) {
         {.id = "0002", .fieldTemplate = "F(N1),P(0004,0002):"},
         {.id = "0003", .fieldTemplate = "F(N1),V(3):"},
         {.id = "0004", .fieldTemplate = "F(N1),V(4):"},
+        {.id = "0005", .fieldTemplate = "F(N1),V(1-3,5):"},
     }));
     EXPECT_EQ(Check(catalogue, "7", 1, "0001"), 0);
     EXPECT_EQ(Check(catalogue, "6", 1, "0001"), 20);
@@ -95,6 +96,7 @@ TEST(ValueCheck, JudgesElementsOfTemplates) {
     EXPECT_EQ(Check(catalogue, "X", 4, "0001"), 0);
     EXPECT_EQ(Check(catalogue, "X", 0, "0001"), 0);
     EXPECT_EQ(Check(catalogue, "5", 1, "0002"), 20) << "a template that names its own field";
+    EXPECT_EQ(Check(catalogue, "9", 1, "0005"), 0) << "values and ranges together bind nobody";
 }
 
 TEST(IllegalCharacter, IsWhatNoClassInTheMaskHas) {
