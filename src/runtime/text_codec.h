@@ -6,7 +6,7 @@
 // Texts in other encodings, and escapes of URIs. Failures are std::runtime_error.
 
 /// A text from a time when files were not yet UTF-8: one that is none is windows-1252.
-std::string DecodeText(std::string_view text);
+std::string DecodeText(std::string text);
 
 /// A copy, in which U+FFFD stands for whatever is not UTF-8.
 std::string ValidUtf8(std::string_view text);

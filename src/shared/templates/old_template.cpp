@@ -61,7 +61,7 @@ public:
         char* text = nullptr;
         if (CS_Decode_String(&buffer_, &text) != 0) throw Damaged();
         const Owned<char> taken(text);
-        return DecodeText(TextOf(text));
+        return DecodeText(std::string(TextOf(text)));
     }
 
     MtfTemplate Template() {

@@ -31,7 +31,7 @@ std::string TakeLine(std::string& text) {
     std::string line = text.substr(0, end);
     text.erase(0, end + 1);
     std::erase(line, '\r');
-    return DecodeText(line);
+    return DecodeText(std::move(line));
 }
 
 /// Fills in the identity and returns the version of the records.

@@ -45,7 +45,7 @@ std::string BinarySource::Text() {
     const std::uint32_t length = Number();
     if (length == kNoText) return {};
     const std::string_view text = Take(length);
-    return DecodeText(text.substr(0, text.find('\0')));
+    return DecodeText(std::string(text.substr(0, text.find('\0'))));
 }
 
 std::int32_t BinarySource::ListLength() {
@@ -105,7 +105,7 @@ std::string TextSource::Text() {
         text += Escaped();
     }
     text.resize(std::min(text.find('\0'), text.size()));
-    return DecodeText(text);
+    return DecodeText(std::move(text));
 }
 
 /// The character that is meant by what follows a backslash.
