@@ -6,19 +6,7 @@ namespace {
 
 constexpr char kEndOfText = 127;
 
-/// Some senders fill texts up with characters of value 0.
-std::string UpToNull(std::string text) {
-    text.resize(std::min(text.find('\0'), text.size()));
-    return text;
-}
-
 }  // namespace
-
-std::optional<bool> BitReader::ReadBit() {
-    if (AtEnd()) return std::nullopt;
-    const auto byte = static_cast<unsigned char>(data_[position_ / 8]);
-    return byte >> (position_++ % 8) & 1;
-}
 
 std::optional<std::string> BitReader::ReadBitText(int count) {
     std::string text;
@@ -30,25 +18,15 @@ std::optional<std::string> BitReader::ReadBitText(int count) {
     return text;
 }
 
-std::optional<std::string> BitReader::ReadChars7(int count) {
+std::optional<std::string> BitReader::ReadText7(int count, bool mayEndBefore) {
     std::string text;
     for (int i = 0; i < count; ++i) {
         const std::optional<std::uint32_t> character = ReadBits(7);
         if (!character) return std::nullopt;
+        if (mayEndBefore && *character == kEndOfText) break;
         text += static_cast<char>(*character);
     }
-    return UpToNull(std::move(text));
-}
-
-std::optional<std::string> BitReader::ReadString7(int mostCount) {
-    std::string text;
-    for (int i = 0; i < mostCount; ++i) {
-        const std::optional<std::uint32_t> character = ReadBits(7);
-        if (!character) return std::nullopt;
-        if (*character == kEndOfText) break;
-        text += static_cast<char>(*character);
-    }
-    return UpToNull(std::move(text));
+    return text.substr(0, text.find('\0'));  // some senders fill texts up with characters of value 0
 }
 
 bool BitReader::SkipString7(int mostCount) {

@@ -20,7 +20,10 @@ class BitReader {
 public:
     explicit BitReader(std::string_view data) : data_(data) {}
 
-    std::optional<bool> ReadBit();
+    std::optional<bool> ReadBit() {
+        const std::optional<std::uint32_t> bit = ReadBits(1);
+        return bit ? std::optional(*bit != 0) : std::nullopt;
+    }
     /// A number of 0 to 32 bits.
     std::optional<std::uint32_t> ReadBits(int count) {
         const std::uint64_t bits = NextBits();
@@ -38,9 +41,9 @@ public:
     // Texts end before the first character of value 0.
 
     /// Exactly so many characters.
-    std::optional<std::string> ReadChars7(int count);
+    std::optional<std::string> ReadChars7(int count) { return ReadText7(count, false); }
     /// At most so many characters. One of value 127 ends the text and does not belong to it.
-    std::optional<std::string> ReadString7(int mostCount);
+    std::optional<std::string> ReadString7(int mostCount) { return ReadText7(mostCount, true); }
     /// Passes such a text; false where the data end too early.
     bool SkipString7(int mostCount);
 
@@ -50,6 +53,7 @@ public:
     bool AtEnd() const { return position_ >= data_.size() * 8; }
 
 private:
+    std::optional<std::string> ReadText7(int count, bool mayEndBefore);
     /// 57 at least; 0 behind the end of the data.
     std::uint64_t NextBits() const {
         static_assert(std::endian::native == std::endian::little);
