@@ -156,7 +156,7 @@ function(dunex_programs)
             elseif(name STREQUAL legacy_rules)
                 target_link_libraries(${name}_benchmark PRIVATE dunex_legacy_conditions dunex_sample_catalogue)
             else()
-                target_link_libraries(${name}_benchmark PRIVATE dunex_zireru4_delegate dunex_dispatch)
+                target_link_libraries(${name}_benchmark PRIVATE dunex_zireru4_back_end dunex_dispatch)
             endif()
             target_link_libraries(${name}_benchmark PRIVATE benchmark::benchmark)
         endforeach()
@@ -170,7 +170,7 @@ function(dunex_fuzz_programs)
         return()
     endif()
     add_library(fuzz_engine OBJECT ${PROJECT_SOURCE_DIR}/src/api/back_ends.cpp)
-    target_link_libraries(fuzz_engine PUBLIC dunex_calls dunex_zireru4_delegate dunex_legacy_delegate
+    target_link_libraries(fuzz_engine PUBLIC dunex_calls dunex_zireru4_back_end dunex_legacy_back_end
         dunex_legacy_conditions dunex_sample_catalogue)
     target_include_directories(fuzz_engine PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/tests)
     target_compile_definitions(fuzz_engine PUBLIC DUNEX_SOURCE_DIR="${PROJECT_SOURCE_DIR}"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "api/back_end/delegate.h"
+#include "api/back_end/back_end.h"
 
 namespace Dunex::Engine {
 

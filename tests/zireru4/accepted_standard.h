@@ -7,7 +7,7 @@
 
 #include "own_settings.h"
 #include "runtime/log_file.h"
-#include "zireru4/delegate/zireru4_delegate.h"
+#include "zireru4/back_end/zireru4_back_end.h"
 #include "zireru4/standard_copy.h"
 
 /// A schema folder and a log for one test, with a back-end that uses them.
@@ -26,7 +26,7 @@ private:
 };
 
 /// Imports one file, as the dispatcher does; its status.
-inline int ImportFile(Dunex::Engine::Delegate& backEnd, const boost::filesystem::path& file, bool accept) {
+inline int ImportFile(Dunex::Engine::BackEnd& backEnd, const boost::filesystem::path& file, bool accept) {
     const auto import = backEnd.BeginImport(nullptr, accept);
     const int status = import->Add(file);
     if (status == 0) import->Finish();
@@ -45,7 +45,7 @@ public:
         }
     }
 
-    Dunex::Engine::Zireru4Delegate& BackEnd() { return backEnd_; }
+    Dunex::Engine::Zireru4BackEnd& BackEnd() { return backEnd_; }
     /// The catalogue id of the sample standard.
     static std::string Id() { return "urn:huts:mtf:RARUVUZO:1.0"; }
     static Dunex::Engine::MsgId Message(const std::string& name) { return {Id(), "RARUVUZO 1.0", name}; }
@@ -57,5 +57,5 @@ public:
 
 private:
     const OwnSchemaFolder folder_;
-    Dunex::Engine::Zireru4Delegate backEnd_;
+    Dunex::Engine::Zireru4BackEnd backEnd_;
 };

@@ -1,33 +1,33 @@
 #include <dunex/functions.h>
 
 #include "api/calls/check.h"
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "runtime/own_exceptions.h"
 
 namespace Dunex::Engine {
 
 TextListHandle GetZoroIDList() {
-    return Accept<TextListHandle>(Delegator::Call()->Legacy().GetZoroIDList(), 40001, "GetZoroIDList");
+    return Accept<TextListHandle>(Dispatcher::Call()->Legacy().GetZoroIDList(), 40001, "GetZoroIDList");
 }
 
 MessageListHandle GetMtfList(const ZoroId& catalogue) {
-    return Accept<MessageListHandle>(Delegator::Call()->BackEndOf(catalogue.id).GetMtfList(catalogue.id),
+    return Accept<MessageListHandle>(Dispatcher::Call()->BackEndOf(catalogue.id).GetMtfList(catalogue.id),
                                      40008, "GetMtfList");
 }
 
 CatalogueListHandle GetAllZoroList() {
-    return Accept<CatalogueListHandle>(Delegator::Call()->GetAllZoroList(), 40007, "GetAllZoroList");
+    return Accept<CatalogueListHandle>(Dispatcher::Call()->GetAllZoroList(), 40007, "GetAllZoroList");
 }
 
 void SaveAllZoroList(const CatalogueList* catalogues) {
     const int status =
-        WithOwnExceptions([&] { return Delegator::Call()->SaveAllZoroList(OrEmpty(catalogues)); });
+        WithOwnExceptions([&] { return Dispatcher::Call()->SaveAllZoroList(OrEmpty(catalogues)); });
     Check(status < 0, 40038, "SaveAllZoroList", status);
 }
 
 void DeleteZoro(const ZoroId* catalogue) {
     const std::string& id = OrEmpty(catalogue).id;
-    const int status = WithOwnExceptions([&] { return Delegator::Call()->BackEndOf(id).DeleteZoro(id); });
+    const int status = WithOwnExceptions([&] { return Dispatcher::Call()->BackEndOf(id).DeleteZoro(id); });
     Check(status < 0, 40043, "DeleteZoro", status);
 }
 

@@ -1,7 +1,7 @@
 #include <dunex/functions.h>
 
 #include "api/calls/check.h"
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 
 namespace Dunex::Engine {
 
@@ -16,40 +16,41 @@ boost::tuple<TextListHandle, TextListHandle, TextListHandle> ThreeLists(LegalVal
 }  // namespace
 
 MessageDefinitionHandle GetMsgDef(const MsgId& message) {
-    return Require<MessageDefinitionHandle>(Delegator::Call()->BackEndOf(message).GetMsgDef(message), 40006,
+    return Require<MessageDefinitionHandle>(Dispatcher::Call()->BackEndOf(message).GetMsgDef(message), 40006,
                                             "GetMsgDef");
 }
 
 boost::tuple<MessageDefinitionHandle, SetDefinitionListHandle> GetDeepMsgDef(const MsgId& message) {
-    auto [status, definition] = Delegator::Call()->BackEndOf(message).GetDeepMsgDef(message);
+    auto [status, definition] = Dispatcher::Call()->BackEndOf(message).GetDeepMsgDef(message);
     Check(status < 0 || !definition.message || !definition.sets, 40005, "GetDeepMsgDef", status);
     return {MakeHandle<MessageDefinitionHandle>(std::move(definition.message)),
             MakeHandle<SetDefinitionListHandle>(std::move(definition.sets))};
 }
 
 SetDefinitionHandle GetSetDef(const SetId& set) {
-    return Require<SetDefinitionHandle>(Delegator::Call()->BackEndOf(set).GetSetDef(set), 40004, "GetSetDef");
+    return Require<SetDefinitionHandle>(Dispatcher::Call()->BackEndOf(set).GetSetDef(set), 40004,
+                                        "GetSetDef");
 }
 
 ClassDefinitionHandle GetClsDef(const ClassId& messageClass, const ZoroId& catalogue) {
     return Require<ClassDefinitionHandle>(
-        Delegator::Call()->BackEndOf(catalogue.id).GetClsDef(messageClass.name, catalogue.id), 40000,
+        Dispatcher::Call()->BackEndOf(catalogue.id).GetClsDef(messageClass.name, catalogue.id), 40000,
         "GetClsDef");
 }
 
 CompositeFieldHandle GetCmpFldDef(const FieldId& field) {
-    return Require<CompositeFieldHandle>(Delegator::Call()->BackEndOf(field).GetCmpFldDef(field), 40003,
+    return Require<CompositeFieldHandle>(Dispatcher::Call()->BackEndOf(field).GetCmpFldDef(field), 40003,
                                          "GetCmpFldDef");
 }
 
 boost::tuple<TextListHandle, TextListHandle, TextListHandle> GetLegalFieldValues(const FieldId& field) {
-    auto [status, values] = Delegator::Call()->BackEndOf(field).GetLegalFieldValues(field);
+    auto [status, values] = Dispatcher::Call()->BackEndOf(field).GetLegalFieldValues(field);
     Check(status < 0, 40010, "GetLegalFieldValues", status);
     return ThreeLists(std::move(values));
 }
 
 boost::tuple<TextListHandle, TextListHandle, TextListHandle> GetRangeSpec(const FieldId& field) {
-    auto [status, values] = Delegator::Call()->BackEndOf(field).GetRangeSpec(field);
+    auto [status, values] = Dispatcher::Call()->BackEndOf(field).GetRangeSpec(field);
     Check(status < 0, 40011, "GetRangeSpec", status);
     return ThreeLists(std::move(values));
 }
@@ -60,7 +61,7 @@ void GetLegalChars(const ClsDef* characters, const FieldId* field, unsigned int 
     std::string& result = PlaceOr(legal, spare);
     result.clear();
     auto [status, text] =
-        Delegator::Call()->BackEndOf(field).GetLegalChars(characters, field, characterMask, withMarkers);
+        Dispatcher::Call()->BackEndOf(field).GetLegalChars(characters, field, characterMask, withMarkers);
     Check(status < 0, 40046, "GetLegalChars", status);
     result = std::move(text);
 }
@@ -68,7 +69,7 @@ void GetLegalChars(const ClsDef* characters, const FieldId* field, unsigned int 
 std::string LegalChars(const ClsDef* characters, const FieldId* field, unsigned int characterMask,
                        int /*unused*/) {
     const auto [status, text] =
-        Delegator::Call()->BackEndOf(field).LegalChars(characters, field, characterMask);
+        Dispatcher::Call()->BackEndOf(field).LegalChars(characters, field, characterMask);
     Check(status < 0 || !text, 40022, "LegalChars", status);
     return *text;
 }

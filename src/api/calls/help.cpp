@@ -1,7 +1,7 @@
 #include <dunex/functions.h>
 
 #include "api/calls/check.h"
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "runtime/own_exceptions.h"
 
 namespace Dunex::Engine {
@@ -9,19 +9,19 @@ namespace Dunex::Engine {
 void GenerateHelp(const std::string& folder, const MsgId& message, const HelpPages& pages,
                   const std::string& language) {
     WithOwnExceptions(
-        [&] { Delegator::Call()->BackEndOf(message).GenerateHelp(folder, message, pages, language); });
+        [&] { Dispatcher::Call()->BackEndOf(message).GenerateHelp(folder, message, pages, language); });
 }
 
 std::string GetHelpPath(const MsgId* message, const SetId* set, const FieldId* field) {
     const MsgId* const first = message ? message : set ? set : static_cast<const MsgId*>(field);
     const auto [status, path] = WithOwnExceptions(
-        [&] { return Delegator::Call()->BackEndOf(first).GetHelpPath(message, set, field); });
+        [&] { return Dispatcher::Call()->BackEndOf(first).GetHelpPath(message, set, field); });
     Check(status < 0, 40009, "GetHelpPath", status);
     return path;
 }
 
 void SetErrorString(unsigned int code, const char* text) {
-    Delegator::Call()->SetErrorString(code, text);
+    Dispatcher::Call()->SetErrorString(code, text);
 }
 
 std::string Version() {

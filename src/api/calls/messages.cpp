@@ -1,7 +1,7 @@
 #include <dunex/functions.h>
 
 #include "api/calls/check.h"
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/dispatch/host_text.h"
 #include "api/plain/status.h"
 #include "api/tree/tree_depth.h"
@@ -21,13 +21,13 @@ std::string_view MessageOf(const RAW_T& text) {
 
 bool ExtractZireru4SchemaInfo(const std::string& text, SchemaReference* standard) {
     SchemaReference spare;
-    return Delegator::Call()->IdentifyText(MessageIn(text), PlaceOr(standard, spare));
+    return Dispatcher::Call()->IdentifyText(MessageIn(text), PlaceOr(standard, spare));
 }
 
 MessageIdListHandle IdentifyMsg(const RAW_T& text, SchemaReference* standard) {
     SchemaReference spare;
     return Accept<MessageIdListHandle>(
-        Delegator::Call()->IdentifyMsg(MessageOf(text), PlaceOr(standard, spare)), 40018, "IdentifyMsg");
+        Dispatcher::Call()->IdentifyMsg(MessageOf(text), PlaceOr(standard, spare)), 40018, "IdentifyMsg");
 }
 
 boost::tuple<MsgIdHandle, ErrorListHandle, TreeHandle> IdentifyAndValidateMsg(const RAW_T& text, int options,
@@ -35,8 +35,8 @@ boost::tuple<MsgIdHandle, ErrorListHandle, TreeHandle> IdentifyAndValidateMsg(co
                                                                               int* status,
                                                                               bool identifyOnly) {
     SchemaReference spare;
-    MessageAnswer answer = Delegator::Call()->IdentifyAndValidateMsg(MessageOf(text), options,
-                                                                     PlaceOr(standard, spare), identifyOnly);
+    MessageAnswer answer = Dispatcher::Call()->IdentifyAndValidateMsg(MessageOf(text), options,
+                                                                      PlaceOr(standard, spare), identifyOnly);
     Check(answer.status < 0, 40036, "IdentifyAndValidateMsg", answer.status);
     if (status) *status = answer.status;
     return {MakeHandle<MsgIdHandle>(std::move(answer.id)),
@@ -48,7 +48,7 @@ boost::tuple<ErrorListHandle, TreeHandle, char, int> ParseMsg(const MsgId* messa
                                                               int lastSet, const RAW_T& text,
                                                               bool keepUnrecognised,
                                                               const MsgId* /*unused*/) {
-    MessageAnswer answer = Delegator::Call()->BackEndOf(message).ParseMsg(
+    MessageAnswer answer = Dispatcher::Call()->BackEndOf(message).ParseMsg(
         message, MessageOf(text), options, firstSet, lastSet, keepUnrecognised);
     Check(answer.status == Status::kBinaryMessageFailed, 40055, "ParseMsg", answer.status);
     Check(answer.status < 0, 40035, "ParseMsg", answer.status);
@@ -59,7 +59,7 @@ boost::tuple<ErrorListHandle, TreeHandle, char, int> ParseMsg(const MsgId* messa
 ErrorListHandle ValidateMsg(const MsgId* message, int options, int segmentStart, int firstSet, int lastSet,
                             const MtfNode* tree, bool longNames, const MtfNode* upperCaseNames) {
     Check(IsTooDeep(tree), 40031, "ValidateMsg", Status::kTreeTooDeep);
-    auto answer = Delegator::Call()->BackEndOf(message).ValidateMsg(
+    auto answer = Dispatcher::Call()->BackEndOf(message).ValidateMsg(
         message, tree, options, segmentStart, firstSet, lastSet, longNames, upperCaseNames != nullptr);
     Check(answer.status == Status::kNotValidated, 40054, "ValidateMsg", answer.status);
     return Accept<ErrorListHandle>(std::move(answer), 40031, "ValidateMsg");
@@ -68,7 +68,7 @@ ErrorListHandle ValidateMsg(const MsgId* message, int options, int segmentStart,
 ErrorListHandle ValidateBuffer(const MsgId* message, int options, int firstSet, int lastSet,
                                const RAW_T& text, bool longNames, RAW_T& /*unused*/) {
     const std::string_view content = MessageOf(text);
-    const Delegator::Frame call = Delegator::Call();
+    const Dispatcher::Frame call = Dispatcher::Call();
     auto answer = call->BackEndOf(message, content)
                       .ValidateBuffer(message, content, options, firstSet, lastSet, longNames);
     // Nothing was checked. An empty list would say that all is right.
@@ -78,28 +78,28 @@ ErrorListHandle ValidateBuffer(const MsgId* message, int options, int firstSet, 
 
 ErrorListHandle ValidateField(const MsgId* message, const MtfNode* field, bool checkEmpty) {
     Check(IsTooDeep(field), 40034, "ValidateField", Status::kTreeTooDeep);
-    auto answer = Delegator::Call()->BackEndOf(message).ValidateField(message, field, checkEmpty);
+    auto answer = Dispatcher::Call()->BackEndOf(message).ValidateField(message, field, checkEmpty);
     Check(answer.status == Status::kNotValidated, 40053, "ValidateField", answer.status);
     return Accept<ErrorListHandle>(std::move(answer), 40034, "ValidateField");
 }
 
 ErrorListHandle ValidateElmField(const MsgId* message, const FieldId* component, int setNumber,
                                  int componentNumber, const char* value, char occurrence) {
-    auto answer = Delegator::Call()->BackEndOf(message).ValidateElmField(message, component, setNumber,
-                                                                         componentNumber, value, occurrence);
+    auto answer = Dispatcher::Call()->BackEndOf(message).ValidateElmField(message, component, setNumber,
+                                                                          componentNumber, value, occurrence);
     Check(answer.status == Status::kNotValidated, 40053, "ValidateElmField", answer.status);
     return Accept<ErrorListHandle>(std::move(answer), 40033, "ValidateElmField");
 }
 
 SplitFieldHandle SplitField(const FieldId* field, const char* value) {
-    return Accept<SplitFieldHandle>(Delegator::Call()->BackEndOf(field).SplitField(field, value), 40017,
+    return Accept<SplitFieldHandle>(Dispatcher::Call()->BackEndOf(field).SplitField(field, value), 40017,
                                     "SplitField");
 }
 
 void ExtractBuffer(const char* text, const MsgId* message, std::string* before, std::string* content,
                    std::string* after, unsigned int length, bool binary) {
     const std::string_view whole = text ? std::string_view(text, length) : std::string_view();
-    auto [status, parts] = Delegator::Call()->ExtractBuffer(whole, message, binary);
+    auto [status, parts] = Dispatcher::Call()->ExtractBuffer(whole, message, binary);
     Check(status < 0, 40044, "ExtractBuffer", status);
     if (before && parts.before) *before = std::move(*parts.before);
     if (content && parts.content) *content = std::move(*parts.content);
@@ -111,7 +111,7 @@ void ExtractBuffer(const char* text, const MsgId* message, std::string* before, 
 boost::tuple<TextHandle, bool, bool> FormatMsg(const MsgId* message, const MtfNode* tree, int options,
                                                bool wrapLines, char form, const MtfNode* trimFields) {
     Check(IsTooDeep(tree), 40015, "FormatMsg", Status::kTreeTooDeep);
-    auto [status, written] = Delegator::Call()->BackEndOf(message).FormatMsg(
+    auto [status, written] = Dispatcher::Call()->BackEndOf(message).FormatMsg(
         message, tree, options, wrapLines, form, trimFields != nullptr);
     Check(status == Status::kBinaryMessageFailed, 40056, "FormatMsg", status);
     Check(status < 0, 40015, "FormatMsg", status);
@@ -120,13 +120,14 @@ boost::tuple<TextHandle, bool, bool> FormatMsg(const MsgId* message, const MtfNo
 }
 
 boost::tuple<TextHandle, bool> ReformatMsg(const MsgId* message, const RAW_T& text, char form) {
-    auto [status, result] = Delegator::Call()->BackEndOf(message).ReformatMsg(message, MessageOf(text), form);
+    auto [status, result] =
+        Dispatcher::Call()->BackEndOf(message).ReformatMsg(message, MessageOf(text), form);
     Check(status == Status::kBinaryMessageFailed, 40055, "ReformatMsg", status);
     return {MakeHandle<TextHandle>(std::move(result)), status == Status::kRequiredValueMissing};
 }
 
 TextHandle BuildLongVers(const MsgId* message, const RAW_T& text) {
-    auto answer = Delegator::Call()->BuildLongVers(message, MessageOf(text));
+    auto answer = Dispatcher::Call()->BuildLongVers(message, MessageOf(text));
     Check(answer.status == Status::kBinaryMessageFailed, 40055, "BuildLogVers",
           answer.status);  // hosts know this spelling
     return Accept<TextHandle>(std::move(answer), 40016, "BuildLongVers");
@@ -134,14 +135,14 @@ TextHandle BuildLongVers(const MsgId* message, const RAW_T& text) {
 
 GhostItemHandle MsgGhost(const MsgId& message, const MtfNode* tree) {
     Check(IsTooDeep(tree), 40013, "MsgGhost", Status::kTreeTooDeep);
-    return Accept<GhostItemHandle>(Delegator::Call()->BackEndOf(message).MsgGhost(message, tree), 40013,
+    return Accept<GhostItemHandle>(Dispatcher::Call()->BackEndOf(message).MsgGhost(message, tree), 40013,
                                    "MsgGhost");
 }
 
 std::string GenerateErrorDesc(const ZoroId& catalogue, MSG_ERRORCODE_LIST_T* error,
                               const MESSAGE_DEFINITION_T* definition, int useElementName, int keepCase,
                               int longText, int placeholders, char*** values) {
-    OptionalText text = Delegator::Call()->GenerateErrorDesc(
+    OptionalText text = Dispatcher::Call()->GenerateErrorDesc(
         catalogue.id, error, definition,
         {useElementName != 0, keepCase != 0, longText != 0, placeholders != 0, values});
     Check(!text, 40021, "GenerateErrorDesc", 0);

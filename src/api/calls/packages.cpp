@@ -6,7 +6,7 @@
 #include <dunex/internal_exception.h>
 
 #include "api/calls/check.h"
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/packages/auto_import.h"
 #include "api/packages/export.h"
 #include "api/packages/import.h"
@@ -22,7 +22,7 @@ namespace {
 
 /// Fails, and says why in the log, when the schema folder cannot be read.
 Answer<bool> BringUpToDate(MtfProgress* progress) {
-    const Delegator::Frame engine = Delegator::Call();
+    const Dispatcher::Frame engine = Dispatcher::Call();
     try {
         return WithOwnExceptions([&] { return engine->UpdateSchemas(progress); });
     } catch (const ZOLT::IOException& failure) {
@@ -44,7 +44,7 @@ void UpdateSchemasIfNeeded(MtfProgress* progress) {
 
 bool DataUpdateNeeded() {
     const auto [status, needed] =
-        WithOwnExceptions([] { return Delegator::Call()->Standards().DataUpdateNeeded(); });
+        WithOwnExceptions([] { return Dispatcher::Call()->Standards().DataUpdateNeeded(); });
     Check(status < 0, 40039, "DataUpdateNeeded", status);
     return needed;
 }

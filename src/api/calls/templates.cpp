@@ -1,7 +1,7 @@
 #include <dunex/functions.h>
 
 #include "api/calls/check.h"
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/dispatch/host_text.h"
 #include "api/plain/status.h"
 #include "api/tree/owned_tree.h"
@@ -20,48 +20,48 @@ void CheckDepth(const MtfTemplate& content, int code, const char* function) {
 }  // namespace
 
 TemplateListHandle GetMtfTemplateList(char kind, const MessageIdList* messages, int options) {
-    return Accept<TemplateListHandle>(Delegator::Call()->GetMtfTemplateList(kind, messages, options), 40024,
+    return Accept<TemplateListHandle>(Dispatcher::Call()->GetMtfTemplateList(kind, messages, options), 40024,
                                       "GetMtfTemplateList");
 }
 
 TemplateHandle GetMtfTemplate(const TemplateId& id) {
-    return Require<TemplateHandle>(Delegator::Call()->GetMtfTemplate(id), 40023, "GetMtfTemplate");
+    return Require<TemplateHandle>(Dispatcher::Call()->GetMtfTemplate(id), 40023, "GetMtfTemplate");
 }
 
 int CreateBookEntry(const MsgId& message, const char* name, const char* description) {
     const auto [status, number] = WithOwnExceptions(
-        [&] { return Delegator::Call()->BackEndOf(message).CreateBookEntry(message, name, description); });
+        [&] { return Dispatcher::Call()->BackEndOf(message).CreateBookEntry(message, name, description); });
     Check(status != 0 || number == -1, 40029, "CreateBookEntry", status);
     return number;
 }
 
 void SaveBookEntry(const TemplateId& id, const char* name, const char* description) {
     const int status = WithOwnExceptions(
-        [&] { return Delegator::Call()->BackEndOf(id).SaveBookEntry(id, name, description); });
+        [&] { return Dispatcher::Call()->BackEndOf(id).SaveBookEntry(id, name, description); });
     Check(status != 0, 40030, "SaveBookEntry", status);
 }
 
 void SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) {
     if (content) CheckDepth(*content, 40027, "SaveMtfTemplate");
     const int status = WithOwnExceptions(
-        [&] { return Delegator::Call()->BackEndOf(id).SaveMtfTemplate(id, content, name); });
+        [&] { return Dispatcher::Call()->BackEndOf(id).SaveMtfTemplate(id, content, name); });
     Check(status < 0, 40027, "SaveMtfTemplate", status);
 }
 
 void UpdateMtfTemplateUsage(const TemplateId* id) {
     const int status = WithOwnExceptions(
-        [&] { return Delegator::Call()->BackEndOf(id).UpdateMtfTemplateUsage(OrEmpty(id)); });
+        [&] { return Dispatcher::Call()->BackEndOf(id).UpdateMtfTemplateUsage(OrEmpty(id)); });
     Check(status < 0, 40037, "UpdateMtfTemplateUsage", status);
 }
 
 void DeleteMtfTemplate(const TemplateId& id) {
     const int status =
-        WithOwnExceptions([&] { return Delegator::Call()->BackEndOf(id).DeleteMtfTemplate(id); });
+        WithOwnExceptions([&] { return Dispatcher::Call()->BackEndOf(id).DeleteMtfTemplate(id); });
     Check(status < 0, 40028, "DeleteMtfTemplate", status);
 }
 
 boost::filesystem::path GetTemplatePath(const TemplateId* id) {
-    const auto [status, path] = Delegator::Call()->BackEndOf(id).GetTemplatePath(OrEmpty(id));
+    const auto [status, path] = Dispatcher::Call()->BackEndOf(id).GetTemplatePath(OrEmpty(id));
     Check(status < 0, 40051, "GetTemplatePath", status);
     return path;
 }
@@ -69,11 +69,11 @@ boost::filesystem::path GetTemplatePath(const TemplateId* id) {
 TextHandle FormatTemplate(const MtfTemplateFile* templates) {
     for (const MtfTemplateFile* entry = templates; entry; entry = entry->next.get())
         CheckDepth(entry->content, 40025, "FormatTemplate");
-    return Accept<TextHandle>(Delegator::Call()->FormatTemplate(templates), 40025, "FormatTemplate");
+    return Accept<TextHandle>(Dispatcher::Call()->FormatTemplate(templates), 40025, "FormatTemplate");
 }
 
 TemplateFileHandle ParseTemplate(const RAW_T& text) {
-    return Require<TemplateFileHandle>(Delegator::Call()->ParseTemplate(TextOf(text)), 40026,
+    return Require<TemplateFileHandle>(Dispatcher::Call()->ParseTemplate(TextOf(text)), 40026,
                                        "ParseTemplate");
 }
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <utility>
 
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/regex.h"
@@ -44,7 +44,7 @@ void MoveLineEndBehind(MessageParts& parts) {
 
 }  // namespace
 
-Answer<MessageParts> Delegator::ExtractBuffer(std::string_view hostText, const MsgId* message, bool binary) {
+Answer<MessageParts> Dispatcher::ExtractBuffer(std::string_view hostText, const MsgId* message, bool binary) {
     if (hostText.empty() || (!binary && hostText.front() == '\0')) return {Status::kNoText};
 
     const std::string text = binary ? std::string(hostText) : RemoveSectionLines(hostText);
@@ -59,10 +59,10 @@ Answer<MessageParts> Delegator::ExtractBuffer(std::string_view hostText, const M
     return answer;
 }
 
-std::optional<MessageParts> Delegator::ExtractXml(std::string_view text) {
+std::optional<MessageParts> Dispatcher::ExtractXml(std::string_view text) {
     text = Ascii::TrimRight(text);
     const std::string_view document = FindXmlDocument(text, [&](std::string_view found) {
-        return std::ranges::any_of(inOrder_, [&](Delegate* backEnd) {
+        return std::ranges::any_of(inOrder_, [&](BackEnd* backEnd) {
             return backEnd->IdentifyMsg(found).status != Status::kNotIdentified;
         });
     });
@@ -72,7 +72,7 @@ std::optional<MessageParts> Delegator::ExtractXml(std::string_view text) {
                         std::string(text.substr(begin + document.size()))};
 }
 
-MsgId Delegator::MsgIdFromMsgidSet(std::string_view text) {
+MsgId Dispatcher::MsgIdFromMsgidSet(std::string_view text) {
     const std::optional<std::string> first = MsgidField(text, 1);
     const std::optional<std::string> second = MsgidField(text, 2);
     if (!first) return {};

@@ -7,7 +7,7 @@
 #include <boost/algorithm/string/join.hpp>
 #include <boost/filesystem/operations.hpp>
 
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/files.h"
@@ -95,7 +95,7 @@ void LogFailedFolders(const Path& top, const Path& file, int status, bool accept
 /// The files of one call, each with the others of its kind.
 class FileImport {
 public:
-    FileImport(const Delegator& engine, MtfProgress* progress, bool accept)
+    FileImport(const Dispatcher& engine, MtfProgress* progress, bool accept)
         : engine_(engine), progress_(progress), accept_(accept) {}
 
     int Add(const Path& file) {
@@ -168,7 +168,7 @@ private:
         }
     }
 
-    const Delegator& engine_;
+    const Dispatcher& engine_;
     MtfProgress* const progress_;
     const bool accept_;
     std::unique_ptr<Import> legacy_, standards_;
@@ -176,7 +176,7 @@ private:
 
 }  // namespace
 
-Answer<CatalogueList> Delegator::ImportFile(MtfProgress* progress, const std::string& path, bool accept) {
+Answer<CatalogueList> Dispatcher::ImportFile(MtfProgress* progress, const std::string& path, bool accept) {
     if (path.empty()) return {Status::kNotImportable};
 
     const Path file = AbsolutePath(path);

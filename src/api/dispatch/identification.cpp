@@ -2,7 +2,7 @@
 #include <optional>
 #include <utility>
 
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/plain/entry_list.h"
 #include "api/plain/error_codes.h"
 #include "api/plain/status.h"
@@ -80,20 +80,20 @@ bool IsBetter(const MessageAnswer& answer, const MessageAnswer& best) {
 
 }  // namespace
 
-bool Delegator::IdentifyText(std::string_view text, SchemaReference& standard) {
+bool Dispatcher::IdentifyText(std::string_view text, SchemaReference& standard) {
     Describe(standard, "", "", "");
     return DeclaresXml(text) ? IdentifyXml(text, standard) : IdentifyMsgidSet(text, standard);
 }
 
-std::span<Delegate* const> Delegator::BackEndsFor(std::string_view text, SchemaReference& standard) {
-    const std::span<Delegate* const> all = inOrder_;
+std::span<BackEnd* const> Dispatcher::BackEndsFor(std::string_view text, SchemaReference& standard) {
+    const std::span<BackEnd* const> all = inOrder_;
     return IdentifyText(text, standard) ? all.last(1) : all;
 }
 
-Answer<std::unique_ptr<MessageIdList>> Delegator::IdentifyMsg(std::string_view text,
-                                                              SchemaReference& standard) {
+Answer<std::unique_ptr<MessageIdList>> Dispatcher::IdentifyMsg(std::string_view text,
+                                                               SchemaReference& standard) {
     EntryListBuilder<MessageIdList> all;
-    for (Delegate* const backEnd : BackEndsFor(text, standard)) {
+    for (BackEnd* const backEnd : BackEndsFor(text, standard)) {
         auto answer = backEnd->IdentifyMsg(text);
         if (answer.status != Status::kNotIdentified) all.Append(std::move(answer.result));
     }
@@ -104,11 +104,11 @@ Answer<std::unique_ptr<MessageIdList>> Delegator::IdentifyMsg(std::string_view t
     return {status, std::move(candidates)};
 }
 
-MessageAnswer Delegator::IdentifyAndValidateMsg(std::string_view text, int options, SchemaReference& standard,
-                                                bool identifyOnly) {
+MessageAnswer Dispatcher::IdentifyAndValidateMsg(std::string_view text, int options,
+                                                 SchemaReference& standard, bool identifyOnly) {
     MessageAnswer best{Status::kNoTree};
     bool isFirst = true;
-    for (Delegate* const backEnd : BackEndsFor(text, standard)) {
+    for (BackEnd* const backEnd : BackEndsFor(text, standard)) {
         MessageAnswer answer = backEnd->IdentifyAndValidateMsg(text, options, identifyOnly);
         const bool isBest = std::exchange(isFirst, false) || IsBetter(answer, best);
         if (!isBest || !answer.id || answer.id->zoroId.empty()) continue;

@@ -8,7 +8,7 @@
 
 #include <dunex/functions.h>
 
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/plain/entry_list.h"
 
 // Lists that both back-ends have a part in.
@@ -52,10 +52,10 @@ void RemoveShadowedTemplates(std::unique_ptr<MtfTemplateList>& entries) {
 }  // namespace
 
 Answer<std::unique_ptr<MtfTemplateList>>
-Delegator::GetMtfTemplateList(char kind, const MessageIdList* messages, int options) {
+Dispatcher::GetMtfTemplateList(char kind, const MessageIdList* messages, int options) {
     int status = 0;
     EntryListBuilder<MtfTemplateList> all;
-    for (Delegate* const backEnd : inOrder_) {
+    for (BackEnd* const backEnd : inOrder_) {
         const std::unique_ptr<MessageIdList> own =
             MessagesOf(messages, [&](const std::string& id) { return &BackEndOf(id) == backEnd; });
         if (messages && !own) continue;
@@ -70,9 +70,9 @@ Delegator::GetMtfTemplateList(char kind, const MessageIdList* messages, int opti
     return {status, std::move(entries)};
 }
 
-Answer<CatalogueList> Delegator::GetAllZoroList() {
+Answer<CatalogueList> Dispatcher::GetAllZoroList() {
     Answer<CatalogueList> all{0};
-    for (Delegate* const backEnd : inOrder_) {
+    for (BackEnd* const backEnd : inOrder_) {
         const Answer<CatalogueList> answer = backEnd->GetAllZoroList();
         all.status = answer.status;
         if (all.status != 0) break;
@@ -81,12 +81,12 @@ Answer<CatalogueList> Delegator::GetAllZoroList() {
     return all;
 }
 
-Delegate::Texts Delegator::ExportToFolder(const Path& folder, const Delegate::Texts& items,
-                                          Delegate::Texts& exportedCatalogues, MtfProgress* progress,
+BackEnd::Texts Dispatcher::ExportToFolder(const Path& folder, const BackEnd::Texts& items,
+                                          BackEnd::Texts& exportedCatalogues, MtfProgress* progress,
                                           bool& proceed) {
-    Delegate::Texts missing;
-    for (Delegate* const backEnd : inOrder_) {
-        const Delegate::Texts own =
+    BackEnd::Texts missing;
+    for (BackEnd* const backEnd : inOrder_) {
+        const BackEnd::Texts own =
             backEnd->ExportToFolder(folder, items, exportedCatalogues, progress, proceed);
         missing.insert(missing.end(), own.begin(), own.end());
         if (!proceed) break;
@@ -94,8 +94,8 @@ Delegate::Texts Delegator::ExportToFolder(const Path& folder, const Delegate::Te
     return missing;
 }
 
-int Delegator::SaveAllZoroList(const CatalogueList& catalogues) {
-    for (Delegate* const backEnd : inOrder_) {
+int Dispatcher::SaveAllZoroList(const CatalogueList& catalogues) {
+    for (BackEnd* const backEnd : inOrder_) {
         CatalogueList own;
         std::ranges::copy_if(catalogues, std::back_inserter(own), [&](const auto& catalogue) {
             return catalogue && &BackEndOf(catalogue->zoroId) == backEnd;

@@ -1,12 +1,12 @@
 #include "shared/long_version/long_version.h"
 
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 
 namespace Dunex::Engine {
 
-Answer<OptionalText> Delegator::BuildLongVers(const MsgId* message, std::string_view text) {
+Answer<OptionalText> Dispatcher::BuildLongVers(const MsgId* message, std::string_view text) {
     std::unique_ptr<MessageIdList> candidates;
     if (!message) {
         SchemaReference standard;
@@ -19,7 +19,7 @@ Answer<OptionalText> Delegator::BuildLongVers(const MsgId* message, std::string_
         message = &candidates->id;
     }
 
-    Delegate& backEnd = BackEndOf(*message);
+    BackEnd& backEnd = BackEndOf(*message);
     const bool isStandard = &backEnd == &Standards();
     const MessageAnswer parsed = BackEndOf(message).ParseMsg(message, text, 0, 0, 0, false);
     if (parsed.status == Status::kBinaryMessageFailed) return {parsed.status};

@@ -1,7 +1,7 @@
 #include <memory>
 #include <utility>
 
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/plain/catalogue_id.h"
 #include "api/plain/entry_list.h"
 #include "shared/templates/template_codec.h"
@@ -10,7 +10,7 @@
 
 namespace Dunex::Engine {
 
-Answer<std::unique_ptr<MtfTemplate>> Delegator::GetMtfTemplate(const TemplateId& id) {
+Answer<std::unique_ptr<MtfTemplate>> Dispatcher::GetMtfTemplate(const TemplateId& id) {
     auto answer = BackEndOf(id).GetMtfTemplate(id);
     if (answer.result) {
         answer.result->SetMessage({id.zoroId, id.className, answer.result->GetMessage().mtfId});
@@ -18,7 +18,7 @@ Answer<std::unique_ptr<MtfTemplate>> Delegator::GetMtfTemplate(const TemplateId&
     return answer;
 }
 
-Answer<std::string> Delegator::FormatTemplate(const MtfTemplateFile* templates) {
+Answer<std::string> Dispatcher::FormatTemplate(const MtfTemplateFile* templates) {
     int status = 0;
     std::string elements;
     for (const MtfTemplateFile* entry = templates; entry && status == 0; entry = entry->next.get()) {
@@ -31,7 +31,7 @@ Answer<std::string> Delegator::FormatTemplate(const MtfTemplateFile* templates) 
     return {status, Shared::TemplateFileText(elements)};
 }
 
-Answer<std::unique_ptr<MtfTemplateFile>> Delegator::ParseTemplate(std::string_view text) {
+Answer<std::unique_ptr<MtfTemplateFile>> Dispatcher::ParseTemplate(std::string_view text) {
     std::unique_ptr<MtfTemplateFile> rest = Shared::ParseTemplates(
         text, [this](const MsgId& message) { return BackEndOf(message).ViewOf(message); });
 

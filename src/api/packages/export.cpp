@@ -2,7 +2,7 @@
 
 #include <boost/filesystem/operations.hpp>
 
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/packages/message_marks.h"
 #include "api/packages/own_templates.h"
 #include "api/packages/package_file.h"
@@ -19,7 +19,7 @@ std::vector<std::string> ExportPackage(const boost::filesystem::path& package,
     const boost::filesystem::path content = temporary.GetPath() / "content";  // made by who has something
     std::vector<std::string> catalogues;
     const std::vector<std::string> missing =
-        Delegator::Call()->ExportToFolder(content, messages, catalogues, progress, proceed);
+        Dispatcher::Call()->ExportToFolder(content, messages, catalogues, progress, proceed);
     if (!proceed) return missing;
     if (!exists(content)) {
         ReportError(Here(),

@@ -2,7 +2,7 @@
 
 #include <boost/filesystem/operations.hpp>
 
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/packages/message_marks.h"
 #include "api/packages/own_templates.h"
 #include "api/packages/package_file.h"
@@ -25,7 +25,7 @@ Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& packa
     const fs::path& content = folder.GetPath();
     UnpackPackage(package, content);
     const KnownMessages known = MessagesKnownBefore(package);  // before anything changes
-    Answer<CatalogueList> answer = Delegator::Call()->ImportFile(progress, content.string(), true);
+    Answer<CatalogueList> answer = Dispatcher::Call()->ImportFile(progress, content.string(), true);
     if (answer.status != 0) return answer;
 
     ImportOwnTemplates(content / "custom templates");
@@ -39,7 +39,7 @@ Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& packa
 }  // namespace
 
 Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool commit) {
-    Delegator::Call();  // loads the settings and starts the log
+    Dispatcher::Call();  // loads the settings and starts the log
     if (!path.empty() && !fs::exists(path)) {
         Log_Write("Nothing to import: '%s' does not exist", path.c_str());
         return {Status::kNoSuchFile};
@@ -48,7 +48,7 @@ Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path,
         Ascii::ToLower(fs::path(path).extension().string()) == ".icp" && !fs::is_directory(path);
     if (isPackage) return ImportPackage(progress, AbsolutePath(path));
     ForgetKnownMessages();
-    return Delegator::Call()->ImportFile(progress, path, commit);
+    return Dispatcher::Call()->ImportFile(progress, path, commit);
 }
 
 }  // namespace Dunex::Engine

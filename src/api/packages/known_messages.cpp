@@ -7,7 +7,7 @@
 #include <boost/algorithm/hex.hpp>
 #include <boost/filesystem/operations.hpp>
 
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "runtime/configuration.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
@@ -34,8 +34,8 @@ std::string IdentityOf(const fs::path& package) {
 
 KnownMessages MessagesWithTemplates() {
     KnownMessages known;
-    Delegator::Call()->Standards().OpenInstalled();
-    const auto templates = Delegator::Call()->GetMtfTemplateList('U', nullptr, 0);
+    Dispatcher::Call()->Standards().OpenInstalled();
+    const auto templates = Dispatcher::Call()->GetMtfTemplateList('U', nullptr, 0);
     for (const MtfTemplateList* entry = templates.result.get(); entry; entry = entry->next.get()) {
         known.emplace(entry->id.className, entry->id.mtfId);
     }

@@ -7,7 +7,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "api/back_end/message_selection.h"
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/plain/catalogue_id.h"
 #include "api/plain/record_state.h"
 #include "runtime/files.h"
@@ -81,7 +81,7 @@ bool Apply(const Marks& marks, const std::string& key, bool isKnown, MtfMfmMessa
 
 void ExportMessageMarks(const boost::filesystem::path& file, const std::vector<std::string>& messages,
                         const std::vector<std::string>& exportedCatalogues) {
-    const auto catalogues = Delegator::Call()->GetAllZoroList();
+    const auto catalogues = Dispatcher::Call()->GetAllZoroList();
     if (catalogues.status != 0) return;
 
     std::string text = std::string("<?xml version=\"1.0\"?>\n<") + kList +
@@ -110,7 +110,7 @@ void ImportMessageMarks(const boost::filesystem::path& file, CatalogueList& impo
     const Marks marks = ReadMarks(file);
     if (marks.empty()) return;
 
-    const auto present = Delegator::Call()->GetAllZoroList();
+    const auto present = Dispatcher::Call()->GetAllZoroList();
     CatalogueList changed;
     for (const auto& catalogue : present.result) {
         const auto entry =
@@ -125,7 +125,7 @@ void ImportMessageMarks(const boost::filesystem::path& file, CatalogueList& impo
         if (differs) changed.push_back(catalogue);
     }
     if (changed.empty()) return;
-    if (const int status = Delegator::Call()->SaveAllZoroList(changed); status != 0) {
+    if (const int status = Dispatcher::Call()->SaveAllZoroList(changed); status != 0) {
         throw ZOLT::Exception(Here(), "Cannot save the marks of messages: " + std::to_string(status));
     }
 }

@@ -12,7 +12,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "api/back_end/message_selection.h"
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "api/plain/entry_list.h"
 #include "runtime/configuration.h"
 #include "runtime/files.h"
@@ -36,7 +36,7 @@ MessageKey KeyOf(const MsgId& message) {
 }
 
 std::unique_ptr<MtfTemplateList> ListTemplates() {
-    return std::move(Delegator::Call()->GetMtfTemplateList('U', nullptr, 0).result);
+    return std::move(Dispatcher::Call()->GetMtfTemplateList('U', nullptr, 0).result);
 }
 
 // ---- Mode files: what the user's editor needs for a template, in a folder of their own
@@ -133,7 +133,7 @@ private:
 std::string TemplateText(const MtfTemplateList& entry, const MtfTemplate& content) {
     const MtfTemplateFile file(entry.name, entry.description, content);
     const MsgId& message = content.GetMessage();
-    auto text = Shared::StoredTemplateText(file, Delegator::Call()->BackEndOf(message).ViewOf(message));
+    auto text = Shared::StoredTemplateText(file, Dispatcher::Call()->BackEndOf(message).ViewOf(message));
     if (text) return std::move(*text);
     Log_Write("Template '%s' of %s is not exported: its content cannot be written", entry.name.c_str(),
               entry.id.mtfId.c_str());
@@ -171,7 +171,7 @@ void ReadTemplates(const fs::path& folder, EntryListBuilder<MtfTemplateFile>& te
     if (hasModeFiles) ImportModeFiles(folder / kModeFolder, name);
 
     for (const fs::path& file : files) {
-        auto entries = Delegator::Call()->ParseTemplate(ReadFileContents(file)).result;
+        auto entries = Dispatcher::Call()->ParseTemplate(ReadFileContents(file)).result;
         for (MtfTemplateFile* entry = entries.get(); entry; entry = entry->next.get()) {
             MtfTemplate& content = entry->content;
             content.SetCustomFile(ImportedModeFile(content.GetCustomFile(), name, hasModeFiles));
@@ -193,7 +193,7 @@ void ExportOwnTemplates(const fs::path& folder, const std::vector<std::string>& 
         const bool isSelected = IsSelected(messages, id.zoroId, id.mtfId, id.className);
         if (!entry->custom || !isSelected || exported.contains(KeyOf(id))) continue;
 
-        const auto [status, content] = Delegator::Call()->GetMtfTemplate(id);
+        const auto [status, content] = Dispatcher::Call()->GetMtfTemplate(id);
         if (status != 0 || !content) continue;
         const std::string text = TemplateText(*entry, *content);
         if (text.empty()) continue;
@@ -210,11 +210,11 @@ void ImportOwnTemplates(const fs::path& folder) {
     EntryListBuilder<MtfTemplateFile> read;
     for (const std::string& name : ListFolder(folder)) ReadTemplates(folder / name, read);
     const std::unique_ptr<MtfTemplateFile> all = read.Take();
-    std::map<std::string, Delegate::Templates> byCatalogue;
+    std::map<std::string, BackEnd::Templates> byCatalogue;
     for (const MtfTemplateFile* entry = all.get(); entry; entry = entry->next.get())
         byCatalogue[entry->content.GetMessage().zoroId].push_back(entry);
     for (const auto& [id, templates] : byCatalogue) {
-        const auto [status, leftOut] = Delegator::Call()->BackEndOf(id).AddOwnTemplates(id, templates);
+        const auto [status, leftOut] = Dispatcher::Call()->BackEndOf(id).AddOwnTemplates(id, templates);
         if (status != 0) throw ZOLT::Exception(Here(), "Cannot store the templates of " + id);
         for (const MtfTemplateFile* const entry : leftOut) {
             Log_Write("Template '%s' of %s %s is not imported: it cannot be stored", entry->name.c_str(),

@@ -34,7 +34,7 @@ struct Script {
     std::string operation;  // the last one that was asked for
 } script;
 
-class FakeBackEnd final : public Delegate {
+class FakeBackEnd final : public BackEnd {
 public:
     explicit FakeBackEnd(char key) : key_(key) {}
 

@@ -13,7 +13,7 @@ using Text = std::optional<std::string>;
 
 /// Gives the text back as one message, or the three parts that the test wants. Its catalogue has the messages
 /// ABC and DEF.
-class ExtractingBackEnd final : public Delegate {
+class ExtractingBackEnd final : public BackEnd {
 public:
     int status = 0;
     std::vector<Text> parts;
@@ -39,7 +39,7 @@ public:
 class ExtractBuffer : public testing::Test {
 protected:
     int Extract(const std::string& text, const MsgId* id, bool binary = false) {
-        const Answer<MessageParts> answer = delegator.ExtractBuffer(text, id, binary);
+        const Answer<MessageParts> answer = dispatcher.ExtractBuffer(text, id, binary);
         std::tie(before, content, after) =
             std::tie(answer.result.before, answer.result.content, answer.result.after);
         return answer.status;
@@ -47,7 +47,7 @@ protected:
 
     std::shared_ptr<ExtractingBackEnd> legacy = std::make_shared<ExtractingBackEnd>();
     std::shared_ptr<ExtractingBackEnd> standards = std::make_shared<ExtractingBackEnd>();
-    Delegator delegator{{legacy, standards}};
+    Dispatcher dispatcher{{legacy, standards}};
     const MsgId message{"1", "", "ABC"};
     Text before, content, after;
 };

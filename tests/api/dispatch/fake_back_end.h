@@ -5,13 +5,13 @@
 #include <utility>
 #include <vector>
 
-#include "api/dispatch/delegator.h"
+#include "api/dispatch/dispatcher.h"
 #include "runtime/text_codec.h"
 
 namespace Dunex::Engine {
 
 /// Answers questions about a text as a test wants, and remembers the texts.
-class FakeBackEnd : public Delegate {
+class FakeBackEnd : public BackEnd {
 public:
     int status = 0;
     std::vector<int> errors;  // their codes
@@ -36,7 +36,7 @@ public:
 struct FakeEngine {
     std::shared_ptr<FakeBackEnd> legacy = std::make_shared<FakeBackEnd>();
     std::shared_ptr<FakeBackEnd> standards = std::make_shared<FakeBackEnd>();
-    Delegator delegator{{legacy, standards}};
+    Dispatcher dispatcher{{legacy, standards}};
 };
 
 }  // namespace Dunex::Engine

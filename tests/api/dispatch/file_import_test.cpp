@@ -16,7 +16,7 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-class ImportingBackEnd final : public Delegate {
+class ImportingBackEnd final : public BackEnd {
 public:
     int status = 0;
     Texts files;
@@ -60,7 +60,7 @@ protected:
     int Import(const std::string& path, MtfProgress* progress = nullptr) {
         legacy->files.clear();
         standards->files.clear();
-        return delegator.ImportFile(progress, (folder.GetPath() / path).string(), false).status;
+        return dispatcher.ImportFile(progress, (folder.GetPath() / path).string(), false).status;
     }
 
     /// What both back-ends imported, below the folder of the test.
@@ -74,7 +74,7 @@ protected:
     TemporaryDirectory folder;
     std::shared_ptr<ImportingBackEnd> legacy = std::make_shared<ImportingBackEnd>();
     std::shared_ptr<ImportingBackEnd> standards = std::make_shared<ImportingBackEnd>();
-    Delegator delegator{{legacy, standards}};
+    Dispatcher dispatcher{{legacy, standards}};
 };
 
 TEST_F(FileImport, GoesByTheExtension) {
@@ -86,7 +86,7 @@ TEST_F(FileImport, GoesByTheExtension) {
     };
     for (const auto& [file, status] : cases) EXPECT_EQ(Import(file), status) << file;
 
-    EXPECT_EQ(delegator.ImportFile(nullptr, "", false).status, 1);
+    EXPECT_EQ(dispatcher.ImportFile(nullptr, "", false).status, 1);
 }
 
 TEST_F(FileImport, FindsTheFilesOfAFolder) {
@@ -129,7 +129,7 @@ TEST_F(FileImport, NamesEachCatalogueOnceAsItIsInTheEnd) {
     };
     legacy->brought = {catalogue("1", "one"), catalogue("1", "ONE"), catalogue("2", "two")};
     std::string names;
-    for (const auto& entry : delegator.ImportFile(nullptr, folder.GetPath().string(), true).result) {
+    for (const auto& entry : dispatcher.ImportFile(nullptr, folder.GetPath().string(), true).result) {
         names += entry->name + " ";
     }
     EXPECT_EQ(names, "ONE two ");

@@ -43,19 +43,19 @@ TEST(Identification, FindsTheStandardThatATextNames) {
     for (const auto& c : cases) {
         SchemaReference standard;
         standard.targetNamespace = "old";
-        EXPECT_EQ(engine.delegator.IdentifyText(c.text, standard), !c.message.empty()) << c.text;
+        EXPECT_EQ(engine.dispatcher.IdentifyText(c.text, standard), !c.message.empty()) << c.text;
         EXPECT_EQ(standard.targetNamespace, c.message) << c.text;
         EXPECT_EQ(standard.baseNamespace, c.standard) << c.text;
         EXPECT_EQ(standard.organization, c.version) << c.text;
     }
 
     SchemaReference standard;
-    EXPECT_THROW(engine.delegator.IdentifyText(Xml("<order/>"), standard), ZOLT::Exception);
-    EXPECT_THROW(engine.delegator.IdentifyText(Xml("<order xmlns='a:b'/>"), standard), ZOLT::Exception);
+    EXPECT_THROW(engine.dispatcher.IdentifyText(Xml("<order/>"), standard), ZOLT::Exception);
+    EXPECT_THROW(engine.dispatcher.IdentifyText(Xml("<order xmlns='a:b'/>"), standard), ZOLT::Exception);
 }
 
 /// Answers a list of messages.
-class ListBackEnd final : public Delegate {
+class ListBackEnd final : public BackEnd {
 public:
     ListBackEnd(int status, std::vector<std::string> names) : status_(status), names_(std::move(names)) {}
 
@@ -73,7 +73,7 @@ private:
 TEST(Identification, JoinsTheCandidatesOfBothBackEnds) {
     const struct {
         std::string text;
-        std::shared_ptr<Delegate> legacy, standards;
+        std::shared_ptr<BackEnd> legacy, standards;
         int status;
         std::string names;
     } cases[] = {
@@ -88,8 +88,8 @@ TEST(Identification, JoinsTheCandidatesOfBothBackEnds) {
     };
     for (const auto& c : cases) {
         SchemaReference standard;
-        Delegator delegator({c.legacy, c.standards});
-        const auto [status, candidates] = delegator.IdentifyMsg(c.text, standard);
+        Dispatcher dispatcher({c.legacy, c.standards});
+        const auto [status, candidates] = dispatcher.IdentifyMsg(c.text, standard);
         EXPECT_EQ(status, c.status);
         std::string names;
         for (const MessageIdList* entry = candidates.get(); entry; entry = entry->next.get())
@@ -136,7 +136,7 @@ TEST(Identification, KeepsTheBestAnswer) {
         prepare(*engine.standards, c.standards);
 
         SchemaReference standard;
-        const MessageAnswer answer = engine.delegator.IdentifyAndValidateMsg("EXER/A//", 0, standard, false);
+        const MessageAnswer answer = engine.dispatcher.IdentifyAndValidateMsg("EXER/A//", 0, standard, false);
         const std::string name = testing::PrintToString(
             std::tuple(c.legacy.status, c.legacy.errors, c.standards.status, c.standards.errors));
         EXPECT_EQ(answer.status, c.best == 0     ? 20001
@@ -152,7 +152,7 @@ TEST(Identification, KeepsTheBestAnswer) {
 
 TEST(Identification, FindsWhoKnowsATextWithoutAMessage) {
     FakeEngine engine;
-    const auto backEndOf = [&](const char* text) { return &engine.delegator.BackEndOf(nullptr, text); };
+    const auto backEndOf = [&](const char* text) { return &engine.dispatcher.BackEndOf(nullptr, text); };
     EXPECT_EQ(backEndOf("MSGID/ABC//"), engine.legacy.get());
     EXPECT_EQ(backEndOf("MSGID/ACK/APP-11(C)/1/"), engine.standards.get());
     engine.legacy->identifies = false;

@@ -9,7 +9,7 @@
 namespace Dunex::Engine {
 namespace {
 
-class ListBackEnd final : public Delegate {
+class ListBackEnd final : public BackEnd {
 public:
     explicit ListBackEnd(std::string name) : name_(std::move(name)) {}
 
@@ -49,7 +49,7 @@ private:
 class Lists : public testing::Test {
 protected:
     std::string TemplateNames(const MessageIdList* messages, int options, int status = 0) {
-        const auto [outcome, entries] = delegator.GetMtfTemplateList('S', messages, options);
+        const auto [outcome, entries] = dispatcher.GetMtfTemplateList('S', messages, options);
         EXPECT_EQ(outcome, status);
         std::string names;
         for (const MtfTemplateList* entry = entries.get(); entry; entry = entry->next.get())
@@ -59,7 +59,7 @@ protected:
 
     std::shared_ptr<ListBackEnd> legacy = std::make_shared<ListBackEnd>("A");
     std::shared_ptr<ListBackEnd> standards = std::make_shared<ListBackEnd>("B");
-    Delegator delegator{{legacy, standards}};
+    Dispatcher dispatcher{{legacy, standards}};
 };
 
 TEST_F(Lists, HideTemplatesThatOneOfTheUsersOwnReplaces) {
@@ -81,23 +81,23 @@ TEST_F(Lists, AskEachBackEndForItsOwnMessages) {
 }
 
 TEST_F(Lists, EndWithTheFirstBackEndThatFails) {
-    auto [outcome, catalogues] = delegator.GetAllZoroList();
+    auto [outcome, catalogues] = dispatcher.GetAllZoroList();
     EXPECT_EQ(outcome, 0);
     ASSERT_EQ(catalogues.size(), 2U);
     catalogues[0]->zoroId = "urn:x";
     catalogues[1]->zoroId = "2005010101";
-    EXPECT_EQ(delegator.SaveAllZoroList(catalogues), 0);
+    EXPECT_EQ(dispatcher.SaveAllZoroList(catalogues), 0);
     EXPECT_EQ(legacy->asked + standards->asked, "BA");
 
     standards->status = -1;
-    EXPECT_EQ(delegator.GetAllZoroList().status, -1);
+    EXPECT_EQ(dispatcher.GetAllZoroList().status, -1);
     catalogues.pop_back();
 
     legacy->status = -2;
     catalogues[0]->zoroId = "urn:x";
-    EXPECT_EQ(delegator.SaveAllZoroList(catalogues), -1);
+    EXPECT_EQ(dispatcher.SaveAllZoroList(catalogues), -1);
     catalogues[0]->zoroId = "1";
-    EXPECT_EQ(delegator.SaveAllZoroList(catalogues), -2);
+    EXPECT_EQ(dispatcher.SaveAllZoroList(catalogues), -2);
 }
 
 }  // namespace

@@ -16,7 +16,7 @@
 namespace Dunex::Engine {
 
 /// A back-end that keeps its catalogues and templates in memory.
-class SiteBackEnd final : public Delegate {
+class SiteBackEnd final : public BackEnd {
 public:
     struct StoredTemplate {
         TemplateId id;

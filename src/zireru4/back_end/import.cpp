@@ -1,0 +1,130 @@
+#include <algorithm>
+#include <map>
+#include <memory>
+
+#include <boost/filesystem/operations.hpp>
+#include <boost/format.hpp>
+
+#include "api/plain/status.h"
+#include "runtime/ascii.h"
+#include "runtime/configuration.h"
+#include "runtime/platform/folders.h"
+#include "runtime/report.h"
+#include "zireru4/back_end/zireru4_back_end.h"
+#include "zireru4/import/identity.h"
+#include "zireru4/import/import_schemas.h"
+#include "zireru4/store/store_files.h"
+
+namespace Dunex::Engine {
+
+using namespace Zireru4;
+
+namespace {
+
+/// Null when the standard is new.
+SchemaManager* FindBaselineOf(const SchemaReference& standard, const OpenStores& stores) {
+    for (const auto& store : stores) {
+        if (store->Root().IsOf(standard)) return store.get();
+    }
+    return nullptr;
+}
+
+/// Whether the baseline has the message that a namespace ends with. There "_" may stand for a blank.
+bool HasMessage(const SchemaData& baseline, std::string name) {
+    if (baseline.FindMessage(name)) return true;
+    std::ranges::replace(name, '_', ' ');
+    return baseline.FindMessage(name) != nullptr;
+}
+
+}  // namespace
+
+/// All schema sets of a baseline are built before any of them counts.
+class Zireru4BackEnd::SchemaSets final : public Import {
+public:
+    SchemaSets(Zireru4BackEnd& backEnd, MtfProgress* progress, bool accept)
+        : backEnd_(backEnd), progress_(progress), accept_(accept) {}
+
+    int Add(const Path& path) override {
+        const Path file = AbsolutePath(path);
+        if (!exists(file)) {
+            ReportError(Here(), str(boost::format("Skipping import from non-existing path '%1%'.") % file));
+            return Status::kNotImportable;
+        }
+        if (backEnd_.schemaFolder_.empty()) {
+            ReportError(Here(), std::string("Cannot import: the setting ") + ConfigKeys::kSchemaPath +
+                                    " is missing.");
+            return Status::kNotImportable;
+        }
+        const Path folder = AbsoluteFolder(file.parent_path());
+        const std::string extension = is_directory(file) ? "" : Ascii::ToLower(file.extension().string());
+        if (extension == ".xsd") return AddSchemas(folder);
+        if (extension == ".bin2" && progress_) {
+            auto import = ImportPreparedStores(folder, backEnd_.schemaFolder_);
+            const Path baseline = import->BaselineFolder();
+            imports_[baseline] = std::move(import);
+            return 0;
+        }
+        return Refuse(folder, false);
+    }
+
+    CatalogueList Finish() override {
+        for (auto& [folder, import] : imports_) {
+            backEnd_.RestoreTemplates(*import, false);
+            accept_ ? import->Accept() : import->Offer();
+            backEnd_.List(
+                std::make_unique<SchemaManager>(accept_ ? AcceptedStore(folder) : WaitingStore(folder)));
+            import.reset();  // now others may accept it
+        }
+        return backEnd_.GetAllZoroList().result;
+    }
+
+private:
+    int Refuse(const Path& folder, bool isKnown) {
+        ReportError(Here(), str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
+                                folder.string() % false % isKnown));
+        return Status::kNotImportable;
+    }
+
+    int AddSchemas(const Path& schemaFiles) {
+        const SchemaReference standard = ReadStandardInfo(schemaFiles);
+        ReportError(Here(), "Import schema, File: " + schemaFiles.string() + ", Organization: " +
+                                standard.organization + ", Message type: " + standard.messageType +
+                                ", Standard: " + standard.standard + ", Version: " + standard.version);
+        Path folder = BaselineFolderFor(standard, backEnd_.schemaFolder_);
+        SchemaManager* const known = FindBaselineOf(standard, backEnd_.baselines_);
+        if (known) folder = known->BaselineFolder();
+        if (!accept_ && known && HasMessage(known->Root(), standard.messageName))
+            return Status::kCatalogueExists;
+        const auto isMissing = [&](const char* name) {
+            return FindFileIgnoringCase(schemaFiles, name).empty();
+        };
+        if (std::ranges::any_of(kSchemaFiles, isMissing)) {
+            ReportError(
+                Here(),
+                "Error importing folder " + schemaFiles.string() +
+                    ". All of the files messages.xsd, sets.xsd, fields.xsd and composites.xsd must be "
+                    "available.");
+            return Refuse(schemaFiles, known != nullptr);
+        }
+        std::unique_ptr<BaselineImport>& import = imports_[folder];
+        if (!import) import = std::make_unique<BaselineImport>(folder);
+        ImportSchemas(progress_, *import, standard, schemaFiles);
+        return 0;
+    }
+
+    Zireru4BackEnd& backEnd_;
+    MtfProgress* const progress_;
+    const bool accept_;
+    std::map<Path, std::unique_ptr<BaselineImport>> imports_;  ///< by their baseline folders
+};
+
+std::unique_ptr<Import> Zireru4BackEnd::BeginImport(MtfProgress* progress, bool accept) {
+    OpenInstalled();
+    return std::make_unique<SchemaSets>(*this, progress, accept);
+}
+
+Answer<std::string> Zireru4BackEnd::GetSchemaIdentity(const Path& file) {
+    return {0, MakeStandardKey(ReadStandardInfo(file.parent_path()))};
+}
+
+}  // namespace Dunex::Engine

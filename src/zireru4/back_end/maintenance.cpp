@@ -1,0 +1,127 @@
+#include <algorithm>
+
+#include "runtime/own_exceptions.h"
+#include "runtime/report.h"
+#include "zireru4/back_end/zireru4_back_end.h"
+#include "zireru4/import/import_schemas.h"
+
+// Keeps the list of open baselines in step with the schema folder, and the folder with what the host decides.
+
+namespace Dunex::Engine {
+
+using namespace Zireru4;
+
+namespace {
+
+/// What the host may change in its list of catalogues.
+void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
+    baseline.kind = static_cast<RecordState>(catalogue.state);
+    baseline.description = catalogue.description;
+    for (const auto& entry : catalogue.messages) {
+        for (const auto& message : baseline.messages) {
+            if (!entry || message->name != entry->mtfId) continue;
+            message->state = static_cast<RecordState>(entry->state);
+            message->validFrom = entry->validFrom;
+            message->validTo = entry->validTo;
+            message->enabled = entry->enabled == 'Y';
+        }
+    }
+}
+
+}  // namespace
+
+SchemaFolderUpdate Zireru4BackEnd::FolderUpdate(MtfProgress* progress) {
+    return {baselines_, schemaFolder_,
+            [this, progress](BaselineImport& import, const std::vector<ListedImport>& imports) {
+                for (const ListedImport& kept : imports) {
+                    if (!ImportKeptSchemas(progress, import, kept)) import.AddRefused(kept);
+                }
+                RestoreTemplates(import, true);
+            }};
+}
+
+void Zireru4BackEnd::OpenStoresIfNone() {
+    if (!baselines_.empty() || schemaFolder_.empty()) return;
+    WithOwnExceptions([&] { FolderUpdate(nullptr).Run(false); });
+}
+
+/// One that cannot be opened concerns nobody who asks for others.
+void Zireru4BackEnd::OpenInstalled() try {
+    if (!schemaFolder_.empty()) FolderUpdate(nullptr).Run(false);
+} catch (const std::exception& failure) {
+    ReportError(Here(), failure.what());
+}
+
+void Zireru4BackEnd::List(std::unique_ptr<SchemaManager> store) {
+    messages_.clear();
+    const auto listed =
+        std::ranges::find(baselines_, store->BaselineFolder(), &SchemaManager::BaselineFolder);
+    if (listed == baselines_.end()) {
+        baselines_.push_back(std::move(store));
+    } else {
+        *listed = std::move(store);
+    }
+}
+
+Answer<bool> Zireru4BackEnd::UpdateSchemas(MtfProgress* progress) {
+    const bool succeeded = schemaFolder_.empty() || FolderUpdate(progress).Run(progress != nullptr);
+    DropUncommittedBaselines();
+    messages_.clear();
+    return {0, succeeded};
+}
+
+void Zireru4BackEnd::DropUncommittedBaselines() {
+    for (std::size_t place = baselines_.size(); place-- > 0;) {
+        SchemaManager& baseline = *baselines_[place];
+        if (baseline.Root().committed) continue;
+        const bool isDeleted = baseline.Root().kind == RecordState::Deleted;
+        if (isDeleted || !baseline.ReturnToCommitted()) DropBaseline(baseline);
+    }
+}
+
+void Zireru4BackEnd::DropBaseline(const SchemaManager& baseline) {
+    const Path folder = baseline.BaselineFolder();
+    std::erase_if(baselines_, [&](const auto& listed) { return listed.get() == &baseline; });
+    std::erase_if(standards_, [&](const auto& standard) {
+        return standard->File().parent_path().parent_path() == folder;
+    });
+    messages_.clear();
+    RemoveBaselineFolderIfUnlocked(folder);
+}
+
+Answer<bool> Zireru4BackEnd::DataUpdateNeeded() {
+    const bool needed = IsDataUpdateNeeded(schemaFolder_);
+    if (needed) ReportError(Here(), "The imported schemas needs an update!");
+    return {0, needed};
+}
+
+int Zireru4BackEnd::SaveAllZoroList(const CatalogueList& catalogues) {
+    messages_.clear();  // also when a later baseline cannot be accepted
+    std::vector<std::string> deleted;
+    for (const auto& catalogue : catalogues) {
+        for (const auto& baseline : baselines_) {
+            if (baseline->Root().zoroId != catalogue->zoroId) continue;
+            if (static_cast<RecordState>(catalogue->state) == RecordState::Deleted) {
+                deleted.push_back(catalogue->zoroId);
+            } else {
+                baseline->Commit([&](SchemaData& stored) { StoreChanges(*catalogue, stored); });
+            }
+        }
+    }
+    for (const std::string& catalogueId : deleted) {
+        if (const int status = DeleteZoro(catalogueId); status != 0) return status;
+    }
+    return 0;
+}
+
+int Zireru4BackEnd::DeleteZoro(const std::string& catalogueId) {
+    OpenInstalled();
+    SchemaManager* baseline = FindBaseline(catalogueId);
+    if (!baseline) return Status::kNothingFound;
+
+    baseline->MarkDeleted();
+    DropBaseline(*baseline);
+    return 0;
+}
+
+}  // namespace Dunex::Engine

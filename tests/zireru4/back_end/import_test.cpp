@@ -1,0 +1,143 @@
+#include <gmock/gmock.h>
+
+#include "zireru4/accepted_standard.h"
+
+namespace Dunex::Engine {
+namespace {
+
+namespace fs = boost::filesystem;
+using testing::Contains;
+using testing::HasSubstr;
+
+TEST(Import, LeavesOneLineInTheLog) {
+    const AcceptedStandard standard;
+    EXPECT_THAT(standard.Log(), testing::ElementsAre(HasSubstr("Import schema, File: ")));
+}
+
+TEST(Import, TakesTheDefaultVariablesBesideTheFolderHoweverItIsNamed) {
+    for (const char* const name : {"./messages.xsd", "../schema/./messages.xsd"}) {
+        const OwnSchemaFolder folder;
+        const StandardCopy standard;
+        Zireru4BackEnd backEnd;
+        ImportFile(backEnd, standard.Schemas() / name, true);
+        EXPECT_TRUE(exists(folder.Path() / "huts_1.0_RARUVUZO" / "HUT_REPORT" / "Zolt-Default-Variables.xml"))
+            << name;
+    }
+}
+
+TEST(Import, TellsTheHostWhyNothingWasImported) {
+    AcceptedStandard standard;
+    const auto status = [&](const fs::path& file, bool commit = false) {
+        return ImportFile(standard.BackEnd(), file, commit);
+    };
+    const StandardCopy same;
+    EXPECT_EQ(status(same.File()), 24);
+    EXPECT_EQ(status(same.File(), true), 0);
+    EXPECT_EQ(status(same.Schemas() / "none.xsd"), 1);
+    EXPECT_EQ(status(same.Schemas()), 1);
+    EXPECT_EQ(status(standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "schemadata.bin2"), 1);
+    EXPECT_THAT(standard.Log(), Contains(HasSubstr("Skipping import from non-existing path")));
+    EXPECT_THAT(standard.Log(), Contains(HasSubstr("(Import: 0, Manager: 0)")));
+
+    fs::rename(same.Schemas() / "messages.xsd", same.Schemas() / "MESSAGES.XSD");
+    EXPECT_EQ(status(same.Schemas() / "MESSAGES.XSD"), 24);
+    EXPECT_EQ(standard.BackEnd().GetSchemaIdentity(same.Schemas() / "sets.xsd").result, "huts_1.0_RARUVUZO");
+}
+
+TEST(Import, KnowsWhatAnotherProcessHasInstalledAndDeleted) {
+    StandardCopy inns;
+    for (const char* const file : {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"}) {
+        inns.Replace(file, "urn:huts:", "urn:inns:");
+    }
+    AcceptedStandard standard(inns);
+    Zireru4BackEnd other;
+    const StandardCopy huts;
+    ASSERT_EQ(ImportFile(other, huts.File(), true), 0);
+    EXPECT_EQ(ImportFile(standard.BackEnd(), huts.File(), false), 24);
+
+    CatalogueList old = standard.BackEnd().GetAllZoroList().result;
+    ASSERT_EQ(old.size(), 2U);
+    ASSERT_EQ(other.DeleteZoro(AcceptedStandard::Id()), 0);
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_EQ(standard.BackEnd().SaveAllZoroList(old), 0);
+        standard.BackEnd().Refresh();
+    }
+    standard.BackEnd().UpdateSchemas(nullptr);
+    EXPECT_EQ(standard.BackEnd().GetAllZoroList().result.size(), 1U);
+}
+
+TEST(Import, LeavesDefinitionsInUseUntilOthersAreAccepted) {
+    AcceptedStandard standard;
+    // Names the folder of the definition that counts, and the message in it.
+    const auto page = [&](const std::string& message) {
+        const MsgId id = AcceptedStandard::Message(message);
+        const fs::path file = standard.BackEnd().GetHelpPath(&id, nullptr, nullptr).result;
+        return (file.parent_path().filename() / file.stem()).string();
+    };
+    StandardCopy roof;  // brings a message of the sample with another definition
+    roof.RenameMessages("ROOF", "LADDER", "BED REQUEST");
+    const auto importRoof = [&](bool accept) { return ImportFile(standard.BackEnd(), roof.File(), accept); };
+
+    ASSERT_EQ(importRoof(false), 0);
+    EXPECT_EQ(page("BED REQUEST"), "HUT_REPORT/messagesBedRequest");
+    EXPECT_EQ(page("LADDER"), "1.0/messages");
+    ASSERT_EQ(importRoof(true), 0);
+    EXPECT_EQ(page("BED REQUEST"), "ROOF.1/messagesSupplyOrder");
+    EXPECT_EQ(page("LADDER"), "ROOF.1/messagesBedRequest");
+    EXPECT_EQ(page("HUT REPORT"), "HUT_REPORT/messagesHutReport");
+}
+
+TEST(Import, BringsAllFilesOrNone) {
+    AcceptedStandard standard;
+    StandardCopy roof, ladder;
+    roof.RenameMessages("ROOF", "SHINGLE", "BED REQUEST");
+    ladder.RenameMessages("LADDER", "STEP", "SHINGLE");
+    const auto count = [&] { return standard.BackEnd().GetAllZoroList().result[0]->messages.size(); };
+    const auto import = [&] {
+        const auto files = standard.BackEnd().BeginImport(nullptr, true);
+        EXPECT_EQ(files->Add(roof.File()), 0);
+        EXPECT_EQ(files->Add(ladder.File()), 0);
+        EXPECT_EQ(count(), 3U);
+        return files->Finish();
+    };
+    const std::string sound = ReadFileContents(ladder.Schemas() / "sets.xsd");
+    WriteWholeFile(ladder.Schemas() / "sets.xsd", "<broken");
+    EXPECT_THROW(import(), std::exception);
+    EXPECT_EQ(count(), 3U);
+    WriteWholeFile(ladder.Schemas() / "sets.xsd", sound);
+    import();
+    EXPECT_EQ(count(), 7U);
+}
+
+TEST(Import, LeavesSchemasFromWhichADamagedDefinitionIsMadeAnew) {
+    AcceptedStandard standard;
+    StandardCopy next;
+    next.Replace("fields.xsd", "\"WET\"", "\"DAMP\"");
+    next.Replace("fields.xsd", ">WET<", ">DAMP<");
+    next.RenameMessages("ROOF", "BED REQUEST", "LADDER");
+    ASSERT_EQ(ImportFile(standard.BackEnd(), next.File(), true), 0);
+    const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "ROOF";
+    const auto ask = [] {
+        Zireru4BackEnd host;
+        host.UpdateSchemas(nullptr);
+        const FieldId field{AcceptedStandard::Message("BED REQUEST"), "0011/001"};
+        const std::string value = host.GetLegalFieldValues(field).result.codes->next->text;
+        return value + (host.UpdateSchemas(nullptr).result ? "" : ", and a standard is missing");
+    };
+    const auto damage = [&](const fs::path& file) {
+        std::string content = ReadFileContents(file);
+        content[content.size() / 2] ^= 1;
+        WriteWholeFile(file, content);
+    };
+    damage(folder / "standard.bin2");
+    EXPECT_EQ(ask(), "DAMP");
+
+    damage(folder / "standard.bin2");
+    damage(folder / "backup" / "sets.xsd.gz");
+    EXPECT_EQ(ask(), "WET, and a standard is missing") << "an older import judges";
+    ASSERT_EQ(ImportFile(standard.BackEnd(), next.File(), true), 0);
+    EXPECT_EQ(ask(), "DAMP");
+}
+
+}  // namespace
+}  // namespace Dunex::Engine

@@ -1,0 +1,53 @@
+#include <boost/make_shared.hpp>
+#include <gtest/gtest.h>
+
+#include "zireru4/accepted_standard.h"
+
+namespace Dunex::Engine {
+namespace {
+
+namespace fs = boost::filesystem;
+
+/// The sample standard as the host hands it back, with one message set aside.
+CatalogueList Decision(char state) {
+    const auto message = boost::make_shared<MtfMfmMessageTree>();
+    message->mtfId = "BED REQUEST";
+    message->state = 2;
+    message->enabled = 'N';
+    message->validTo = 1234;
+    const auto catalogue = boost::make_shared<MtfMfmLmcList>();
+    catalogue->zoroId = AcceptedStandard::Id();
+    catalogue->description = "For the summer";
+    catalogue->state = state;
+    catalogue->messages = {message};
+    return {catalogue};
+}
+
+TEST(Baselines, AreAcceptedWithWhatTheHostHasDecidedAndDeletedOnce) {
+    const OwnSchemaFolder schemas;
+    Zireru4BackEnd backEnd;
+    ASSERT_EQ(ImportFile(backEnd, StandardCopy().File(), false), 0);
+    ASSERT_EQ(backEnd.SaveAllZoroList(Decision(1)), 0);
+
+    const fs::path folder = schemas.Path() / "huts_1.0_RARUVUZO";
+    {
+        const auto store = Zireru4::MappedStore::Open<Zireru4::SchemaData>(
+            folder / "schemadata.bin2", Zireru4::MappedStore::Access::Read);
+        ASSERT_TRUE(store);
+        const auto& baseline = *store->FindRoot<Zireru4::SchemaData>();
+        EXPECT_TRUE(baseline.committed);
+        EXPECT_EQ(baseline.description, "For the summer");
+        EXPECT_EQ(baseline.FindMessage("BED REQUEST")->state, RecordState::SetAside);
+        EXPECT_FALSE(baseline.FindMessage("BED REQUEST")->enabled);
+        EXPECT_EQ(baseline.FindMessage("BED REQUEST")->validTo, 1234);
+        EXPECT_EQ(baseline.FindMessage("HUT REPORT")->state, RecordState::Active);
+    }
+    EXPECT_FALSE(backEnd.DataUpdateNeeded().result);
+
+    EXPECT_EQ(backEnd.SaveAllZoroList(Decision(3)), 0);
+    EXPECT_FALSE(fs::exists(folder));
+    EXPECT_EQ(backEnd.DeleteZoro(AcceptedStandard::Id()), 1);
+}
+
+}  // namespace
+}  // namespace Dunex::Engine
