@@ -231,8 +231,9 @@ void IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::
     for (const bool isExact : {true, false}) {
         for (const SchemaData* baseline : baselines) {
             Marks& marks = marksFor(*baseline);
-            if (marks.NameStandardOf(*baseline) != isExact || (!isExact && marks.HaveBrokenText())) continue;
-            Append(DerivedFrom<MessageNames>(*baseline).Find(marks.MessageNames()), candidates);
+            if (marks.NameStandardOf(*baseline) != isExact) continue;
+            const std::vector<MsgId> found = DerivedFrom<MessageNames>(*baseline).Find(marks.MessageNames());
+            if (!found.empty() && (isExact || !marks.HaveBrokenText())) Append(found, candidates);
         }
         if (!candidates.empty()) return;
     }
