@@ -56,13 +56,18 @@ bool IsCurrent(const Catalogue& catalogue, const Model::Message& message) {
     return Model::IsValidNow(catalogue.SettingsOf(message));
 }
 
-ClassIndex::ClassIndex(const Catalogue&, const Model::Catalogue& root) {
+ClassIndex::ClassIndex(const Catalogue& catalogue, const Model::Catalogue& root) {
     const Names shared = SetsOfAllMessages(root);
     for (const auto& [name, classes] : root.classes.byId) {
         const Model::Class& messageClass = *classes.front();
         Names sets = SetsOf(messageClass.rows);
         sets.insert(shared.begin(), shared.end());
-        classes_.push_back({&messageClass, Model::IsBinary(messageClass), {sets.begin(), sets.end()}});
+        if (sets.empty()) sets.insert("MSGID");
+        Entry& entry = classes_.emplace_back(Entry{&messageClass, Model::IsBinary(messageClass), {}});
+        for (const std::string_view set : sets) {
+            const Model::Set* const stored = root.sets.Find(set, messageClass.name);
+            entry.identifyingSets[set] = stored && FindSetDefinition(catalogue, *stored) ? stored : nullptr;
+        }
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -23,9 +24,9 @@ public:
     struct Entry {
         const Model::Class* messageClass;
         bool binary;
-        /// Those of the class, and those that stand in all messages of the catalogue; in the order of their
-        /// names, each once. Perhaps none.
-        std::vector<std::string_view> commonSets;
+        /// Those of the class and those that stand in all messages of the catalogue, else MSGID; null where
+        /// the class has no such set.
+        std::map<std::string_view, const Model::Set*> identifyingSets;
     };
 
     ClassIndex(const Catalogue& catalogue, const Model::Catalogue& root);

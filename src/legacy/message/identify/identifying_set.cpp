@@ -5,7 +5,6 @@
 #include <span>
 
 #include "api/plain/error_codes.h"
-#include "legacy/catalogue/answers/message_view.h"
 #include "legacy/message/text/field_placement.h"
 #include "runtime/ascii.h"
 #include "shared/message_xml/names.h"
@@ -152,15 +151,12 @@ bool NotedSets::ReadSet() {
 std::optional<std::string> FindMessageId(const Catalogue& catalogue, const ClassIndex::Entry& messageClass,
                                          NotedSets& noted) {
     const Model::Class& itsClass = *messageClass.messageClass;
-    const std::vector<std::string_view>& common = messageClass.commonSets;
-    const auto isIdentifying = [&](std::string_view name) {
-        return common.empty() ? name == "MSGID" : std::ranges::binary_search(common, name);
-    };
+    const auto& identifying = messageClass.identifyingSets;
+    const auto isIdentifying = [&](std::string_view name) { return identifying.contains(name); };
     const auto findIn = [&](std::string_view name, Parts parts) -> std::optional<std::string> {
-        const Model::Set* const stored =
-            isIdentifying(name) ? catalogue.Root().sets.Find(name, itsClass.name) : nullptr;
-        if (!stored || !FindSetDefinition(catalogue, *stored)) return std::nullopt;
-        return FindIdInSet(catalogue, itsClass, parts, catalogue.Get<SetGrammar>(*stored));
+        const auto set = identifying.find(name);
+        if (set == identifying.end() || !set->second) return std::nullopt;
+        return FindIdInSet(catalogue, itsClass, parts, catalogue.Get<SetGrammar>(*set->second));
     };
     const auto findInSet = [&](const NotedSets::Set& set) {
         std::string name(set.name);

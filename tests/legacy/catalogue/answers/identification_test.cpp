@@ -8,6 +8,7 @@ namespace Legacy {
 namespace {
 
 using testing::ElementsAre;
+using testing::Key;
 
 TEST(Identification, KnowsClassesByTheirOwnSetsAndThoseOfAllMessages) {
     Mission::File file;
@@ -23,9 +24,9 @@ TEST(Identification, KnowsClassesByTheirOwnSetsAndThoseOfAllMessages) {
     const auto& classes = catalogue->Get<ClassIndex>(catalogue->Root()).Classes();
     ASSERT_EQ(classes.size(), 2u);
     EXPECT_TRUE(classes[0].binary);
-    EXPECT_THAT(classes[0].commonSets, ElementsAre("TIME"));
+    EXPECT_THAT(classes[0].identifyingSets, ElementsAre(Key("TIME")));
     EXPECT_FALSE(classes[1].binary);
-    EXPECT_THAT(classes[1].commonSets, ElementsAre("DRILL", "MSGID", "TIME"));
+    EXPECT_THAT(classes[1].identifyingSets, ElementsAre(Key("DRILL"), Key("MSGID"), Key("TIME")));
 }
 
 TEST(Identification, LooksForMessagesThatAreValidToday) {
