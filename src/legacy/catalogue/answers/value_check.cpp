@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -104,8 +105,8 @@ bool AreEqual(std::string_view left, std::string_view right, char wildCard) {
 
 bool IsLegalValue(const LegalValues& legal, std::string_view value, char wildCard) {
     const auto isIn = [&](const TextList* values) {
-        return std::binary_search(values->begin(), values->end(), value,
-                                  [](std::string_view a, std::string_view b) { return a < b; });
+        return std::ranges::binary_search(std::span(values->data(), values->size()), value, {},
+                                          &Store::Text::View);
     };
     const auto matchesOneOf = [&](const TextList* values) {
         return std::any_of(values->begin(), values->end(),
@@ -163,7 +164,6 @@ std::optional<WrongPlace> FindIllegalCharacter(std::string_view value, const Mod
                                                std::uint32_t mask, char kind, char marker, char otherMarker) {
     const CLASS_CHARACTERS_T& characters = messageClass.characters;
     const bool isFreeText = kind == 'F' || kind == 'B';
-    const bool isScodaf = Model::StandardOf(messageClass) == kScodaf;
     WrongPlace place;
     while (!value.empty()) {
         const auto [text, code] = FirstCharacter(value);
@@ -173,7 +173,7 @@ std::optional<WrongPlace> FindIllegalCharacter(std::string_view value, const Mod
         const auto is = [&](char allowed) { return allowed != 0 && text.front() == allowed; };
         if (!(classes & mask) && !is(messageClass.wildCard) && !(isFreeText && is('\n')) &&
             !((isFreeText || kind == 'f') && (is(marker) || is(otherMarker))) &&
-            !(isScodaf && is(messageClass.decimalPoint))) {
+            !(is(messageClass.decimalPoint) && Model::StandardOf(messageClass) == kScodaf)) {
             return place;
         }
         if (isFreeText && text == "\n" && !(classes & mask)) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdint>
 
 #include <boost/container/small_vector.hpp>
 
@@ -14,9 +15,14 @@ bool IsPartOfNumber(char c) {
     return Ascii::IsDigit(c) || c == '.' || c == '-';
 }
 
+/// Most numbers are whole: these are read faster.
 double ToNumber(std::string_view text) {
+    const char* const end = text.data() + text.size();
+    std::int64_t whole = 0;
+    const auto read = std::from_chars(text.data(), end, whole);
+    if (read.ec == std::errc() && read.ptr == end) return static_cast<double>(whole);
     double number = 0;
-    std::from_chars(text.data(), text.data() + text.size(), number);
+    std::from_chars(text.data(), end, number);
     return number;
 }
 
@@ -51,11 +57,13 @@ struct DigitCounts {
 };
 
 DigitCounts CountDigits(std::string_view text, char decimalPoint) {
-    const std::size_t point = std::min(text.find(decimalPoint), text.size());
-    const auto count = [](std::string_view part) {
-        return static_cast<int>(std::count_if(part.begin(), part.end(), Ascii::IsDigit));
-    };
-    return {count(text.substr(0, point)), count(text.substr(point))};
+    DigitCounts digits;
+    int* part = &digits.integer;
+    for (const char c : text) {
+        if (c == decimalPoint) part = &digits.decimal;
+        *part += Ascii::IsDigit(c);
+    }
+    return digits;
 }
 
 bool IsBetween(int value, int one, int other) {

@@ -9,8 +9,6 @@ using Dunex::Engine::GrowingTree;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
-namespace {
-
 bool HasValue(const MtfNode* node) {
     for (; node; node = node->next) {
         if (HoldsValue(*node) ? node->GetValue() && *node->GetValue() : HasValue(node->GetFirstChild()))
@@ -18,6 +16,8 @@ bool HasValue(const MtfNode* node) {
     }
     return false;
 }
+
+namespace {
 
 void CopyLevel(const MtfNode* first, const EmptyParts& empty, GrowingTree& tree, GrowingTree::Level level) {
     for (const MtfNode* node = first; node; node = node->next) {

@@ -7,6 +7,9 @@
 
 namespace Legacy {
 
+/// Whether this node, one behind it or one inside of them has a value.
+bool HasValue(const Dunex::Engine::MtfNode* node);
+
 /// The segments and sets of a tree that count as if they were not there: they have no value, and the message
 /// can do without them. The tree itself is never changed.
 class EmptyParts {

@@ -8,6 +8,7 @@
 #include "api/plain/error_codes.h"
 #include "api/tree/node_kinds.h"
 #include "legacy/catalogue/files/catalogue.h"
+#include "legacy/message/check/empty_parts.h"
 #include "legacy/message/fields/value.h"
 
 namespace Legacy {
@@ -29,10 +30,7 @@ const SetGrammar* GrammarOf(const OpenMessage& message, const Shared::IndexedSet
 bool IsLeftOut(const MtfNode& node, const Shared::FieldAlternative& field) {
     if (Shared::MayBePassedOver(field.occurrence)) return true;
     if (Shared::IsRequired(field.occurrence)) return false;
-    for (const MtfNode* next = node.next; next; next = next->next) {
-        if (!GetMtfNodeValue(next).empty()) return false;
-    }
-    return true;
+    return !HasValue(node.next);
 }
 
 class ContentCheck {
@@ -87,10 +85,7 @@ private:
     /// Of the repetitions, only those behind the last one with a value may be empty.
     void CheckGroup(const MtfNode& node, const Shared::FieldAlternative& first) {
         if (std::exchange(emptyOf_, first.group) != first.group) emptyGroups_.clear();
-        bool hasValue = false;
-        for (const MtfNode* field = node.GetFirstChild(); field; field = field->next) {
-            hasValue |= !GetMtfNodeValue(field).empty();
-        }
+        const bool hasValue = HasValue(node.GetFirstChild());
         if (hasValue) {
             for (const int field : std::exchange(emptyGroups_, {})) Report(ErrorCode::EmptyGroup, field);
         }

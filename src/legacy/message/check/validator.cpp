@@ -64,7 +64,7 @@ private:
         const Shared::IndexedSet* set = nullptr;  ///< the last one that stood right
         const KnownSet* before = nullptr;         ///< the same, as the grammar knows it
         bool hasRemarks = false;                  ///< information on the message has come
-        boost::container::flat_set<int> seen = {};
+        boost::container::small_flat_set<int, 16> seen = {};
     };
 
     bool Wants(int option) const { return options_ & option; }

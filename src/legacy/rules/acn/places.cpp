@@ -29,6 +29,14 @@ bool IsMissing(const MtfNode* node) {
     return !field;
 }
 
+int CountSets(const MtfNode* node) {
+    if (!Holds(node, MtfNodeKind::Segment)) return 1;
+    int count = 0;
+    for (const MtfNode* inside = node->GetFirstChild(); inside; inside = inside->next)
+        count += CountSets(inside);
+    return count;
+}
+
 }  // namespace
 
 // ---- A place
@@ -47,38 +55,32 @@ std::string AcnPlace::Value() const {
 
 // ---- Sets and segments
 
-AcnMessage::AcnMessage(const Shared::DefinitionIndex& index, const MtfNode* tree) : index_(index) {
-    int number = 1;
-    ListSets(nullptr, tree, number);
+AcnPlace AcnMessage::FirstOf(const AcnPlace& scope, int production) {
+    if (listed_.insert(scope->set).second) ListSets(scope);
+    const auto found = occurrences_.find({scope->set, production});
+    return found == occurrences_.end() ? AcnPlace() : AcnPlace(found->second);
 }
 
-void AcnMessage::ListSets(const MtfNode* parent, const MtfNode* first, int& number) {
-    for (const MtfNode* node = first; node; node = node->next) {
+void AcnMessage::ListSets(const AcnPlace& scope) {
+    const MtfNode* const parent = scope->set;
+    int number = parent ? scope->setNumber : 1;
+    for (const MtfNode* node = parent ? parent->GetFirstChild() : tree_; node; node = node->next) {
         AcnOccurrences& found = occurrences_[{parent, node->GetProd()}];
         const bool isSegment = Holds(node, MtfNodeKind::Segment);
         found.items.push_back(
             {isSegment ? AcnRefKind::Segment : AcnRefKind::Set, node, node->GetProd(), number});
         found.valued = ++found.count;
-        if (isSegment) {
-            ListSets(node, node->GetFirstChild(), number);
-        } else {
-            ++number;
-        }
+        number += CountSets(node);
     }
 }
 
-AcnPlace AcnMessage::FirstOf(const MtfNode* parent, int production) const {
-    const auto found = occurrences_.find({parent, production});
-    return found == occurrences_.end() ? AcnPlace() : AcnPlace(found->second);
-}
-
-AcnPlace AcnMessage::FindSegmentAround(int number, const AcnPlace& scope) const {
+AcnPlace AcnMessage::FindSegmentAround(int number, const AcnPlace& scope) {
     if (scope.IsPositioned() && scope->kind != AcnRefKind::Segment) return {};
 
     // Of the segments around the row, from the innermost outwards, the one that stands right in the scope.
     const IndexedSet* row = index_.FindSet(number);
     while (row && row->parentSegment != 0) {
-        const AcnPlace segment = FirstOf(scope->set, row->parentSegment);
+        const AcnPlace segment = FirstOf(scope, row->parentSegment);
         if (segment.IsPositioned()) return segment;
         row = index_.FindSet(row->parentSegment);
     }
@@ -90,7 +92,7 @@ AcnPlace AcnMessage::Find(AcnRefKind kind, int number, const AcnPlace& scope) {
         const bool isKnown = kind == AcnRefKind::Segment || kind == AcnRefKind::Set;
         if (!isKnown || (scope.IsPositioned() && scope->kind != AcnRefKind::Segment))
             throw AcnRuleError(AcnError::kNotInScope);
-        return FirstOf(scope->set, number);
+        return FirstOf(scope, number);
     }
 
     const bool ofGroup = kind == AcnRefKind::Field && scope->kind == AcnRefKind::FieldGroup;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -10,7 +11,7 @@
 #include "shared/message_view/definition_index.h"
 
 // Conditions ask for the first, the next and the number of occurrences of sets and fields. AcnMessage lists
-// what stands beside each other once; a place is an entry of such a list.
+// what stands beside each other when it is asked for, once; a place is an entry of such a list.
 
 namespace Legacy {
 
@@ -66,12 +67,13 @@ private:
 /// A message tree as conditions see it.
 class AcnMessage {
 public:
-    AcnMessage(const Shared::DefinitionIndex& index, const Dunex::Engine::MtfNode* tree);
+    AcnMessage(const Shared::DefinitionIndex& index, const Dunex::Engine::MtfNode* tree)
+        : index_(index), tree_(tree) {}
     AcnMessage(const AcnMessage&) = delete;
 
     /// The first occurrence of the segment, right below the scope, that encloses the row. A scope that is
     /// nowhere is the message.
-    AcnPlace FindSegmentAround(int number, const AcnPlace& scope) const;
+    AcnPlace FindSegmentAround(int number, const AcnPlace& scope);
 
     /// The first occurrence, right below the scope, of a set or segment with the row `number`, or of a field
     /// with the position `number`. Throws AcnRuleError when the scope cannot hold such an item, and
@@ -83,13 +85,15 @@ public:
 private:
     using MtfNode = Dunex::Engine::MtfNode;
 
-    void ListSets(const MtfNode* parent, const MtfNode* first, int& number);
-    AcnPlace FirstOf(const MtfNode* parent, int production) const;
+    AcnPlace FirstOf(const AcnPlace& scope, int production);
+    void ListSets(const AcnPlace& scope);
     AcnOccurrences ListFields(const AcnOccurrence& set, int position) const;
 
     static constexpr int kGroups = -1;
 
     const Shared::DefinitionIndex& index_;
+    const MtfNode* const tree_;
+    std::set<const MtfNode*> listed_;  ///< segments whose sets have been listed; null: the message
     /// By the node that holds them (null: the message), and row, position or kGroups.
     std::map<std::pair<const MtfNode*, int>, AcnOccurrences> occurrences_;
 };

@@ -66,13 +66,13 @@ public:
 
     /// The elements that the rule judges; those that break it are violated.
     SnElements Judge() const {
-        const SnAnswer condition = condition_ ? Answer(*condition_) : Always();
+        const SnAnswer condition = condition_ ? Answer(*condition_) : SnAnswer();
         SnElements elements = search_.All(judged_);
         if (elements.empty()) return elements;
         if (statement_.demand == SnDemand::Comparison) elements = Compared();
         const std::vector<SnState> conditions = StatesAt(elements, condition, search_);
         for (std::size_t i = 0; i < elements.size(); ++i)
-            JudgeElement(elements[i], conditions[i] == SnState::Holds);
+            JudgeElement(elements[i], !condition_ || conditions[i] == SnState::Holds);
         return elements;
     }
 
@@ -86,12 +86,6 @@ private:
         for (SnStep& step : path)
             if (step.subscript.IsLetter()) step.subscript = {};
         return StatementItem(path, statement_.comparison, search_.index);
-    }
-
-    SnAnswer Always() const {
-        SnAnswer answer{{}, {}, search_.All({})};
-        answer.elements.front().state = SnState::Holds;
-        return answer;
     }
 
     void JudgeElement(SnElement& element, bool isAsked) const {
