@@ -76,7 +76,7 @@ struct Ratio {
 };
 
 const Ratio kRatios[] = {
-    {"identifying", 3,
+    {"identifying", 2,
      [](const Messages& messages) {
          return LegacyByStandard(messages,
                                  [](const KnownMessage& message) { return message.Identify(message.text); });
@@ -87,7 +87,7 @@ const Ratio kRatios[] = {
          return LegacyByStandard(messages,
                                  [](const KnownMessage& message) { return message.Parse(message.text); });
      }},
-    {"judging the tree by all rules", 2.5,
+    {"judging the tree by all rules", 2,
      [](const Messages& messages) {
          return LegacyByStandard(messages, [](const KnownMessage& message) { return message.KeepsRules(); });
      }},
