@@ -111,6 +111,11 @@ TEST_F(LegacyMessages, AreNamedAndJudgedAsXml) {
                 ElementsAre("62 at 0:0-0 FUEL 1"));
 }
 
+TEST_F(LegacyMessages, HaveNoOtherFormWhenTheirXmlCannotBeRead) {
+    const std::string cut = Sample("arrival.xml").substr(0, 1000);
+    for (const char form : {'t', 'x'}) EXPECT_FALSE(ReformatMsg(&kArrival, AsRaw(cut), form).get<0>());
+}
+
 TEST_F(LegacyMessages, CanBeDamagedInEveryWay) {
     for (const char* const name : {"arrival.txt", "pilot-form.txt", "weather.txt", "tide-table.txt"}) {
         const std::string text = Sample(name);

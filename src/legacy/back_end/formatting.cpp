@@ -59,7 +59,7 @@ Answer<OptionalText> LegacyBackEnd::ReformatMsg(const MsgId* message, std::strin
     MessageAnswer parsed = ParseMsg(message, text, kReportWarnings, 0, 0, false);
     if (parsed.status != 0) parsed = ParseMsg(message, text, 0, 0, 0, true);
     if (parsed.status == Status::kNoMessage) return {AsFailure(parsed.status)};
-    if (parsed.status < 0 || parsed.status == Status::kNoTree) return {parsed.status};
+    if (parsed.status != 0 && !parsed.tree) return {parsed.status};
     Answer<WrittenMessage> written = FormatMsg(message, parsed.tree.get(), 0, true, form, false);
     if (written.status < 0) return {written.status};
     const bool isComplete = parsed.status == Status::kNotRead || written.status == 0;

@@ -35,6 +35,8 @@ public:
     }
     std::optional<int> GetFirstAutomatNumber(int production) const override { return production; }
     NodeNumbers GetNodeNumbers(int, std::uint32_t fieldPosition) const override {
+        constexpr std::uint32_t kMostFields = 100;
+        if (fieldPosition > kMostFields) return {};
         const int last = 2 * static_cast<int>(fieldPosition);
         return {last - 1, last + 1};
     }
