@@ -49,7 +49,7 @@ Answer<BackEnd::Errors> Zireru4BackEnd::ValidateField(const MsgId* message, cons
     if (!format || !node || !node->parent) return {Status::kNoDefinition};
 
     ValidationErrors findings;
-    MtfValidator(*format, checkEmpty).ValidateField(node, findings);
+    Validator(*format, checkEmpty).ValidateField(node, findings);
     return {0, CreateMsgErrorcodeList(*format, findings, true, false)};
 }
 

@@ -23,7 +23,7 @@ namespace {
 
 constexpr unsigned kFirstPhrase = 21600;
 
-Answer<WrittenMessage> FormatAsText(MtfFormatter formatter, const MtfNode* tree) {
+Answer<WrittenMessage> FormatAsText(Formatter formatter, const MtfNode* tree) {
     std::string text = formatter.Format(tree);
     const int status = formatter.NoDataWritten() ? Status::kRequiredValueMissing : 0;
     return {status, {std::move(text), formatter.LineTooLong()}};
@@ -53,8 +53,7 @@ Answer<WrittenMessage> Zireru4BackEnd::FormatMsg(const MsgId* message, const Mtf
         const Owned<GHOST_ITEM_T> ghosts(withGhosts ? ListGhosts(*format, tree) : nullptr);
         answer.result.text = FormatXml(*format, tree, withGhosts, ghosts.get());
     } else {
-        answer =
-            FormatAsText(MtfFormatter(*format, wrapLines, Standard::kMaximumLineLength, trimFields), tree);
+        answer = FormatAsText(Formatter(*format, wrapLines, Standard::kMaximumLineLength, trimFields), tree);
     }
     if (answer.result.text.ends_with('\n')) answer.result.text.pop_back();
     return answer;
@@ -69,7 +68,7 @@ Answer<OptionalText> Zireru4BackEnd::ReformatMsg(const MsgId* message, std::stri
     const ParseResult parsed = ParseMessageAs(source, text, *format, findings, {.acceptUnrecognised = true});
     KeepLayoutFindings(findings, LayoutFindings::None);
     if (source == MessageForm::Xml) {
-        auto [status, written] = FormatAsText(MtfFormatter(*format, false, 0, false), parsed.tree.get());
+        auto [status, written] = FormatAsText(Formatter(*format, false, 0, false), parsed.tree.get());
         return {status, std::move(written.text)};
     }
 

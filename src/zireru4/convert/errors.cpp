@@ -53,7 +53,7 @@ Finding CreateFinding(const Definition::MessageFormat& format, const ValidationE
     }
 
     finding.segment = static_cast<int>(error.segmentStart);
-    if (!IsSpecialCode(error)) {
+    if (!IsAboutMissingPart(error)) {
         finding.set_ordinal = static_cast<int>(error.setOrdinal);
     } else if (!withoutMissingSets) {
         finding.missing_set = number;

@@ -6,7 +6,7 @@
 
 #include "api/plain/ownership.h"
 #include "api/tree/mtf_visitor.h"
-#include "zireru4/message/node_structure.h"
+#include "zireru4/message/automaton_walk.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/special_places.h"
 
@@ -24,9 +24,9 @@ bool Holds(int first, int last, int number) {
 }
 
 /// Segments that the way only leaves are those around the gap. What ends with them is not part of it.
-void RemoveEndsOfOuterSegments(MtfNodeStructure::Path& passed) {
+void RemoveEndsOfOuterSegments(AutomatonWalk::Path& passed) {
     std::set<int> entered;
-    std::erase_if(passed, [&](const StateSets::Transition* transition) {
+    std::erase_if(passed, [&](const AutomatonMoves::Transition* transition) {
         const int number = transition->label->automatNumber;
         if (transition->isSegmentEnd) return !entered.contains(number);
         entered.insert(number);
@@ -35,10 +35,10 @@ void RemoveEndsOfOuterSegments(MtfNodeStructure::Path& passed) {
 }
 
 /// The numbers of those that cannot stand in the message beside a component, because it was chosen instead.
-std::set<int> ExcludedBy(const SegmentComponent& chosen, const MtfNodeStructure::Path& passed) {
+std::set<int> ExcludedBy(const SegmentComponent& chosen, const AutomatonWalk::Path& passed) {
     std::set<int> excluded;
     const Alternative* known = nullptr;
-    for (const StateSets::Transition* transition : passed) {
+    for (const AutomatonMoves::Transition* transition : passed) {
         const Alternative& alternative = *transition->label->alternative;
         if (&alternative == known || !alternative.IsExclusive() ||
             !Holds(alternative.GetFirstAutomatNumber(), alternative.GetLastAutomatNumber(),
@@ -58,9 +58,9 @@ std::set<int> ExcludedBy(const SegmentComponent& chosen, const MtfNodeStructure:
 /// Finds out what could be inserted into a message tree, and where. It walks through the tree and the
 /// structure of the message side by side; what the structure passes between two nodes of the tree is missing
 /// there. One helper serves one call.
-class MtfGhostHelper : private MtfVisitor {
+class GhostHelper : private MtfVisitor {
 public:
-    explicit MtfGhostHelper(const MessageIndex& index) : index_(index), structure_(index) {}
+    explicit GhostHelper(const MessageIndex& index) : index_(index), walk_(index) {}
 
     GHOST_ITEM_T* GetGhosts(const MtfNode* tree) {
         std::vector<Item> items;
@@ -119,7 +119,7 @@ private:
         Level inside = Enter(level_->items.back().children, segment->GetFirstChild());
         Level* const outside = std::exchange(level_, &inside);
         MtfVisitor::VisitSegment(segment);
-        if (!structure_.IsNextWithoutGap(&component)) ListGap(&component, isRepeatable);
+        if (!walk_.IsNextWithoutGap(&component)) ListGap(&component, isRepeatable);
         level_ = outside;
     }
 
@@ -151,10 +151,10 @@ private:
 
     /// Lists what could stand between the last place and the next component, for null the end of the message.
     void ListGap(const Component* next, bool isRepeatable) {
-        MtfNodeStructure::Path passed;
-        if (!structure_.Repair(next, passed, true) && passed.empty()) {
-            structure_.Reset();
-            if (lastFound_) structure_.Resync(*lastFound_);
+        AutomatonWalk::Path passed;
+        if (!walk_.JumpBehind(next, passed, true) && passed.empty()) {
+            walk_.Reset();
+            if (lastFound_) walk_.Resync(*lastFound_);
             return;
         }
         lastFound_ = next;
@@ -167,7 +167,7 @@ private:
         }
     }
 
-    void ListPassed(const MtfNodeStructure::Path& passed, const Component* next, bool isRepeatable) {
+    void ListPassed(const AutomatonWalk::Path& passed, const Component* next, bool isRepeatable) {
         const Numbers numbers = NumbersOf(passed);
         if (!next) return Add(level_->position, numbers);
 
@@ -184,7 +184,7 @@ private:
         if (first <= numbers.last) Add(level_->position, {first, numbers.last});
     }
 
-    Numbers NumbersOf(const MtfNodeStructure::Path& passed) const {
+    Numbers NumbersOf(const AutomatonWalk::Path& passed) const {
         const Component& first = *passed.front()->label;
         const Component& last = *passed.back()->label;
         Numbers numbers{first.automatNumber, last.GetLastAutomatNumber()};
@@ -245,7 +245,7 @@ private:
     }
 
     const MessageIndex& index_;
-    MtfNodeStructure structure_;
+    AutomatonWalk walk_;
     const Component* lastFound_ = nullptr;
     Level* level_ = nullptr;
 };
@@ -253,7 +253,7 @@ private:
 }  // namespace
 
 GHOST_ITEM_T* ListGhosts(const Definition::MessageFormat& format, const MtfNode* tree) {
-    return MtfGhostHelper(MessageIndex::ForOperation(format)).GetGhosts(tree);
+    return GhostHelper(MessageIndex::ForOperation(format)).GetGhosts(tree);
 }
 
 }  // namespace Zireru4

@@ -212,7 +212,7 @@ private:
 
     const SchemaData& baseline_;
     ValidationErrors errors_;
-    MtfTextTokenizer tokenizer_;
+    TextTokenizer tokenizer_;
     Texts names_, standards_, versions_;
     bool hasIdentifyingSet_ = false;
     bool isOver_ = false;    ///< the text cannot be read any further

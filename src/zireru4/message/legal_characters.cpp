@@ -50,14 +50,14 @@ std::string GetLegalCharacterSet(const FieldFormat& format) {
 
     const auto& patterns = format.characterPatterns;
     const auto faulty = std::find_if(patterns.begin(), patterns.end(), [](const Text& pattern) {
-        return MtfRegularExpression::Of(pattern).IsFaulty();
+        return RegularExpression::Of(pattern).IsFaulty();
     });
     // It accepts everything, and is reported at every use: one line for each question is enough.
-    if (faulty != patterns.end() && MtfRegularExpression::Match(characters, *faulty)) return characters;
+    if (faulty != patterns.end() && RegularExpression::Match(characters, *faulty)) return characters;
 
     std::erase_if(characters, [&](char character) {
         return std::none_of(patterns.begin(), patterns.end(), [&](const Text& pattern) {
-            return MtfRegularExpression::MatchCharacter(character, pattern);
+            return RegularExpression::MatchCharacter(character, pattern);
         });
     });
     return characters;

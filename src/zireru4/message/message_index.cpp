@@ -91,8 +91,8 @@ const MessageIndex& MessageIndex::ForOperation(const Definition::MessageFormat& 
 }
 
 MessageIndex::MessageIndex(const Definition::MessageFormat& format)
-    : format_(format), nodeStates_(format.GetAutomaton(), StateSets::Walk::Nodes),
-      setStates_(format.GetAutomaton(), StateSets::Walk::Sets) {
+    : format_(format), nodeStates_(format.GetAutomaton(), AutomatonMoves::Walk::Nodes),
+      setStates_(format.GetAutomaton(), AutomatonMoves::Walk::Sets) {
     for (const auto& [identifier, setFormat] : format.setFormats) {
         setsByIdentifier_.emplace(identifier.View(), AddSet(*setFormat));
     }

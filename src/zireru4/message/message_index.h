@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "zireru4/message/state_sets.h"
+#include "zireru4/message/automaton_moves.h"
 #include "zireru4/message/text_scanner.h"
 #include "zireru4/sn/evaluation/definition.h"
 #include "zireru4/sn/evaluation/prepared_rule.h"
@@ -89,8 +89,8 @@ public:
 
     const SN::RuleSet& Rules() const;  ///< prepared at the first call
 
-    StateSets& NodeStates() const { return nodeStates_; }  ///< moves for trees: segments are nodes
-    StateSets& SetStates() const { return setStates_; }    ///< moves for flat lists of sets
+    AutomatonMoves& NodeMoves() const { return nodeStates_; }  ///< moves for trees: segments are nodes
+    AutomatonMoves& SetMoves() const { return setStates_; }    ///< moves for flat lists of sets
 
     std::string_view GetSegmentName(int firstSetNumber) const override;
     std::string_view GetSetName(int setNumber) const override;
@@ -113,8 +113,8 @@ private:
     std::unordered_map<const Definition::SegmentComponent*, const PlaceEntry*> placesByComponent_;
     mutable SN::StepNumbers ruleSteps_;
     mutable std::optional<SN::RuleSet> rules_;
-    mutable StateSets nodeStates_;
-    mutable StateSets setStates_;
+    mutable AutomatonMoves nodeStates_;
+    mutable AutomatonMoves setStates_;
 };
 
 }  // namespace Zireru4

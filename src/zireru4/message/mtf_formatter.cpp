@@ -23,26 +23,26 @@ using Definition::Standard;
 
 // ---- Lines
 
-void MtfLineWriter::WriteText(std::string_view text) {
+void LineWriter::WriteText(std::string_view text) {
     out += text;
     column_ += static_cast<int>(text.size());
 }
 
-void MtfLineWriter::WriteSeparator() {
+void LineWriter::WriteSeparator() {
     WriteText(Standard::kFieldSeparator);
 }
 
-void MtfLineWriter::WriteField(std::string_view value) {
+void LineWriter::WriteField(std::string_view value) {
     WriteSeparator();
     WriteText(value);
 }
 
-void MtfLineWriter::NewLine() {
+void LineWriter::NewLine() {
     out += '\n';
     column_ = 0;
 }
 
-void MtfLineWriter::EndSet() {
+void LineWriter::EndSet() {
     WriteText(Standard::kSetTerminator);
     NewLine();
 }
@@ -91,12 +91,12 @@ std::string Align(std::string_view value, const FieldFormatPosition& position,
 
 }  // namespace
 
-MtfFormatter::MtfFormatter(const Definition::MessageFormat& messageFormat, bool wrapLines, int maxLineLength,
-                           bool trimBySiblingValues)
+Formatter::Formatter(const Definition::MessageFormat& messageFormat, bool wrapLines, int maxLineLength,
+                     bool trimBySiblingValues)
     : messageFormat_(messageFormat), wrapLines_(wrapLines && maxLineLength > 0),
       maxLineLength_(maxLineLength), trimBySiblingValues_(trimBySiblingValues) {}
 
-std::string MtfFormatter::Format(const MtfNode* tree) {
+std::string Formatter::Format(const MtfNode* tree) {
     writer_ = {};
     noDataWritten_ = lineTooLong_ = false;
     VisitMessage(tree);
@@ -104,7 +104,7 @@ std::string MtfFormatter::Format(const MtfNode* tree) {
     return std::move(writer_.out);
 }
 
-void MtfFormatter::VisitSet(const MtfNode* set) {
+void Formatter::VisitSet(const MtfNode* set) {
     const SetFormatPosition* const place = messageFormat_.FindComponentSetFormatPosition(set->GetProd());
     if (!place) return;
     const SetFormat* const outerSet = std::exchange(set_, place->setFormat.get());
@@ -123,7 +123,7 @@ void MtfFormatter::VisitSet(const MtfNode* set) {
     set_ = outerSet;
 }
 
-void MtfFormatter::WriteFields(const MtfNode* set) {
+void Formatter::WriteFields(const MtfNode* set) {
     const MtfNode* const last = FindLastNeededField(set);
     if (!last) return;
     for (MtfFieldIterator field(set->GetFirstChild()); !field.AtEnd(); field.Next()) {
@@ -133,7 +133,7 @@ void MtfFormatter::WriteFields(const MtfNode* set) {
 }
 
 /// Empty fields behind this one are not written. Null when all are empty and none is required.
-const MtfNode* MtfFormatter::FindLastNeededField(const MtfNode* set) const {
+const MtfNode* Formatter::FindLastNeededField(const MtfNode* set) const {
     const MtfNode* needed = nullptr;
     const MtfNode* previous = nullptr;
     bool isRequiredHere = true;
@@ -158,7 +158,7 @@ const MtfNode* MtfFormatter::FindLastNeededField(const MtfNode* set) const {
 
 // ---- Tables
 
-void MtfFormatter::WriteTable(const MtfNode* set) {
+void Formatter::WriteTable(const MtfNode* set) {
     writer_.NewLine();
     for (const auto& position : set_->fieldPositions) {
         const std::size_t width = IsLast(*position, *set_) ? 0 : position->GetColumnWidth();
@@ -170,14 +170,14 @@ void MtfFormatter::WriteTable(const MtfNode* set) {
     if (writer_.GetColumn() > Standard::kMaximumLineLength - kSetTerminatorLength) writer_.NewLine();
 }
 
-void MtfFormatter::VisitFieldGroup(const MtfNode* group) {
+void Formatter::VisitFieldGroup(const MtfNode* group) {
     MtfVisitor::VisitFieldGroup(group);
     const bool isRowBeforeAnother = group->next && group->next->GetKind() == MtfNodeKind::FieldGroup;
     if (set_->columnar && isRowBeforeAnother) writer_.NewLine();
 }
 
 /// True when the text of a table had neither this column nor one behind it in the row.
-bool MtfFormatter::IsBehindRow(const MtfNode* field) const {
+bool Formatter::IsBehindRow(const MtfNode* field) const {
     for (; field && IsField(*field); field = field->next) {
         const bool isWritten = !field->IsAbsent() || HasText(*field) ||
                                set_->PositionFromAutomatNumber(field->GetApos())->IsRequired();
@@ -188,7 +188,7 @@ bool MtfFormatter::IsBehindRow(const MtfNode* field) const {
 
 // ---- Fields
 
-void MtfFormatter::VisitField(const MtfNode* field) {
+void Formatter::VisitField(const MtfNode* field) {
     const FieldFormatPosition& position = *set_->PositionFromAutomatNumber(field->GetApos());
     const AssignedFieldFormat& format = *position.ElementFromAutomatNumber(field->GetApos());
     if (set_->columnar && IsBehindRow(field)) return;
@@ -207,11 +207,11 @@ void MtfFormatter::VisitField(const MtfNode* field) {
     if (isFreeText && value.ends_with(':')) writer_.NewLine();  // "://" does not end a set
 }
 
-bool MtfFormatter::IsFreeText(const MtfNode& field) const {
+bool Formatter::IsFreeText(const MtfNode& field) const {
     return set_->freeText || (set_->identifier == "GENTEXT" && field.GetApos() == 2);
 }
 
-void MtfFormatter::WriteValue(std::string_view value, bool isFreeText) {
+void Formatter::WriteValue(std::string_view value, bool isFreeText) {
     const int length = static_cast<int>(value.size());
     const int end = writer_.GetColumn() + kFieldSeparatorLength + length;
     if (!wrapLines_ || end <= maxLineLength_ - kSetTerminatorLength) return writer_.WriteField(value);
@@ -226,7 +226,7 @@ void MtfFormatter::WriteValue(std::string_view value, bool isFreeText) {
     if (length > maxLineLength_) lineTooLong_ = true;
 }
 
-void MtfFormatter::WriteWrappedText(std::string_view value) {
+void Formatter::WriteWrappedText(std::string_view value) {
     writer_.WriteSeparator();
     for (std::size_t end; (end = value.find('\n')) != value.npos; value.remove_prefix(end + 1)) {
         WriteWrappedLine(value.substr(0, end));
@@ -236,7 +236,7 @@ void MtfFormatter::WriteWrappedText(std::string_view value) {
 }
 
 /// Breaks a line behind the last blank that fits, or else where it is full.
-void MtfFormatter::WriteWrappedLine(std::string_view line) {
+void Formatter::WriteWrappedLine(std::string_view line) {
     while (writer_.GetColumn() + static_cast<int>(line.size()) > maxLineLength_) {
         const int room = maxLineLength_ - writer_.GetColumn();
         if (room > 0) {

@@ -16,7 +16,7 @@
 namespace Zireru4 {
 
 /// Writes the marks of message text and knows how full the current line is.
-class MtfLineWriter {
+class LineWriter {
 public:
     int GetColumn() const { return column_; }  ///< bytes on the current line
     void WriteText(std::string_view text);
@@ -34,13 +34,13 @@ private:
 /// Writes a message tree as text, one line for each set. Tables have a line for each row, and long lines are
 /// broken when that is asked for.
 ///
-///     MtfFormatter formatter(messageFormat, wrapLines, 69, trimFields);
+///     Formatter formatter(messageFormat, wrapLines, 69, trimFields);
 ///     const std::string text = formatter.Format(tree);
-class MtfFormatter : public Dunex::Engine::MtfVisitor {
+class Formatter : public Dunex::Engine::MtfVisitor {
 public:
     /// `trimBySiblingValues`: an empty field at the end of a set is left out even where the set requires it.
-    MtfFormatter(const Definition::MessageFormat& messageFormat, bool wrapLines, int maxLineLength,
-                 bool trimBySiblingValues);
+    Formatter(const Definition::MessageFormat& messageFormat, bool wrapLines, int maxLineLength,
+              bool trimBySiblingValues);
 
     std::string Format(const Dunex::Engine::MtfNode* tree);  ///< without a line end behind the last set
 
@@ -67,7 +67,7 @@ private:
     const int maxLineLength_;
     const bool trimBySiblingValues_;
 
-    MtfLineWriter writer_;
+    LineWriter writer_;
     const Definition::SetFormat* set_ = nullptr;  ///< of the node that is visited
     bool noDataWritten_ = false;
     bool lineTooLong_ = false;

@@ -8,8 +8,8 @@
 namespace Zireru4 {
 namespace {
 
-using State = StateSets::State;
-using Transition = StateSets::Transition;
+using State = AutomatonMoves::State;
+using Transition = AutomatonMoves::Transition;
 
 constexpr std::uint32_t kFirstField = 1;
 
@@ -22,21 +22,21 @@ std::size_t CandidateFinder::KeyHash::operator()(const Key& key) const {
     return hash;
 }
 
-const PlaceCandidates& CandidateFinder::Find(StateSets::Id states, const PlaceQuestion& question) {
+const PlaceCandidates& CandidateFinder::Find(AutomatonMoves::Id states, const PlaceQuestion& question) {
     const auto [known, isNew] = candidates_.try_emplace({states, question});
     if (isNew) known->second = Collect(states, question);
     return known->second;
 }
 
-bool CandidateFinder::IsOutOfOrder(StateSets::Id states, const PlaceEntry& place, bool isFirst) {
-    if (index_.SetStates().Step(states, *place.component) != 0) return false;
+bool CandidateFinder::IsOutOfOrder(AutomatonMoves::Id states, const PlaceEntry& place, bool isFirst) {
+    if (index_.SetMoves().Step(states, *place.component) != 0) return false;
     const auto [known, isNew] = comeLater_.try_emplace({states, {place.set, nullptr, isFirst}});
     if (isNew) known->second = !CollectLater(states, *place.set, isFirst, false).empty();
     return !known->second;
 }
 
 /// What is next goes before what comes later, and that before places that are behind.
-PlaceCandidates CandidateFinder::Collect(StateSets::Id states, const PlaceQuestion& question) const {
+PlaceCandidates CandidateFinder::Collect(AutomatonMoves::Id states, const PlaceQuestion& question) const {
     PlaceCandidates result{.places = CollectNext(states, question, false)};
     if (result.places.empty()) result.places = CollectNext(states, question, true);
     if (result.places.empty()) {
@@ -58,12 +58,12 @@ PlaceCandidates CandidateFinder::Collect(StateSets::Id states, const PlaceQuesti
     return result;
 }
 
-CandidateFinder::Places CandidateFinder::CollectNext(StateSets::Id states, const PlaceQuestion& question,
+CandidateFinder::Places CandidateFinder::CollectNext(AutomatonMoves::Id states, const PlaceQuestion& question,
                                                      bool ignoreValues) const {
     Places result;
-    for (const State* state : index_.SetStates().StatesOf(states)) {
+    for (const State* state : index_.SetMoves().StatesOf(states)) {
         for (const Transition& transition : state->transitions) {
-            if (index_.SetStates().IsPassable(transition)) continue;
+            if (index_.SetMoves().IsPassable(transition)) continue;
             const PlaceEntry* place = index_.PlaceOf(*transition.label);
             if (place->set != question.set || !MayStandAt(*place, question.isFirst)) continue;
 
@@ -84,15 +84,15 @@ CandidateFinder::Places CandidateFinder::CollectNext(StateSets::Id states, const
 }
 
 /// Places that come up when one or more others are passed over.
-CandidateFinder::Places CandidateFinder::CollectLater(StateSets::Id states, const SetEntry& set, bool isFirst,
-                                                      bool withRequired) const {
-    const StateSets& moves = index_.SetStates();
+CandidateFinder::Places CandidateFinder::CollectLater(AutomatonMoves::Id states, const SetEntry& set,
+                                                      bool isFirst, bool withRequired) const {
+    const AutomatonMoves& moves = index_.SetMoves();
     constexpr std::uint32_t kNotReached = 0xFFFFFFFF;
     std::vector<std::uint32_t> skips(index_.Format().GetAutomaton().GetStates().size(), kNotReached);
     const auto skipsTo = [&](const State* state) -> std::uint32_t& {
         return skips[static_cast<std::size_t>(state->serial)];
     };
-    StateSets::States queue = moves.StatesOf(states);
+    AutomatonMoves::States queue = moves.StatesOf(states);
     for (const State* state : queue) skipsTo(state) = 0;
 
     Places result;

@@ -37,14 +37,14 @@ public:
     CandidateFinder(const MessageIndex& index, SetWindow window) : index_(index), window_(window) {}
 
     /// `states` are closed. The answer stays valid.
-    const PlaceCandidates& Find(StateSets::Id states, const PlaceQuestion& question);
+    const PlaceCandidates& Find(AutomatonMoves::Id states, const PlaceQuestion& question);
 
     /// True for a set at a known place that is not next, when no optional place for such a set comes later.
-    bool IsOutOfOrder(StateSets::Id states, const PlaceEntry& place, bool isFirst);
+    bool IsOutOfOrder(AutomatonMoves::Id states, const PlaceEntry& place, bool isFirst);
 
 private:
     struct Key {
-        StateSets::Id states;
+        AutomatonMoves::Id states;
         PlaceQuestion question;
 
         bool operator==(const Key&) const = default;
@@ -54,9 +54,10 @@ private:
     };
     using Places = std::vector<PlaceCandidate>;
 
-    PlaceCandidates Collect(StateSets::Id states, const PlaceQuestion& question) const;
-    Places CollectNext(StateSets::Id states, const PlaceQuestion& question, bool ignoreValues) const;
-    Places CollectLater(StateSets::Id states, const SetEntry& set, bool isFirst, bool withRequired) const;
+    PlaceCandidates Collect(AutomatonMoves::Id states, const PlaceQuestion& question) const;
+    Places CollectNext(AutomatonMoves::Id states, const PlaceQuestion& question, bool ignoreValues) const;
+    Places CollectLater(AutomatonMoves::Id states, const SetEntry& set, bool isFirst,
+                        bool withRequired) const;
     Places CollectAll(const PlaceQuestion& question) const;
     bool MayStandAt(const PlaceEntry& place, bool isFirst) const;
 

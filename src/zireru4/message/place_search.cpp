@@ -55,7 +55,7 @@ const PlaceWay& PlaceSearch::Run(const KnownSets& beginning, std::uint32_t mostE
 }
 
 /// The answer is complete when the search comes back to the question that asks.
-PlaceWay* PlaceSearch::Ask(std::uint32_t step, StateSets::Id states, std::uint32_t errors) {
+PlaceWay* PlaceSearch::Ask(std::uint32_t step, AutomatonMoves::Id states, std::uint32_t errors) {
     if (step == steps_.size()) {
         return isWholeMessage_ && !moves_.HasEnd(states) ? &earlyEnd_ : &endOfMessage_;
     }
@@ -78,7 +78,7 @@ PlaceWay* PlaceSearch::Ask(std::uint32_t step, StateSets::Id states, std::uint32
 }
 
 /// Begins behind the way that was found last: the same ones are often asked for in the same order.
-PlaceWay* PlaceSearch::FindKnown(std::uint32_t step, StateSets::Id states, std::uint32_t errors) {
+PlaceWay* PlaceSearch::FindKnown(std::uint32_t step, AutomatonMoves::Id states, std::uint32_t errors) {
     PlaceWay* const last = known_[step];
     if (!last) return nullptr;
     PlaceWay* way = last;
@@ -89,7 +89,7 @@ PlaceWay* PlaceSearch::FindKnown(std::uint32_t step, StateSets::Id states, std::
     return nullptr;
 }
 
-PlaceWay& PlaceSearch::AddKnown(std::uint32_t step, StateSets::Id states, std::uint32_t errors) {
+PlaceWay& PlaceSearch::AddKnown(std::uint32_t step, AutomatonMoves::Id states, std::uint32_t errors) {
     PlaceWay& way = ways_.emplace_back();
     way.states = states;
     way.errorsBefore = errors;
@@ -100,8 +100,8 @@ PlaceWay& PlaceSearch::AddKnown(std::uint32_t step, StateSets::Id states, std::u
 /// Takes the candidate, passes the known sets behind it and asks the next question.
 void PlaceSearch::GoOn(Visit& visit) {
     const Definition::SegmentComponent& place = *visit.candidates->places[visit.candidate].place->component;
-    const StateSets::Id before = visit.candidates->isOutOfTurn ? moves_.Resync(place) : visit.states;
-    StateSets::Id states = moves_.Closure(moves_.Step(before, place));
+    const AutomatonMoves::Id before = visit.candidates->isOutOfTurn ? moves_.Resync(place) : visit.states;
+    AutomatonMoves::Id states = moves_.Closure(moves_.Step(before, place));
     if (states == 0) {
         ++visit.candidate;
         return;

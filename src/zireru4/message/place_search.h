@@ -13,7 +13,7 @@ namespace Zireru4 {
 struct KnownSets {
     const PlaceEntry* first = nullptr;  ///< null when there is none
     std::uint32_t errors = 0;           ///< how many of the others are out of order
-    StateSets::Id end = 0;              ///< closed, behind the last one
+    AutomatonMoves::Id end = 0;         ///< closed, behind the last one
 };
 
 /// A set whose place is asked for, and the known ones up to the next such set.
@@ -33,7 +33,7 @@ struct PlaceWay {
     PlaceWay* next = nullptr;  ///< from the next question on
 
     // What the search remembers with it, first the situation in which it is the best way.
-    StateSets::Id states = 0;
+    AutomatonMoves::Id states = 0;
     std::uint32_t errorsBefore = 0;
     PlaceWay* sibling = nullptr;  ///< from the same question on; they form a ring
     struct Comparison {
@@ -56,7 +56,7 @@ public:
     static constexpr std::uint32_t kAnyErrors = 0xFFFFFFFF;
 
     /// Only in a whole message something can be missing at the end.
-    PlaceSearch(StateSets& moves, CandidateFinder& candidates, const std::vector<PlaceStep>& steps,
+    PlaceSearch(AutomatonMoves& moves, CandidateFinder& candidates, const std::vector<PlaceStep>& steps,
                 bool isWholeMessage)
         : moves_(moves), candidates_(candidates), steps_(steps), isWholeMessage_(isWholeMessage) {}
 
@@ -71,22 +71,22 @@ private:
         PlaceWay* best;
         std::uint32_t step;
         std::uint32_t errors;  ///< up to the candidate, if it is out of order with it
-        StateSets::Id states;
+        AutomatonMoves::Id states;
         std::uint32_t candidate = 0;     ///< the one that is being tried
         std::uint32_t errorsBehind = 0;  ///< between it and the next question
         std::uint32_t gaps = 0;          ///< there
         PlaceWay* next = nullptr;        ///< from there; null before it has been asked for
     };
 
-    PlaceWay* Ask(std::uint32_t step, StateSets::Id states, std::uint32_t errors);
-    PlaceWay* FindKnown(std::uint32_t step, StateSets::Id states, std::uint32_t errors);
-    PlaceWay& AddKnown(std::uint32_t step, StateSets::Id states, std::uint32_t errors);
+    PlaceWay* Ask(std::uint32_t step, AutomatonMoves::Id states, std::uint32_t errors);
+    PlaceWay* FindKnown(std::uint32_t step, AutomatonMoves::Id states, std::uint32_t errors);
+    PlaceWay& AddKnown(std::uint32_t step, AutomatonMoves::Id states, std::uint32_t errors);
     void GoOn(Visit& visit);
     void Finish(Visit& visit);
     bool IsBetter(const PlaceWay& way, const PlaceWay& best, std::uint32_t step);
     bool HasEarlierPlace(PlaceWay* way, PlaceWay* other, std::uint32_t step);
 
-    StateSets& moves_;
+    AutomatonMoves& moves_;
     CandidateFinder& candidates_;
     const std::vector<PlaceStep>& steps_;
     const bool isWholeMessage_;

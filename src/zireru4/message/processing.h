@@ -16,7 +16,7 @@
 
 // What the back-end asks about messages. The answers stand in identification.cpp, parsing.cpp,
 // validation.cpp, ghost_helper.cpp, buffer_split.cpp and legal_characters.cpp. Messages are written by
-// MtfFormatter and FormatXml.
+// Formatter and FormatXml.
 
 namespace Zireru4 {
 

@@ -34,10 +34,10 @@ const PlaceEntry* FindPlaceByValues(const ParsedSet& set) {
 }
 
 /// Reads the sets and fields of a message text.
-class MtfSetParser {
+class SetParser {
 public:
-    MtfSetParser(const MessageIndex& index, std::string_view text, ParsedMessage& message,
-                 ValidationErrors& errors)
+    SetParser(const MessageIndex& index, std::string_view text, ParsedMessage& message,
+              ValidationErrors& errors)
         : index_(index),
           tokenizer_(
               text, [&index](std::string_view word) { return index.FindSet(word) != nullptr; }, errors),
@@ -254,10 +254,10 @@ private:
     void Report(ErrorCode code, NodeLocation location) { AddLineError(errors_, code, location); }
 
     const MessageIndex& index_;
-    MtfTextTokenizer tokenizer_;
+    TextTokenizer tokenizer_;
     ParsedMessage& message_;
     ValidationErrors& errors_;
-    MtfValueParser values_;
+    ValueParser values_;
     SetNodes nodes_;
     const SetEntry* format_ = nullptr;       ///< of the set
     std::string identifier_;                 ///< of an unrecognised set
@@ -270,7 +270,7 @@ private:
 
 bool ParseSets(const MessageIndex& index, std::string_view text, bool acceptUnrecognised,
                ParsedMessage& message, ValidationErrors& errors) {
-    return MtfSetParser(index, text, message, errors).ParseSets(acceptUnrecognised);
+    return SetParser(index, text, message, errors).ParseSets(acceptUnrecognised);
 }
 
 }  // namespace Zireru4

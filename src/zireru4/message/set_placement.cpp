@@ -12,10 +12,10 @@ namespace {
 /// A message with more sets out of order gets the places of a second search, which tries all ways.
 constexpr std::uint32_t kMostErrorsAtFirst = 1;
 
-class MtfSetStructure {
+class SetPlacement {
 public:
-    MtfSetStructure(const MessageIndex& index, SetWindow window, std::vector<ParsedSet>& sets)
-        : moves_(index.SetStates()), candidates_(index, window), sets_(sets),
+    SetPlacement(const MessageIndex& index, SetWindow window, std::vector<ParsedSet>& sets)
+        : moves_(index.SetMoves()), candidates_(index, window), sets_(sets),
           isWholeMessage_(window.IsWholeMessage()) {}
 
     bool Match(std::size_t& stopped);
@@ -27,7 +27,7 @@ private:
     bool HasPlaceInStructure(const SetEntry& set) const;
     void TakePlaces(const PlaceWay& way, bool hasErrors);
 
-    StateSets& moves_;
+    AutomatonMoves& moves_;
     CandidateFinder candidates_;
     std::vector<ParsedSet>& sets_;
     const bool isWholeMessage_;
@@ -35,7 +35,7 @@ private:
     std::vector<PlaceStep> steps_;
 };
 
-bool MtfSetStructure::Match(std::size_t& stopped) {
+bool SetPlacement::Match(std::size_t& stopped) {
     if (!CollectSteps(stopped)) return false;
     if (steps_.empty()) return true;
 
@@ -51,7 +51,7 @@ bool MtfSetStructure::Match(std::size_t& stopped) {
 }
 
 /// False when a set has no place in the structure at all.
-bool MtfSetStructure::CollectSteps(std::size_t& stopped) {
+bool SetPlacement::CollectSteps(std::size_t& stopped) {
     beginning_.end = moves_.Closure(moves_.Start());
     for (std::size_t i = 0; i < sets_.size(); ++i) {
         const ParsedSet& set = sets_[i];
@@ -64,19 +64,19 @@ bool MtfSetStructure::CollectSteps(std::size_t& stopped) {
     return true;
 }
 
-bool MtfSetStructure::PassKnownSet(const ParsedSet& set, bool isFirst) {
+bool SetPlacement::PassKnownSet(const ParsedSet& set, bool isFirst) {
     KnownSets& known = steps_.empty() ? beginning_ : steps_.back().following;
     if (steps_.empty() || known.first) {
         if (candidates_.IsOutOfOrder(known.end, *set.place, isFirst)) ++known.errors;
     } else {
         known.first = set.place;
     }
-    const StateSets::Component& component = *set.place->component;
+    const AutomatonMoves::Component& component = *set.place->component;
     known.end = moves_.Closure(moves_.Step(moves_.Resync(component), component));
     return known.end != 0;
 }
 
-PlaceQuestion MtfSetStructure::QuestionOf(std::size_t index) const {
+PlaceQuestion SetPlacement::QuestionOf(std::size_t index) const {
     const ParsedSet& set = sets_[index];
     PlaceQuestion question{.set = set.format, .sameValue = nullptr, .isFirst = index == 0};
     if (set.format->shape != SetShape::Gentext) return question;
@@ -91,13 +91,13 @@ PlaceQuestion MtfSetStructure::QuestionOf(std::size_t index) const {
     return question;
 }
 
-bool MtfSetStructure::HasPlaceInStructure(const SetEntry& set) const {
+bool SetPlacement::HasPlaceInStructure(const SetEntry& set) const {
     return std::any_of(set.places.begin(), set.places.end(),
                        [this](const PlaceEntry* place) { return moves_.Resync(*place->component) != 0; });
 }
 
 /// In a message with errors the way tells little: sets go into segments as far as they can.
-void MtfSetStructure::TakePlaces(const PlaceWay& first, bool hasErrors) {
+void SetPlacement::TakePlaces(const PlaceWay& first, bool hasErrors) {
     std::unordered_map<const SetEntry*, const PlaceEntry*> nested;
     const auto findNested = [&](const SetEntry& set) {
         const auto [known, isNew] = nested.try_emplace(&set, nullptr);
@@ -121,7 +121,7 @@ void MtfSetStructure::TakePlaces(const PlaceWay& first, bool hasErrors) {
 
 bool PlaceSets(const MessageIndex& index, SetWindow window, std::vector<ParsedSet>& sets,
                std::size_t& stopped) {
-    return MtfSetStructure(index, window, sets).Match(stopped);
+    return SetPlacement(index, window, sets).Match(stopped);
 }
 
 }  // namespace Zireru4

@@ -34,7 +34,7 @@ constexpr bool IsPlain(char c) {
 
 }  // namespace
 
-MtfTextScanner::MtfTextScanner(std::string_view text, SetNames isSet)
+TextScanner::TextScanner(std::string_view text, SetNames isSet)
     : text_(Ascii::TrimBufferEnd(text)), isSet_(std::move(isSet)), nextFeed_(text_.find('\n')),
       nextReturn_(text_.find('\r')) {
     while (!AtEnd() && Ascii::IsSpace(text_[position_])) {
@@ -46,7 +46,7 @@ MtfTextScanner::MtfTextScanner(std::string_view text, SetNames isSet)
     }
 }
 
-bool MtfTextScanner::Next() {
+bool TextScanner::Next() {
     if (kind_ == TokenKind::End) return false;
     start_ = position_;
     firstLineEnd_ = text_.npos;
@@ -56,40 +56,40 @@ bool MtfTextScanner::Next() {
     return true;
 }
 
-TextPoint MtfTextScanner::TokenEnd() const {
+TextPoint TextScanner::TokenEnd() const {
     return {.line = line_, .column = static_cast<std::uint32_t>(position_ - lineStart_)};
 }
 
-std::string_view MtfTextScanner::FirstLineOfToken() const {
+std::string_view TextScanner::FirstLineOfToken() const {
     return text_.substr(start_, std::min(firstLineEnd_, position_) - start_);
 }
 
-bool MtfTextScanner::IsAtSetName() const {
+bool TextScanner::IsAtSetName() const {
     return isSet_(Ascii::TrimRight(TokenText()));
 }
 
-void MtfTextScanner::SkipToEndOfLine() {
+void TextScanner::SkipToEndOfLine() {
     while (!AtEnd() && !IsLineEnd(text_[position_])) ++position_;
 }
 
-bool MtfTextScanner::SkipToSet() {
+bool TextScanner::SkipToSet() {
     return IsSetAt(BehindMarkers()) && SkipToText();
 }
 
-bool MtfTextScanner::SkipToText() {
+bool TextScanner::SkipToText() {
     const std::size_t text = BehindMarkers();
     if (IsLineEndAt(text)) return false;
     position_ = text;
     return Next();
 }
 
-std::size_t MtfTextScanner::BehindMarkers() const {
+std::size_t TextScanner::BehindMarkers() const {
     std::size_t place = start_;
     while (IsMarkerAt(place) || (place < text_.size() && IsBlank(text_[place]))) ++place;
     return place;
 }
 
-bool MtfTextScanner::JoinField() {
+bool TextScanner::JoinField() {
     const bool endsLine = kind_ == TokenKind::Text && IsBeforeLineEnd();
     if (!endsLine && kind_ != TokenKind::LineEnd) return false;
     const std::size_t next = NextLine(position_);
@@ -99,19 +99,19 @@ bool MtfTextScanner::JoinField() {
     return true;
 }
 
-bool MtfTextScanner::JoinSetName() {
+bool TextScanner::JoinSetName() {
     if (!IsBeforeLineEnd() || !IsSetNameCut(TokenText(), NextLine(position_))) return false;
     JoinLine();
     return true;
 }
 
-void MtfTextScanner::JoinLine() {
+void TextScanner::JoinLine() {
     firstLineEnd_ = std::min(firstLineEnd_, position_);
     BeginLine();
     position_ += WordAt(position_).size();
 }
 
-TokenKind MtfTextScanner::ReadToken() {
+TokenKind TextScanner::ReadToken() {
     if (AtEnd()) return TokenKind::End;
     if (mode_ == ScanMode::FreeText || mode_ == ScanMode::AnySet) return ReadFreeText();
     if (!IsMarkerAt(position_)) return ReadText();
@@ -120,7 +120,7 @@ TokenKind MtfTextScanner::ReadToken() {
     return TokenKind::FieldMarker;
 }
 
-TokenKind MtfTextScanner::ReadText() {
+TokenKind TextScanner::ReadText() {
     while (true) {
         position_ += WordAt(position_).size();
         if (AtEnd() || IsMarkerAt(position_)) return TokenKind::Text;
@@ -133,7 +133,7 @@ TokenKind MtfTextScanner::ReadText() {
 }
 
 /// Line by line, which keeps the number of the line.
-TokenKind MtfTextScanner::ReadFreeText() {
+TokenKind TextScanner::ReadFreeText() {
     while (!AtEnd()) {
         const std::size_t lineEnd = FindLineEnd();
         const std::size_t end = FindEndOfFreeText(lineEnd);
@@ -146,21 +146,21 @@ TokenKind MtfTextScanner::ReadFreeText() {
 }
 
 /// Two markers, or one that ends a line and one that is alone on the next.
-TokenKind MtfTextScanner::ReadSetEnd() {
+TokenKind TextScanner::ReadSetEnd() {
     position_ = PassBlanks(position_ + 1);
     if (IsBeforeLineEnd()) BeginLine();
     ++position_;
     return TokenKind::SetEnd;
 }
 
-std::size_t MtfTextScanner::FindLineEnd() {
+std::size_t TextScanner::FindLineEnd() {
     if (nextFeed_ < position_) nextFeed_ = text_.find('\n', position_);
     if (nextReturn_ < position_) nextReturn_ = text_.find('\r', position_);
     return std::min({nextFeed_, nextReturn_, text_.size()});
 }
 
 /// Where the "//" stands that ends the text in this line; npos when there is none.
-std::size_t MtfTextScanner::FindEndOfFreeText(std::size_t lineEnd) const {
+std::size_t TextScanner::FindEndOfFreeText(std::size_t lineEnd) const {
     const std::string_view line = text_.substr(0, lineEnd);
     const auto isAddress = [&](std::size_t end) { return end > 0 && line[end - 1] == ':'; };
     std::size_t place = position_;
@@ -175,7 +175,7 @@ std::size_t MtfTextScanner::FindEndOfFreeText(std::size_t lineEnd) const {
     return mayBeCut && IsCutSetEndAt(last) ? last : text_.npos;
 }
 
-bool MtfTextScanner::EndsFreeText(std::size_t behindMarkers) const {
+bool TextScanner::EndsFreeText(std::size_t behindMarkers) const {
     if (IsLineEndAt(behindMarkers) || IsSetAt(behindMarkers)) return true;
     const std::size_t next = PassBlanks(behindMarkers);
     if (next == behindMarkers) return false;
@@ -183,12 +183,12 @@ bool MtfTextScanner::EndsFreeText(std::size_t behindMarkers) const {
     return IsLineEndAt(next) && IsSetOrEndAt(NextLine(next));
 }
 
-void MtfTextScanner::BeginLine() {
+void TextScanner::BeginLine() {
     PassLineEnds();
     lineStart_ = position_;
 }
 
-void MtfTextScanner::PassLineEnds() {
+void TextScanner::PassLineEnds() {
     for (const std::size_t next = NextLine(position_); position_ < next;) {
         if (IsLineEnd(text_[position_])) {
             PassLineEnd();
@@ -199,7 +199,7 @@ void MtfTextScanner::PassLineEnds() {
 }
 
 /// CR, LF, CR LF, or CR CR LF, which some programs make of that.
-void MtfTextScanner::PassLineEnd() {
+void TextScanner::PassLineEnd() {
     const std::string_view rest = text_.substr(position_);
     position_ += rest.starts_with("\r\r\n") ? 3 : rest.starts_with("\r\n") ? 2 : 1;
     ++line_;
@@ -207,16 +207,16 @@ void MtfTextScanner::PassLineEnd() {
 
 // ---- What stands at a place of the text?
 
-bool MtfTextScanner::IsLineEndAt(std::size_t place) const {
+bool TextScanner::IsLineEndAt(std::size_t place) const {
     return place >= text_.size() || IsLineEnd(text_[place]);
 }
 
-bool MtfTextScanner::IsMarkerAt(std::size_t place) const {
+bool TextScanner::IsMarkerAt(std::size_t place) const {
     return place < text_.size() && text_[place] == kMarker;
 }
 
 /// The identifier may be cut, or alone on its line.
-bool MtfTextScanner::IsSetAt(std::size_t place) const {
+bool TextScanner::IsSetAt(std::size_t place) const {
     const std::string_view word = WordAt(place);
     const std::size_t end = place + word.size();
     if (word.empty() || end == text_.size()) return false;
@@ -225,14 +225,14 @@ bool MtfTextScanner::IsSetAt(std::size_t place) const {
     return IsMarkerAt(next) ? isSet_(Ascii::TrimRight(word)) : IsSetNameCut(word, next);
 }
 
-bool MtfTextScanner::IsSetNameCut(std::string_view word, std::size_t nextLine) const {
+bool TextScanner::IsSetNameCut(std::string_view word, std::size_t nextLine) const {
     const std::string_view rest = WordAt(nextLine);
     return !rest.empty() && IsMarkerAt(NextLine(nextLine + rest.size())) &&
            isSet_(std::string(Ascii::TrimRight(word)).append(rest));
 }
 
 /// One marker ends the line, the other one is alone on the next, and a set or nothing follows.
-bool MtfTextScanner::IsCutSetEndAt(std::size_t place) const {
+bool TextScanner::IsCutSetEndAt(std::size_t place) const {
     const std::size_t lineEnd = PassBlanks(place + 1);
     if (lineEnd >= text_.size() || !IsLineEnd(text_[lineEnd])) return false;
     const std::size_t second = NextLine(lineEnd);
@@ -242,19 +242,19 @@ bool MtfTextScanner::IsCutSetEndAt(std::size_t place) const {
 }
 
 /// Up to the next marker or line end.
-std::string_view MtfTextScanner::WordAt(std::size_t place) const {
+std::string_view TextScanner::WordAt(std::size_t place) const {
     std::size_t end = place;
     while (end < text_.size() && (IsPlain(text_[end]) || !EndsWord(text_[end]))) ++end;
     return text_.substr(place, end - place);
 }
 
-std::size_t MtfTextScanner::PassBlanks(std::size_t place) const {
+std::size_t TextScanner::PassBlanks(std::size_t place) const {
     while (place < text_.size() && IsBlank(text_[place])) ++place;
     return place;
 }
 
 /// From a line end to the next line in which anything stands.
-std::size_t MtfTextScanner::NextLine(std::size_t lineEnd) const {
+std::size_t TextScanner::NextLine(std::size_t lineEnd) const {
     std::size_t line = lineEnd;
     for (std::size_t next = line; next < text_.size() && IsLineEnd(text_[next]); next = PassBlanks(line))
         line = next + 1;

@@ -44,9 +44,9 @@ struct TextPoint {
 
 /// Cuts the text of a message into markers, line ends and the texts between them. A line end is one token
 /// with all empty lines that follow it.
-class MtfTextScanner {
+class TextScanner {
 public:
-    MtfTextScanner(std::string_view text, SetNames isSet);
+    TextScanner(std::string_view text, SetNames isSet);
 
     bool Next();             ///< false behind the end
     void SkipToEndOfLine();  ///< adds the rest of the line to the token

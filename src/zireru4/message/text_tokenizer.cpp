@@ -17,7 +17,7 @@ std::uint32_t Length(std::string_view text) {
 
 }  // namespace
 
-bool MtfTextTokenizer::Step() {
+bool TextTokenizer::Step() {
     switch (state_) {
     case State::Start:
         scanner_.Next();
@@ -41,32 +41,32 @@ bool MtfTextTokenizer::Step() {
     return false;
 }
 
-bool MtfTextTokenizer::SkipToNextSet() {
+bool TextTokenizer::SkipToNextSet() {
     while (!IsAtSetEnd()) {
         if (AtEnd() || !Step()) return false;
     }
     return Step();
 }
 
-NodeLocation MtfTextTokenizer::Location() const {
+NodeLocation TextTokenizer::Location() const {
     const bool isLineEnd = scanner_.Kind() == TokenKind::LineEnd;
     return {.line = TokenStart().line,
             .column = TokenStart().column,
             .length = isLineEnd ? 0 : Length(scanner_.FirstLineOfToken())};
 }
 
-bool MtfTextTokenizer::GoTo(State state) {
+bool TextTokenizer::GoTo(State state) {
     state_ = state;
     return state != State::Done;
 }
 
-bool MtfTextTokenizer::GoToSetStart() {
+bool TextTokenizer::GoToSetStart() {
     isBehindOpenSet_ = false;
     SkipLineEnd();
     return scanner_.Kind() == TokenKind::End ? GoTo(State::Done) : BeginSet();
 }
 
-bool MtfTextTokenizer::BeginSet() {
+bool TextTokenizer::BeginSet() {
     setName_ = TokenText();
     if (scanner_.IsBeforeLineEnd()) setName_ = Ascii::TrimRight(setName_);
     if (scanner_.JoinSetName()) {
@@ -79,11 +79,11 @@ bool MtfTextTokenizer::BeginSet() {
 }
 
 /// True when there is one.
-bool MtfTextTokenizer::SkipLineEnd() {
+bool TextTokenizer::SkipLineEnd() {
     return scanner_.Kind() == TokenKind::LineEnd && scanner_.Next();
 }
 
-bool MtfTextTokenizer::PassIdentifier() {
+bool TextTokenizer::PassIdentifier() {
     const std::string_view identifier = TokenText();
     const NodeLocation location = Location();
 
@@ -105,7 +105,7 @@ bool MtfTextTokenizer::PassIdentifier() {
     return GoTo(State::Done);
 }
 
-bool MtfTextTokenizer::PassLineWithoutIdentifier() {
+bool TextTokenizer::PassLineWithoutIdentifier() {
     const std::size_t markerLength = TokenText().size();
     const TextPoint behindMarker = scanner_.TokenEnd();
     Report(ErrorCode::NoIdentifier, Location());
@@ -118,7 +118,7 @@ bool MtfTextTokenizer::PassLineWithoutIdentifier() {
 }
 
 /// From a field marker to what follows it.
-bool MtfTextTokenizer::GoToField() {
+bool TextTokenizer::GoToField() {
     scanner_.Next();
     if (!columnar_ && IsAtText() && IsAtEndOfPlainLine() && Ascii::Trim(TokenText()).empty()) {
         scanner_.Next();  // no value, but blanks in front of the line end
@@ -127,18 +127,18 @@ bool MtfTextTokenizer::GoToField() {
     return GoTo(State::FieldStart);
 }
 
-bool MtfTextTokenizer::BeginField() {
+bool TextTokenizer::BeginField() {
     if (scanner_.Kind() == TokenKind::Text) return GoTo(State::FieldValue);
     Report(ErrorCode::EmptyField, {.line = TokenStart().line});
     return EndField();
 }
 
-bool MtfTextTokenizer::EndField() {
+bool TextTokenizer::EndField() {
     if (!columnar_) SkipLineEnd();
     return GoTo(State::AfterFieldValue);
 }
 
-bool MtfTextTokenizer::PassMarker() {
+bool TextTokenizer::PassMarker() {
     switch (scanner_.Kind()) {
     case TokenKind::FieldMarker:
         return GoToField();
@@ -156,25 +156,25 @@ bool MtfTextTokenizer::PassMarker() {
     }
 }
 
-bool MtfTextTokenizer::PassSetEnd() {
+bool TextTokenizer::PassSetEnd() {
     if (TokenText().size() != Standard::kSetTerminator.size()) ReportJoinedLine();
     scanner_.SetMode(ScanMode::Normal);  // what follows is no part of a free text
     scanner_.Next();
     return GoTo(State::AfterSetEnd);
 }
 
-bool MtfTextTokenizer::BeginRow() {
+bool TextTokenizer::BeginRow() {
     scanner_.Next();
     const bool isRow = scanner_.Kind() == TokenKind::Text && !scanner_.IsAtSetName();
     return isRow ? BeginRowWithoutMarker() : PassMarker();
 }
 
-bool MtfTextTokenizer::BeginRowWithoutMarker() {
+bool TextTokenizer::BeginRowWithoutMarker() {
     Report(ErrorCode::NoFieldMarker, {.line = TokenStart().line});
     return GoTo(State::FieldStart);
 }
 
-bool MtfTextTokenizer::PassRestOfLine() {
+bool TextTokenizer::PassRestOfLine() {
     switch (scanner_.Kind()) {
     case TokenKind::End:
         return GoTo(State::Done);
@@ -193,7 +193,7 @@ bool MtfTextTokenizer::PassRestOfLine() {
     return BeginSet();
 }
 
-bool MtfTextTokenizer::PassStrayLine() {
+bool TextTokenizer::PassStrayLine() {
     scanner_.SkipToEndOfLine();
     std::string_view line = TokenText();
     const bool isText = line != Standard::kSetTerminator && ReportBehindSet(line, TokenStart());
@@ -214,7 +214,7 @@ bool MtfTextTokenizer::PassStrayLine() {
 }
 
 /// True for more than blanks and markers.
-bool MtfTextTokenizer::ReportBehindSet(std::string_view text, TextPoint start) {
+bool TextTokenizer::ReportBehindSet(std::string_view text, TextPoint start) {
     const NodeLocation location{.line = start.line, .column = start.column + 1, .length = Length(text)};
     const bool isText = std::any_of(text.begin(), text.end(), [](char c) {
         return c != Standard::kFieldSeparator.front() && !Ascii::IsSpace(c);

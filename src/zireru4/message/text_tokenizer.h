@@ -15,14 +15,14 @@ namespace Zireru4 {
 
 /// Reads a message set by set and field by field, and reports what is wrong with its lines and markers.
 ///
-///     MtfTextTokenizer tokenizer(text, isSet, errors);
+///     TextTokenizer tokenizer(text, isSet, errors);
 ///     tokenizer.Step();  // to the word that opens the first set
 ///
 /// Whoever reads a field of free text sets the scan mode before the step that leads to it. White space around
 /// the message and zeros behind it are no part of it.
-class MtfTextTokenizer {
+class TextTokenizer {
 public:
-    MtfTextTokenizer(std::string_view text, SetNames isSet, ValidationErrors& errors)
+    TextTokenizer(std::string_view text, SetNames isSet, ValidationErrors& errors)
         : scanner_(text, std::move(isSet)), errors_(errors) {}
 
     bool Step();           ///< false when there is no way on
@@ -90,7 +90,7 @@ private:
     void ReportLayout(ErrorCode code, NodeLocation location) { AddLayoutError(errors_, code, location); }
     void Report(ErrorCode code, NodeLocation location) { AddLineError(errors_, code, location); }
 
-    MtfTextScanner scanner_;
+    TextScanner scanner_;
     ValidationErrors& errors_;
     State state_ = State::Start;
     bool columnar_ = false;

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "zireru4/message/node_structure.h"
+#include "zireru4/message/automaton_walk.h"
 #include "zireru4/message/special_places.h"
 
 namespace Zireru4 {
@@ -15,7 +15,7 @@ using Dunex::Engine::GrowingTree;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 using Dunex::Engine::OwnedTree;
-using Path = MtfNodeStructure::Path;
+using Path = AutomatonWalk::Path;
 
 bool OpensSegment(const Definition::MessageAutomata::Transition& transition) {
     return !transition.isSegmentEnd && transition.label->IsSegmentStructure();
@@ -50,7 +50,7 @@ void SetProduction(MtfNode* first, int production) {
 
 class TreeBuilder {
 public:
-    explicit TreeBuilder(const MessageIndex& index) : structure_(index) {}
+    explicit TreeBuilder(const MessageIndex& index) : walk_(index) {}
 
     OwnedTree Build(ParsedMessage& message) {
         OwnedTree rest = message.tree.Take();
@@ -69,15 +69,15 @@ private:
     /// Closes and opens segments on the way to the place of a set. False when the set cannot stand behind the
     /// one before it.
     bool MoveTo(const PlaceEntry& place) {
-        const bool isInPlace = structure_.Repair(place.component, path_, false) || MayFollowAnySet(place);
+        const bool isInPlace = walk_.JumpBehind(place.component, path_, false) || MayFollowAnySet(place);
         if (!isInPlace) {
-            structure_.Repair(nullptr, path_, false);
+            walk_.JumpBehind(nullptr, path_, false);
             RemovePassedSegments(path_);
             for (const auto* transition : path_) {
                 if (transition->isSegmentEnd) CloseSegment();
             }
-            structure_.Reset();
-            structure_.Repair(place.component, path_, false);
+            walk_.Reset();
+            walk_.JumpBehind(place.component, path_, false);
         }
 
         RemovePassedSegments(path_);
@@ -97,7 +97,7 @@ private:
         if (segments_.size() > 1) segments_.pop_back();
     }
 
-    MtfNodeStructure structure_;
+    AutomatonWalk walk_;
     Path path_;
     GrowingTree tree_;
     std::vector<GrowingTree::Level> segments_{

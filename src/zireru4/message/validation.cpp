@@ -35,7 +35,7 @@ bool KeepsRules(const MessageIndex& index, const Dunex::Engine::MtfNode* tree, c
 bool ValidateMessage(const Definition::MessageFormat& format, const Dunex::Engine::MtfNode* tree,
                      ValidationErrors& errors, const PhraseTable& phrases, const ValidationOptions& options,
                      NodeLocations* locations) {
-    MtfValidator validator(format, options.reportEmptyRequiredFields);
+    Validator validator(format, options.reportEmptyRequiredFields);
     validator.SetNodeLocations(locations);
     if (!validator.Validate(tree, errors, options.first, options.last)) return false;
 

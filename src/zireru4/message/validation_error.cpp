@@ -6,7 +6,7 @@
 
 namespace Zireru4 {
 
-bool IsSpecialCode(const ValidationError& error) {
+bool IsAboutMissingPart(const ValidationError& error) {
     return (error.code >= ErrorCode::MissingSet && error.code <= ErrorCode::MissingSegmentOfChoice) ||
            error.code == ErrorCode::NoInitialSet;
 }

@@ -37,7 +37,7 @@ struct ValidationError {
 };
 
 /// True for a missing set or segment: the finding has the number of what is missing, and no set ordinal.
-bool IsSpecialCode(const ValidationError& error);
+bool IsAboutMissingPart(const ValidationError& error);
 
 /// Grows without being copied: a broken text can have millions of findings.
 using ValidationErrors = std::deque<ValidationError>;

@@ -11,24 +11,24 @@ using Dunex::Engine::MtfVisitor;
 
 namespace Zireru4 {
 
-MtfValidator::MtfValidator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields)
+Validator::Validator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields)
     : index_(MessageIndex::ForOperation(format)),
-      structure_(index_), contentOptions_{.reportEmptyRequiredFields = reportEmptyRequiredFields} {}
+      walk_(index_), contentOptions_{.reportEmptyRequiredFields = reportEmptyRequiredFields} {}
 
-bool MtfValidator::Validate(const MtfNode* root, ValidationErrors& errors, int first, int last) {
+bool Validator::Validate(const MtfNode* root, ValidationErrors& errors, int first, int last) {
     const std::size_t errorsBefore = errors.size();
     errors_.emplace(errors, root, contentOptions_.locations);
     isWhole_ = last == 0;
     if (!isWhole_ && first != 0) {
         const PlaceEntry* const start = index_.PlaceAt(first);
-        if (start) structure_.Resync(*start->component);
+        if (start) walk_.Resync(*start->component);
         if (start && first != last) restart_ = start->component;
     }
     VisitMessage(root);
     return errors.size() == errorsBefore;
 }
 
-bool MtfValidator::ValidateField(const MtfNode* field, ValidationErrors& errors) {
+bool Validator::ValidateField(const MtfNode* field, ValidationErrors& errors) {
     const std::size_t errorsBefore = errors.size();
     errors_.emplace(errors, nullptr, contentOptions_.locations);
     const Component* const component = ComponentOf(field->parent);
@@ -42,18 +42,18 @@ bool MtfValidator::ValidateField(const MtfNode* field, ValidationErrors& errors)
 
 // ---- The walk through the tree
 
-void MtfValidator::VisitMessage(const MtfNode* tree) {
+void Validator::VisitMessage(const MtfNode* tree) {
     Counts counts = CountPlaces(tree);
     counts_ = &counts;
     MtfVisitor::VisitMessage(tree);
     if (restart_ && restart_->IsSegmentStructure() && restart_->maximumRepeatability == 1) {
-        CheckWay(restart_);  // it ends here, and what may come behind it does not matter
+        JumpBehind(restart_);  // it ends here, and what may come behind it does not matter
     } else if (isWhole_ || restart_) {
-        CheckStructure(restart_);
+        MoveBehind(restart_);
     }
 }
 
-void MtfValidator::VisitSegment(const MtfNode* segment) {
+void Validator::VisitSegment(const MtfNode* segment) {
     const Component* const component = ComponentOf(segment);
     if (component) {
         CheckRepetitions(segment, *component, {ErrorCode::TooFewSegments, ErrorCode::TooManySegments});
@@ -69,7 +69,7 @@ void MtfValidator::VisitSegment(const MtfNode* segment) {
     counts_ = outerCounts;
 }
 
-void MtfValidator::VisitSet(const MtfNode* set) {
+void Validator::VisitSet(const MtfNode* set) {
     ++setCount_;
     errors_->EnterSet(set);
     const Component* const component = ComponentOf(set);
@@ -85,7 +85,7 @@ void MtfValidator::VisitSet(const MtfNode* set) {
     before_ = set;
 }
 
-void MtfValidator::CheckContent(const MtfNode* set, const SetPosition& position) {
+void Validator::CheckContent(const MtfNode* set, const SetPosition& position) {
     SetContentCheck content(position, *errors_, contentOptions_);
     if (content.HasOnlyRightFields(set)) return content.CheckGroups(set);
     SetContentCheck* const outerContent = std::exchange(content_, &content);
@@ -94,17 +94,17 @@ void MtfValidator::CheckContent(const MtfNode* set, const SetPosition& position)
     content_ = outerContent;
 }
 
-void MtfValidator::VisitFieldGroup(const MtfNode* group) {
+void Validator::VisitFieldGroup(const MtfNode* group) {
     if (content_->EnterGroup(group)) MtfVisitor::VisitFieldGroup(group);
 }
 
-void MtfValidator::VisitField(const MtfNode* field) {
+void Validator::VisitField(const MtfNode* field) {
     content_->CheckField(field);
 }
 
 // ---- Order
 
-void MtfValidator::CheckSegmentPlace(const MtfNode* segment, const Component* component) {
+void Validator::CheckSegmentPlace(const MtfNode* segment, const Component* component) {
     const MtfNode* const first = segment->GetFirstChild();
     const Component* const firstComponent = first ? ComponentOf(first) : nullptr;
     const bool mayBegin = first && (first->GetKind() == MtfNodeKind::Set ||
@@ -112,30 +112,30 @@ void MtfValidator::CheckSegmentPlace(const MtfNode* segment, const Component* co
                                      firstComponent->alternative->IsExclusive()));
     if (!component || !mayBegin) {
         errors_->AddSegmentError(ErrorCode::NoInitialSet, segment);
-    } else if (!CheckStructure(component)) {
+    } else if (!MoveBehind(component)) {
         errors_->AddNodeError(ErrorCode::SegmentOutOfPlace, segment);
     }
 }
 
-void MtfValidator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
+void Validator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
     if (set->GetProd() == kUnrecognisedSet) errors_->AddNodeError(ErrorCode::UnrecognisedSet, set);
-    if (!CheckStructure(&position)) errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
+    if (!MoveBehind(&position)) errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
 }
 
 /// Moves on to the component, for null to the end of the message, and reports what had to stand before it.
 /// False when it cannot come after the present place.
-bool MtfValidator::CheckStructure(const Component* next) {
-    return structure_.Advance(next) || CheckWay(next);
+bool Validator::MoveBehind(const Component* next) {
+    return walk_.Advance(next) || JumpBehind(next);
 }
 
-bool MtfValidator::CheckWay(const Component* next) {
-    MtfNodeStructure::Path passed;
-    const bool isPossible = structure_.Repair(next, passed, false);
-    for (const StateSets::Transition* transition : passed) ReportMissing(*transition);
+bool Validator::JumpBehind(const Component* next) {
+    AutomatonWalk::Path passed;
+    const bool isPossible = walk_.JumpBehind(next, passed, false);
+    for (const AutomatonMoves::Transition* transition : passed) ReportMissing(*transition);
     return isPossible;
 }
 
-void MtfValidator::ReportMissing(const StateSets::Transition& passed) {
+void Validator::ReportMissing(const AutomatonMoves::Transition& passed) {
     const Component& component = *passed.label;
     const bool isSegment = component.IsSegmentStructure();
     if (passed.isSegmentEnd) {
@@ -157,7 +157,7 @@ void MtfValidator::ReportMissing(const StateSets::Transition& passed) {
 
 // ---- Number
 
-MtfValidator::Counts MtfValidator::CountPlaces(const MtfNode* first) const {
+Validator::Counts Validator::CountPlaces(const MtfNode* first) const {
     Counts counts;
     if (!isWhole_) return counts;
     for (const MtfNode* node = first; node; node = node->next) ++counts[node->GetProd()];
@@ -165,7 +165,7 @@ MtfValidator::Counts MtfValidator::CountPlaces(const MtfNode* first) const {
 }
 
 /// Reports a wrong number once for all nodes of the component: the count then becomes one that is right.
-void MtfValidator::CheckRepetitions(const MtfNode* node, const Component& component, RepetitionCodes codes) {
+void Validator::CheckRepetitions(const MtfNode* node, const Component& component, RepetitionCodes codes) {
     if (!isWhole_ || component.maximumRepeatability == 0) return;
     std::uint32_t& count = (*counts_)[component.automatNumber];
     const auto minimum = static_cast<std::uint32_t>(component.minimumRepeatability);
@@ -183,14 +183,14 @@ void MtfValidator::CheckRepetitions(const MtfNode* node, const Component& compon
 
 /// A narrative set tells about the sets before it: it never opens a segment, nor follows the identity of the
 /// message directly.
-void MtfValidator::CheckNarrative(const MtfNode* set) {
+void Validator::CheckNarrative(const MtfNode* set) {
     if (set->GetProd() != kGroupInformation) return;
     const bool isMisplaced = set->parent ? set->parent->GetFirstChild() == set : setCount_ == 2;
     if (isMisplaced) errors_->AddNodeError(ErrorCode::NarrativeOutOfPlace, set);
 }
 
 /// In a segment no amplification set stands behind a free text.
-void MtfValidator::CheckAmplification(const MtfNode* set) {
+void Validator::CheckAmplification(const MtfNode* set) {
     if (set->GetProd() != kSetInformation || !set->parent) return;
     const PlaceEntry* const place = index_.PlaceAt((before_ ? before_ : set)->GetProd());
     if (place && place->set && place->set->shape == SetShape::Gentext) {
@@ -198,7 +198,7 @@ void MtfValidator::CheckAmplification(const MtfNode* set) {
     }
 }
 
-const Definition::SegmentComponent* MtfValidator::ComponentOf(const MtfNode* node) const {
+const Definition::SegmentComponent* Validator::ComponentOf(const MtfNode* node) const {
     const PlaceEntry* const place = index_.PlaceAt(node->GetProd());
     return place ? place->component : nullptr;
 }

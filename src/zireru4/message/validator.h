@@ -6,7 +6,7 @@
 #include <boost/container/flat_map.hpp>
 
 #include "api/tree/mtf_visitor.h"
-#include "zireru4/message/node_structure.h"
+#include "zireru4/message/automaton_walk.h"
 #include "zireru4/message/set_content.h"
 #include "zireru4/message/tree_errors.h"
 
@@ -22,11 +22,11 @@ namespace Zireru4 {
 /// Checks a message tree against the definition of its message: whether segments and sets stand where they
 /// may and as often as they may, and what each set holds. Every problem is a finding; a message, however
 /// wrong, never throws. One validator serves one call.
-class MtfValidator : private Dunex::Engine::MtfVisitor {
+class Validator : private Dunex::Engine::MtfVisitor {
 public:
     using Node = Dunex::Engine::MtfNode;
 
-    MtfValidator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields);
+    Validator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields);
 
     /// Where the nodes stand in the text that the tree was read from.
     void SetNodeLocations(NodeLocations* locations) { contentOptions_.locations = locations; }
@@ -55,9 +55,9 @@ private:
     // The checks. Each adds the findings that its name suggests.
     void CheckSegmentPlace(const Node* segment, const Component* component);
     void CheckSetPlace(const Node* set, const SetPosition& position);
-    bool CheckStructure(const Component* next);
-    bool CheckWay(const Component* next);
-    void ReportMissing(const StateSets::Transition& passed);
+    bool MoveBehind(const Component* next);
+    bool JumpBehind(const Component* next);
+    void ReportMissing(const AutomatonMoves::Transition& passed);
     void CheckRepetitions(const Node* node, const Component& component, RepetitionCodes codes);
     void CheckNarrative(const Node* set);
     void CheckAmplification(const Node* set);
@@ -67,7 +67,7 @@ private:
     Counts CountPlaces(const Node* first) const;
 
     const MessageIndex& index_;
-    MtfNodeStructure structure_;
+    AutomatonWalk walk_;
     SetContentCheck::Options contentOptions_;
     std::optional<TreeErrors> errors_;
 

@@ -59,8 +59,8 @@ bool TakeShortWay(const FieldEntry& entry, ScanMode mode, bool isInTable, Parsed
 
 }  // namespace
 
-ParsedField MtfValueParser::Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode,
-                                  bool isInTable) {
+ParsedField ValueParser::Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode,
+                               bool isInTable) {
     ParsedField parsed{.value = WithoutControls(field.text, mode != ScanMode::Normal),
                        .location = field.location};
     ++parsed.location.column;
@@ -74,8 +74,8 @@ ParsedField MtfValueParser::Parse(const FieldEntry& entry, const FieldText& fiel
 
 // ---- The full way
 
-void MtfValueParser::TakeFullWay(const Position& position, NodeLocation location, ScanMode mode,
-                                 bool isInTable, ParsedField& field) {
+void ValueParser::TakeFullWay(const Position& position, NodeLocation location, ScanMode mode, bool isInTable,
+                              ParsedField& field) {
     const auto& formats = position.assignedFieldFormats;
     // Blanks that fill a column say nothing about the format.
     const bool isFilled = isInTable && formats.front()->justification == Justification::None;
@@ -103,8 +103,8 @@ void MtfValueParser::TakeFullWay(const Position& position, NodeLocation location
 }
 
 /// Null when the descriptor belongs to no format of the position.
-const AssignedFieldFormat* MtfValueParser::Match(const Position& position, NodeLocation location,
-                                                 bool ignoreDescriptors, ParsedField& field) {
+const AssignedFieldFormat* ValueParser::Match(const Position& position, NodeLocation location,
+                                              bool ignoreDescriptors, ParsedField& field) {
     std::string_view written = field.value;
     const AssignedFieldFormat* format =
         position.MatchFieldText(field.value, ignoreDescriptors, &field.accepted);
@@ -121,8 +121,8 @@ const AssignedFieldFormat* MtfValueParser::Match(const Position& position, NodeL
 }
 
 /// For a value that has been read without regard to its descriptor.
-void MtfValueParser::CheckDescriptor(const Position& position, std::string_view text, NodeLocation location,
-                                     ParsedField& field) {
+void ValueParser::CheckDescriptor(const Position& position, std::string_view text, NodeLocation location,
+                                  ParsedField& field) {
     std::string descriptor(FieldFormatPosition::SplitDescriptor(text));
     if (descriptor.find(' ') != descriptor.npos) {
         // Several words are no descriptor, but a part of the value.
@@ -139,7 +139,7 @@ void MtfValueParser::CheckDescriptor(const Position& position, std::string_view 
     field.finding = &errors_.back();
 }
 
-std::string_view MtfValueParser::WithoutControls(std::string_view text, bool keepsLines) {
+std::string_view ValueParser::WithoutControls(std::string_view text, bool keepsLines) {
     constexpr std::string_view kReplacement = "\xEF\xBF\xBD";  // U+FFFD: no format allows it
     const auto isControl = [](char c) { return static_cast<unsigned char>(c) < ' '; };
     if (std::none_of(text.begin(), text.end(), isControl)) return text;

@@ -34,9 +34,9 @@ struct ParsedField {
 
 /// Finds the values of the fields of a message, and their formats. A value holds until the next question:
 /// it is a view of the text, unless it had to be changed.
-class MtfValueParser {
+class ValueParser {
 public:
-    explicit MtfValueParser(ValidationErrors& errors) : errors_(errors) {}
+    explicit ValueParser(ValidationErrors& errors) : errors_(errors) {}
 
     /// `mode` is that in which the text of the field was read.
     ParsedField Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode, bool isInTable);

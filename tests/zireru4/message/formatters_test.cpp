@@ -20,7 +20,7 @@ TEST(Formatters, WriteTheSampleMessagesByteForByte) {
         ASSERT_TRUE(tree) << file;
         EXPECT_EQ(FormatXml(format, tree.get()), document + '\n');
 
-        MtfFormatter formatter(format, true, 69, false);
+        Formatter formatter(format, true, 69, false);
         EXPECT_EQ(formatter.Format(tree.get()), SampleStandard::Message(std::string(file) + ".txt"));
         EXPECT_FALSE(formatter.NoDataWritten() || formatter.LineTooLong()) << file;
     }

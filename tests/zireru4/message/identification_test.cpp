@@ -194,7 +194,7 @@ private:
     const SchemaData& baseline_;
     const std::string name_;
     ValidationErrors errors_;
-    MtfTextTokenizer tokenizer_;
+    TextTokenizer tokenizer_;
     bool name = false, standard = false, version = false, isMatch_ = false;
 };
 

@@ -13,12 +13,12 @@ namespace {
 /// long.
 std::string Write(const HutReport& report, const Dunex::Engine::MtfNode* tree, int lineLength = 0,
                   bool trim = false) {
-    MtfFormatter formatter(report.Format(), lineLength > 0, lineLength, trim);
+    Formatter formatter(report.Format(), lineLength > 0, lineLength, trim);
     const std::string text = formatter.Format(tree);
     return (formatter.NoDataWritten() ? "-" : "") + std::string(formatter.LineTooLong() ? ">" : "") + text;
 }
 
-TEST(MtfFormatter, WritesFieldsUpToTheLastNeededOne) {
+TEST(Formatter, WritesFieldsUpToTheLastNeededOne) {
     struct {
         const char *content, *text, *trimmed;
     } const cases[] = {
@@ -42,7 +42,7 @@ TEST(MtfFormatter, WritesFieldsUpToTheLastNeededOne) {
     }
 }
 
-TEST(MtfFormatter, RequiresTheFieldsOfAGroupOnlyWhereTheGroupIsRequired) {
+TEST(Formatter, RequiresTheFieldsOfAGroupOnlyWhereTheGroupIsRequired) {
     HutReport report;
     const auto tree = report.Read("<Beds><Beds>9</Beds><GroupOfFields><Night/></GroupOfFields>"
                                   "<GroupOfFields><Night/></GroupOfFields></Beds>"
@@ -52,7 +52,7 @@ TEST(MtfFormatter, RequiresTheFieldsOfAGroupOnlyWhereTheGroupIsRequired) {
     EXPECT_EQ(Write(report, tree.get()), "-BEDS/9/-/-//\nBEDS/-/14/-//");
 }
 
-TEST(MtfFormatter, KeepsTheValuesOfATableInTheirColumns) {
+TEST(Formatter, KeepsTheValuesOfATableInTheirColumns) {
     const HutReport report;
     const auto tree = report.Read(
         "<Party><Walkers><GroupOfFields><Name>MIA</Name><Meal>ANY</Meal></GroupOfFields></Walkers></Party>"
@@ -70,7 +70,7 @@ TEST(MtfFormatter, KeepsTheValuesOfATableInTheirColumns) {
               "//");
 }
 
-TEST(MtfFormatter, GoesOnWithATableBehindASetInside) {
+TEST(Formatter, GoesOnWithATableBehindASetInside) {
     using namespace Dunex::Engine;
     const HutReport report;
     const auto row = [](const char* name) {
@@ -80,7 +80,7 @@ TEST(MtfFormatter, GoesOnWithATableBehindASetInside) {
     EXPECT_TRUE(Write(report, walkers.get()).ends_with("\n/JON                 / 41/ANY//"));
 }
 
-TEST(MtfFormatter, WritesAValueThatTheHostGaveToAFieldWithoutOne) {
+TEST(Formatter, WritesAValueThatTheHostGaveToAFieldWithoutOne) {
     const HutReport report;
     const auto tree =
         report.Read("<Party><Walkers><GroupOfFields><Name>MIA</Name></GroupOfFields></Walkers></Party>");
@@ -90,13 +90,13 @@ TEST(MtfFormatter, WritesAValueThatTheHostGaveToAFieldWithoutOne) {
               "-WALKERS\n/NAME                /AGE/MEAL\n/MIA                 /  -/ANY//");
 }
 
-TEST(MtfFormatter, KeepsTheEndOfASetApartFromAColonBeforeIt) {
+TEST(Formatter, KeepsTheEndOfASetApartFromAColonBeforeIt) {
     const HutReport report;
     const auto tree = report.Read("<Greeting><FreeText>SEE BELOW:</FreeText></Greeting>");
     EXPECT_EQ(Write(report, tree.get()), "GREETING/SEE BELOW:\n//");  // "://" is text
 }
 
-TEST(MtfFormatter, BreaksLongLines) {
+TEST(Formatter, BreaksLongLines) {
     struct {
         const char *content, *text;
     } const cases[] = {
@@ -121,7 +121,7 @@ TEST(MtfFormatter, BreaksLongLines) {
     }
 }
 
-TEST(MtfFormatter, NeverBreaksTheRowOfATable) {
+TEST(Formatter, NeverBreaksTheRowOfATable) {
     const HutReport report;
     const auto tree = report.Read("<Party><Walkers><GroupOfFields><Name>MIA</Name><Age>9</Age><Meal>ANY</"
                                   "Meal></GroupOfFields></Walkers>"

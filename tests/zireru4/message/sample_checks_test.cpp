@@ -29,7 +29,7 @@ TEST(Validator, FindsAWrongValueInEachFieldOfTheSampleMessagesAndNothingElse) {
         ASSERT_TRUE(tree) << file;
         const auto validate = [&] {
             ValidationErrors errors;
-            MtfValidator(format, true).Validate(tree.get(), errors);
+            Validator(format, true).Validate(tree.get(), errors);
             return errors;
         };
         for (const ValidationError& error : validate()) {
@@ -59,7 +59,7 @@ TEST(Validator, FindsARequiredFieldThatARowOfADocumentLacks) {
         document.erase(document.find(meal), meal.size());
         const auto tree = ParseXml(format, document);
         ValidationErrors errors;
-        MtfValidator(format, true).Validate(tree.get(), errors);
+        Validator(format, true).Validate(tree.get(), errors);
         ASSERT_EQ(errors.size(), 1u) << meal;
         EXPECT_EQ(errors[0].code, ErrorCode::EmptyField) << meal;
     }
@@ -67,7 +67,7 @@ TEST(Validator, FindsARequiredFieldThatARowOfADocumentLacks) {
 
 /// What is wrong with a tree, in numbers.
 std::string Findings(const Definition::MessageFormat& format, const MtfNode* tree, NodeLocations* locations) {
-    MtfValidator validator(format, true);
+    Validator validator(format, true);
     validator.SetNodeLocations(locations);
     ValidationErrors errors;
     validator.Validate(tree, errors);

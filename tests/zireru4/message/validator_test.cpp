@@ -41,7 +41,7 @@ struct Checks {
 
 std::string Validate(const MessageFormat& format, const WrittenTree& tree, NodeLocations locations,
                      Checks checks = {}) {
-    MtfValidator validator(format, checks.reportEmptyRequiredFields);
+    Validator validator(format, checks.reportEmptyRequiredFields);
     validator.SetNodeLocations(&locations);
     ValidationErrors errors;
     const bool isRight = validator.Validate(tree.Root(), errors, checks.first, checks.last);
@@ -222,10 +222,10 @@ TEST(Validator, JudgesFieldsOfHostsThatNumberThemTheirOwnWay) {
     add(stop.get(), Dunex::Engine::CreateElementalFieldNode(5, 0), "X");
 
     ValidationErrors errors;
-    MtfValidator(sample.format, true).Validate(stop.get(), errors, 5, 5);
+    Validator(sample.format, true).Validate(stop.get(), errors, 5, 5);
     EXPECT_EQ(Texts(errors), "61 1/1#5f2.1, 12 1/1#5f3, 12 1/1#5f4, 12 1/1#5f5");
     errors.clear();
-    MtfValidator(sample.format, true).ValidateField(arrival->next->next, errors);
+    Validator(sample.format, true).ValidateField(arrival->next->next, errors);
     EXPECT_EQ(Texts(errors), "12#5f4");
 }
 
@@ -233,7 +233,7 @@ TEST(Validator, SaysWhatAValueHasToKeepTo) {
     const SampleMessage sample;
     const WrittenTree tree(sample.format, "1/TRIP/A*/000; 9/E16");
     ValidationErrors errors;
-    MtfValidator(sample.format, true).Validate(tree.Root(), errors);
+    Validator(sample.format, true).Validate(tree.Root(), errors);
     ASSERT_EQ(errors.size(), 2u);
     EXPECT_EQ(errors[0].node, tree.Root()->GetFirstChild()->next);
     EXPECT_EQ(errors[0].detail->illegalCharacters, "*");
@@ -301,7 +301,7 @@ TEST(Validator, ChecksAFieldOnItsOwn) {
     const auto* const unknown = tree.Root()->next->next->next->GetFirstChild();
     const auto validate = [&](const Dunex::Engine::MtfNode* field, bool reportEmpty = true) {
         ValidationErrors errors;
-        const bool isRight = MtfValidator(sample.format, reportEmpty).ValidateField(field, errors);
+        const bool isRight = Validator(sample.format, reportEmpty).ValidateField(field, errors);
         EXPECT_EQ(isRight, errors.empty());
         return Texts(errors);
     };

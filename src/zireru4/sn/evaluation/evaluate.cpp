@@ -17,7 +17,7 @@
 //
 // "A" is a quantor. It loops over the segments, and what is inside the loop speaks of the one that is meant
 // now. An expression about something that the message lacks is undecided; a rule is broken only when it is
-// false. The places in the message are found by message_view.h, which keeps them for all rules.
+// false. The places in the message are found by message.h, which keeps them for all rules.
 
 using boost::indeterminate;
 using boost::tribool;

@@ -5,7 +5,7 @@
 
 #include <dunex/mtf_node.h>
 
-#include "zireru4/sn/evaluation/message_view.h"
+#include "zireru4/sn/evaluation/message.h"
 #include "zireru4/sn/evaluation/prepared_rule.h"
 #include "zireru4/sn/evaluation/rule_text.h"
 

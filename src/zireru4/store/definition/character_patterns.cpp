@@ -66,7 +66,7 @@ std::string JoinPatterns(const List<Text>& patterns) {
 
 std::string IllegalCharactersText(std::string_view value, const List<Text>& characterPatterns) {
     const std::string pattern = JoinPatterns(characterPatterns);
-    const auto isLegal = [&](char byte) { return MtfRegularExpression::MatchCharacter(byte, pattern); };
+    const auto isLegal = [&](char byte) { return RegularExpression::MatchCharacter(byte, pattern); };
 
     std::string illegal;
     for (const std::string_view character : DistinctCharacters(value)) {

@@ -78,7 +78,7 @@ Range::AlphaNumeric::AlphaNumeric(Heap* heap)
 
 bool MatchesAny(std::string_view value, const List<Text>& patterns) {
     return std::any_of(patterns.begin(), patterns.end(),
-                       [&](const Text& pattern) { return MtfRegularExpression::Match(value, pattern); });
+                       [&](const Text& pattern) { return RegularExpression::Match(value, pattern); });
 }
 
 ErrorCode CheckPatterns(std::string_view value, const List<Text>& patterns,

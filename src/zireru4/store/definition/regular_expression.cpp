@@ -34,7 +34,7 @@ std::optional<std::string_view> FreeTextCharacters(std::string_view pattern) {
 }  // namespace
 
 /// What a pattern means: runs of characters where that is enough, else a regular expression.
-class MtfRegularExpression::Expression {
+class RegularExpression::Expression {
 public:
     /// Throws boost::regex_error when the pattern is faulty.
     explicit Expression(const std::string& pattern) : runs_(CharacterRuns::Read(pattern)) {
@@ -56,7 +56,7 @@ private:
     boost::regex expression_;  ///< unless runs are enough
 };
 
-MtfRegularExpression::MtfRegularExpression(std::string_view pattern) : pattern_(pattern) {
+RegularExpression::RegularExpression(std::string_view pattern) : pattern_(pattern) {
     const auto tryToMake = [&](const std::string& text) {
         try {
             expression_ = std::make_unique<const Expression>(text);
@@ -70,20 +70,20 @@ MtfRegularExpression::MtfRegularExpression(std::string_view pattern) : pattern_(
     if (!isFreeText_) tryToMake(pattern_);
 }
 
-MtfRegularExpression::~MtfRegularExpression() = default;
+RegularExpression::~RegularExpression() = default;
 
 /// Like the rest of the engine the known ones serve one thread at a time.
-const MtfRegularExpression& MtfRegularExpression::Of(std::string_view pattern) {
-    static auto& known = *new std::unordered_map<std::string_view, std::unique_ptr<MtfRegularExpression>>;
+const RegularExpression& RegularExpression::Of(std::string_view pattern) {
+    static auto& known = *new std::unordered_map<std::string_view, std::unique_ptr<RegularExpression>>;
     const auto found = known.find(pattern);
     if (found != known.end()) return *found->second;
-    auto expression = std::make_unique<MtfRegularExpression>(pattern);
+    auto expression = std::make_unique<RegularExpression>(pattern);
     const std::string_view key = expression->pattern_;
     return *known.emplace(key, std::move(expression)).first->second;
 }
 
 /// A match that fails is none, and is reported.
-bool MtfRegularExpression::Matches(std::string_view value) const {
+bool RegularExpression::Matches(std::string_view value) const {
     if (!expression_) {
         ReportError(Here(), "Invalid regular expression: " + pattern_ + ", All characters allowed");
         return true;

@@ -7,10 +7,10 @@
 namespace Zireru4 {
 
 /// A pattern of a field format, with which values are compared.
-class MtfRegularExpression {
+class RegularExpression {
 public:
     /// Made once in a process, and kept as long as it lives.
-    static const MtfRegularExpression& Of(std::string_view pattern);
+    static const RegularExpression& Of(std::string_view pattern);
 
     bool IsFaulty() const { return !expression_; }
 
@@ -22,8 +22,8 @@ public:
         return Match({&character, 1}, pattern);
     }
 
-    explicit MtfRegularExpression(std::string_view pattern);
-    ~MtfRegularExpression();
+    explicit RegularExpression(std::string_view pattern);
+    ~RegularExpression();
 
 private:
     class Expression;

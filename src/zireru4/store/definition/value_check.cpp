@@ -44,7 +44,7 @@ void ValueCheck::ReadElemental(const ElementalFieldFormat& format) {
 
 void ValueCheck::SetPatterns(const List<Text>& patterns) {
     content_ = Content::Patterns;
-    for (const Text& pattern : patterns) patterns_.push_back(&MtfRegularExpression::Of(pattern));
+    for (const Text& pattern : patterns) patterns_.push_back(&RegularExpression::Of(pattern));
 }
 
 void ValueCheck::SetBounds(std::string_view lower, std::string_view upper) {
@@ -99,7 +99,7 @@ bool ValueCheck::FitsSlowly(std::string_view value) const {
 
 bool ValueCheck::MatchesAnyPattern(std::string_view value) const {
     return std::any_of(patterns_.begin(), patterns_.end(),
-                       [&](const MtfRegularExpression* pattern) { return pattern->Matches(value); });
+                       [&](const RegularExpression* pattern) { return pattern->Matches(value); });
 }
 
 bool ValueCheck::IsInRange(std::string_view value) const {

@@ -8,7 +8,7 @@
 #include "zireru4/store/definition/field_format.h"
 
 namespace Zireru4 {
-class MtfRegularExpression;
+class RegularExpression;
 }
 
 namespace Zireru4::Definition {
@@ -49,7 +49,7 @@ private:
     const FieldFormat& format_;
     Content content_ = Content::Other;
     std::size_t minimumLength_ = 0, maximumLength_ = 0;
-    std::vector<const MtfRegularExpression*> patterns_;
+    std::vector<const RegularExpression*> patterns_;
     std::int64_t lowerBound_ = 0, upperBound_ = 0;  ///< in millionths
     std::vector<std::string_view> codes_;           ///< sorted
     std::vector<ValueCheck> elements_;

@@ -29,9 +29,9 @@ const std::vector<Shared::SetDefinition> kSets = {
                       {.justification = 'L', .position = 3, .group = 1}}},
 };
 
-class MtfFormatter : public testing::Test {
+class Formatter : public testing::Test {
 protected:
-    MtfFormatter() { message_.index.classDefinition.max_line_length = 20; }
+    Formatter() { message_.index.classDefinition.max_line_length = 20; }
 
     /// A set with its fields; null for one without value.
     static MtfNode* Set(int row, std::initializer_list<const char*> values) {
@@ -62,7 +62,7 @@ private:
     }
 };
 
-TEST_F(MtfFormatter, EndsASetBehindItsLastValue) {
+TEST_F(Formatter, EndsASetBehindItsLastValue) {
     EXPECT_EQ(Write(Set(1, {"A", "B", "C", "D", "E"})), "LIST/A/B/C/OF:D/E//");
     EXPECT_EQ(Write(Set(1, {"A", nullptr, "C", nullptr})), "LIST/A/C//");
     EXPECT_EQ(Write(Set(1, {"A", nullptr, nullptr, "D"})), "LIST/A/-/OF:D//");
@@ -75,7 +75,7 @@ TEST_F(MtfFormatter, EndsASetBehindItsLastValue) {
     EXPECT_EQ(Write(Set(1, {"A", nullptr, nullptr, "D", "E"})), "LIST/A/-/OF:D/E// incomplete");
 }
 
-TEST_F(MtfFormatter, BreaksLinesWhereTheyWouldBecomeTooLong) {
+TEST_F(Formatter, BreaksLinesWhereTheyWouldBecomeTooLong) {
     EXPECT_EQ(Write(Set(1, {"ABCDEFGH", "IJKLM", "N", nullptr})), "LIST/ABCDEFGH/IJKLM\n/N//");
     // The end of the set stays with the last field.
     EXPECT_EQ(Write(Set(1, {"ABCDEFGH", "IJK"})), "LIST/ABCDEFGH/IJK//");
@@ -86,7 +86,7 @@ TEST_F(MtfFormatter, BreaksLinesWhereTheyWouldBecomeTooLong) {
     EXPECT_EQ(Write(Set(2, {"ABCDEFGHIJKLMNOPQRSTUVWXYZ"})), "TEXT/\nABCDEFGHIJKLMNOPQRST\nUVWXYZ//");
 }
 
-TEST_F(MtfFormatter, FillsColumns) {
+TEST_F(Formatter, FillsColumns) {
     EXPECT_EQ(Write(With(CreateSetNode(3),
                          {Row({"A", "B", "C"}), Row({"D", nullptr, "E"}), Row({"F", "G", nullptr})})),
               "TABLE\n/LEFT /RIGHT/END\n/A    /    B/C\n/D    /    -/E\n/F    /    G//");

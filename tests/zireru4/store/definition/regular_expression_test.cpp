@@ -16,12 +16,12 @@ namespace {
 
 bool Matches(std::string_view value, std::string_view pattern) {
     const LogFile log;
-    const bool matches = MtfRegularExpression::Match(value, pattern);
+    const bool matches = RegularExpression::Match(value, pattern);
     EXPECT_THAT(log.Reports(), testing::IsEmpty()) << pattern;
     return matches;
 }
 
-TEST(MtfRegularExpression, ThePatternCoversTheWholeValue) {
+TEST(RegularExpression, ThePatternCoversTheWholeValue) {
     const struct {
         std::string pattern, value;
         bool matches;
@@ -43,7 +43,7 @@ TEST(MtfRegularExpression, ThePatternCoversTheWholeValue) {
 }
 
 // Most patterns need no regular expression. Their own way has to be a shorter one, not another one.
-TEST(MtfRegularExpression, RunsOfCharactersAnswerLikeTheRegularExpression) {
+TEST(RegularExpression, RunsOfCharactersAnswerLikeTheRegularExpression) {
     const std::string brackets[] = {
         "[A]",          "[A-C]",        "[^A-C]",      "[-AB]",   "[AB-]",  "[A\\-C]", "[\\]A]",
         "[\\\\A]",      "[]A]",         "[^]A]",       "[\\[A]",  "[A\\^]", "[\\d ]",  "[\\s\\w]",
@@ -72,12 +72,12 @@ TEST(MtfRegularExpression, RunsOfCharactersAnswerLikeTheRegularExpression) {
             try {
                 expression.assign(pattern);
             } catch (const boost::regex_error&) {
-                EXPECT_TRUE(MtfRegularExpression::Match("anything", pattern)) << pattern;
+                EXPECT_TRUE(RegularExpression::Match("anything", pattern)) << pattern;
                 ++faultyPatterns;
                 continue;
             }
             for (const std::string& value : values) {
-                ASSERT_EQ(MtfRegularExpression::Match(value, pattern), boost::regex_match(value, expression))
+                ASSERT_EQ(RegularExpression::Match(value, pattern), boost::regex_match(value, expression))
                     << pattern << " \"" << value << '"';
             }
         }
@@ -85,26 +85,26 @@ TEST(MtfRegularExpression, RunsOfCharactersAnswerLikeTheRegularExpression) {
     EXPECT_EQ(log.Reports().size(), faultyPatterns);
 }
 
-TEST(MtfRegularExpression, AFaultyPatternAcceptsEverythingAndIsReportedAtEveryUse) {
+TEST(RegularExpression, AFaultyPatternAcceptsEverythingAndIsReportedAtEveryUse) {
     const LogFile log;
-    EXPECT_TRUE(MtfRegularExpression::Match("A", "[A-Z"));
-    EXPECT_TRUE(MtfRegularExpression::Match("", "[A-Z"));
-    EXPECT_TRUE(MtfRegularExpression::MatchCharacter('1', "[A-Z"));
+    EXPECT_TRUE(RegularExpression::Match("A", "[A-Z"));
+    EXPECT_TRUE(RegularExpression::Match("", "[A-Z"));
+    EXPECT_TRUE(RegularExpression::MatchCharacter('1', "[A-Z"));
     EXPECT_EQ(log.Reports(),
               std::vector<std::string>(3, "Invalid regular expression: [A-Z, All characters allowed"));
 }
 
-TEST(MtfRegularExpression, AValueThatIsTooMuchForAPatternIsRefusedAndReportedWithTheReason) {
+TEST(RegularExpression, AValueThatIsTooMuchForAPatternIsRefusedAndReportedWithTheReason) {
     const LogFile log;
     const std::string value(3000, 'A');
-    EXPECT_FALSE(MtfRegularExpression::Match(value, "((A|AA)+)+B"));
+    EXPECT_FALSE(RegularExpression::Match(value, "((A|AA)+)+B"));
     const std::string begin = "Unable to match regular expression: '((A|AA)+)+B' with input string: '" +
                               value.substr(0, 200) + "'. Reason: 'The complexity of matching";
     EXPECT_THAT(log.Reports(),
                 testing::ElementsAre(testing::AllOf(testing::StartsWith(begin), testing::EndsWith("'."))));
 }
 
-TEST(MtfRegularExpression, FreeTextMayHoldOneLineAfterTheOtherButNoFieldMarkers) {
+TEST(RegularExpression, FreeTextMayHoldOneLineAfterTheOtherButNoFieldMarkers) {
     const std::string pattern = R"((://)?([A-Z .\n\t:]+(/|://)?)*[A-Z .\n\t])";
     const struct {
         std::string value;

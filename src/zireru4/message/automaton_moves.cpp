@@ -1,4 +1,4 @@
-#include "zireru4/message/state_sets.h"
+#include "zireru4/message/automaton_moves.h"
 
 #include <algorithm>
 #include <map>
@@ -9,21 +9,21 @@
 namespace Zireru4 {
 namespace {
 
-constexpr StateSets::Id kUnknown = 0xFFFFFFFF;
+constexpr AutomatonMoves::Id kUnknown = 0xFFFFFFFF;
 
 /// Together the remembered states, moves and ways of one message format take some 50 MB at most.
 constexpr std::size_t kMostRemembered = 4'000'000;
 
 struct PathKey {
-    StateSets::Id set;
-    const StateSets::Component* target;
+    AutomatonMoves::Id set;
+    const AutomatonMoves::Component* target;
     bool noSkip;
 
     bool operator==(const PathKey&) const = default;
 };
 
 struct KeyHash {
-    std::size_t operator()(const StateSets::States& states) const { return boost::hash_value(states); }
+    std::size_t operator()(const AutomatonMoves::States& states) const { return boost::hash_value(states); }
     std::size_t operator()(const PathKey& key) const {
         std::size_t hash = key.noSkip;
         boost::hash_combine(hash, key.set);
@@ -34,11 +34,11 @@ struct KeyHash {
 
 struct KnownPath {
     bool exists;
-    StateSets::Path path;
+    AutomatonMoves::Path path;
 };
 
 /// In the order and without the doubles that sets of states have.
-void MakeSet(StateSets::States& states) {
+void MakeSet(AutomatonMoves::States& states) {
     const auto bySerial = [](const auto* left, const auto* right) { return left->serial < right->serial; };
     std::sort(states.begin(), states.end(), bySerial);
     states.erase(std::unique(states.begin(), states.end()), states.end());
@@ -46,7 +46,7 @@ void MakeSet(StateSets::States& states) {
 
 }  // namespace
 
-struct StateSets::Memory {
+struct AutomatonMoves::Memory {
     std::unordered_map<States, Id, KeyHash> ids;
     std::vector<const States*> sets;  ///< by number; the keys of `ids`
     std::vector<Id> closures, withoutFirst;
@@ -57,29 +57,29 @@ struct StateSets::Memory {
     std::size_t stateCount = 0, pathLength = 0;
 };
 
-StateSets::StateSets(const Definition::MessageAutomata& automaton, Walk walk)
+AutomatonMoves::AutomatonMoves(const Definition::MessageAutomata& automaton, Walk walk)
     : automaton_(automaton), walk_(walk), memory_(std::make_unique<Memory>()) {
     IdOf({});
 }
 
-StateSets::~StateSets() = default;
+AutomatonMoves::~AutomatonMoves() = default;
 
-void StateSets::LimitMemory() {
+void AutomatonMoves::LimitMemory() {
     if (memory_->stateCount + memory_->steps.size() < kMostRemembered) return;
     memory_ = std::make_unique<Memory>();
     IdOf({});
 }
 
-bool StateSets::IsPassable(const Transition& transition) const {
+bool AutomatonMoves::IsPassable(const Transition& transition) const {
     if (transition.IsEpsilon() || transition.isSegmentEnd) return true;
     return walk_ == Walk::Sets && transition.label->IsSegmentStructure();
 }
 
-StateSets::Id StateSets::Start() {
+AutomatonMoves::Id AutomatonMoves::Start() {
     return IdOf({&automaton_.GetStartState()});
 }
 
-StateSets::Id StateSets::Closure(Id set) {
+AutomatonMoves::Id AutomatonMoves::Closure(Id set) {
     if (const Id known = memory_->closures[set]; known != kUnknown) return known;
 
     States result = StatesOf(set);
@@ -101,18 +101,18 @@ StateSets::Id StateSets::Closure(Id set) {
     return closure;
 }
 
-bool StateSets::HasEnd(Id set) const {
+bool AutomatonMoves::HasEnd(Id set) const {
     return std::ranges::any_of(StatesOf(set), &State::IsFinal);
 }
 
 /// A state that only leads on to others. Sets of states do without them.
-bool StateSets::IsWaypoint(const State& state) const {
+bool AutomatonMoves::IsWaypoint(const State& state) const {
     return !state.IsFinal() &&
            std::all_of(state.transitions.begin(), state.transitions.end(),
                        [this](const Transition& transition) { return IsPassable(transition); });
 }
 
-StateSets::Id StateSets::Step(Id set, const Component& component) {
+AutomatonMoves::Id AutomatonMoves::Step(Id set, const Component& component) {
     const auto number = static_cast<std::uint32_t>(component.automatNumber);
     const auto [known, isNew] = memory_->steps.try_emplace(std::uint64_t{set} << 32 | number, 0);
     if (!isNew) return known->second;
@@ -127,13 +127,13 @@ StateSets::Id StateSets::Step(Id set, const Component& component) {
     return known->second = IdOf(std::move(result));
 }
 
-StateSets::Id StateSets::Resync(const Component& component) {
+AutomatonMoves::Id AutomatonMoves::Resync(const Component& component) {
     if (memory_->resyncs.empty()) FindResyncs();
     const auto known = memory_->resyncs.find(component.automatNumber);
     return known == memory_->resyncs.end() ? 0 : known->second;
 }
 
-void StateSets::FindResyncs() {
+void AutomatonMoves::FindResyncs() {
     std::map<int, States> beginnings;
     for (const State& state : automaton_.GetStates()) {
         for (const Transition& transition : state.transitions) {
@@ -144,7 +144,7 @@ void StateSets::FindResyncs() {
     for (auto& [number, states] : beginnings) memory_->resyncs[number] = IdOf(std::move(states));
 }
 
-StateSets::Id StateSets::Behind(const Component& component) {
+AutomatonMoves::Id AutomatonMoves::Behind(const Component& component) {
     const auto [known, isNew] = memory_->behind.try_emplace(&component, 0);
     if (!isNew) return known->second;
 
@@ -158,7 +158,7 @@ StateSets::Id StateSets::Behind(const Component& component) {
     return known->second = IdOf(std::move(result));
 }
 
-StateSets::Id StateSets::WithoutFirst(Id set) {
+AutomatonMoves::Id AutomatonMoves::WithoutFirst(Id set) {
     if (set == 0) return 0;
     if (const Id known = memory_->withoutFirst[set]; known != kUnknown) return known;
 
@@ -168,7 +168,7 @@ StateSets::Id StateSets::WithoutFirst(Id set) {
     return rest;
 }
 
-const StateSets::Path* StateSets::FindPath(Id set, const Component* target, bool noSkip) {
+const AutomatonMoves::Path* AutomatonMoves::FindPath(Id set, const Component* target, bool noSkip) {
     if (memory_->pathLength + memory_->paths.size() > kMostRemembered) {
         memory_->paths.clear();
         memory_->pathLength = 0;
@@ -184,7 +184,7 @@ const StateSets::Path* StateSets::FindPath(Id set, const Component* target, bool
 
 /// Breadth first. Among equally short ways the one wins that comes first by serial numbers and the order of
 /// the transitions.
-bool StateSets::SearchPath(Id set, const Component* target, bool noSkip, Path& path) const {
+bool AutomatonMoves::SearchPath(Id set, const Component* target, bool noSkip, Path& path) const {
     // The end of a segment that does not repeat counts as its beginning. Who is inside of it and asks for it
     // wants to know what may still come there.
     const bool isSingleSegment = target && target->IsSegmentStructure() && target->maximumRepeatability == 1;
@@ -225,11 +225,11 @@ bool StateSets::SearchPath(Id set, const Component* target, bool noSkip, Path& p
     return false;
 }
 
-const StateSets::States& StateSets::StatesOf(Id set) const {
+const AutomatonMoves::States& AutomatonMoves::StatesOf(Id set) const {
     return *memory_->sets[set];
 }
 
-StateSets::Id StateSets::IdOf(States states) {
+AutomatonMoves::Id AutomatonMoves::IdOf(States states) {
     MakeSet(states);
     const auto [known, isNew] =
         memory_->ids.try_emplace(std::move(states), static_cast<Id>(memory_->sets.size()));

@@ -1,4 +1,4 @@
-#include "zireru4/sn/evaluation/message_view.h"
+#include "zireru4/sn/evaluation/message.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "zireru4/message/node_structure.h"
+#include "zireru4/message/automaton_walk.h"
 
 #include <iterator>
 #include <string>
@@ -14,7 +14,7 @@ using namespace Zireru4::Definition;
 namespace {
 
 /// The numbers of the components that a way passes; `)` behind the end of a segment.
-std::string PathText(const MtfNodeStructure::Path& path) {
+std::string PathText(const AutomatonWalk::Path& path) {
     std::string text;
     for (const auto* transition : path) {
         text += text.empty() ? "" : " ";
@@ -24,7 +24,7 @@ std::string PathText(const MtfNodeStructure::Path& path) {
     return text;
 }
 
-class Structure : public testing::Test {
+class Walk : public testing::Test {
 protected:
     const SegmentComponent* At(int number) const {
         return number == 0 ? nullptr : index_.PlaceAt(number)->component;
@@ -34,51 +34,51 @@ protected:
         const MessageAutomata& automaton = sample_.format.GetAutomaton();
         return &*std::next(automaton.FollowersOf(*index_.PlaceAt(number)->setPosition).begin(), which);
     }
-    std::string Repair(const SegmentComponent* component, bool noSkip = false) {
-        MtfNodeStructure::Path path;
-        const bool isInPlace = walk_.Repair(component, path, noSkip);
+    std::string JumpBehind(const SegmentComponent* component, bool noSkip = false) {
+        AutomatonWalk::Path path;
+        const bool isInPlace = walk_.JumpBehind(component, path, noSkip);
         return PathText(path) + (isInPlace ? "" : "!");
     }
 
     const SampleMessage sample_;
     const MessageIndex index_{sample_.format};
-    MtfNodeStructure walk_{index_};
+    AutomatonWalk walk_{index_};
 };
 
-TEST_F(Structure, FollowsAMessageNodeByNode) {
+TEST_F(Walk, FollowsAMessageNodeByNode) {
     for (const int number : {1, 996, 997, 2, 3, 4, 5, 6, 995, 4, 5, 2, 3, 9, 11}) {
         EXPECT_TRUE(walk_.Advance(At(number))) << number;
     }
-    EXPECT_EQ(Repair(nullptr), "!") << "at the end nothing is missing";
+    EXPECT_EQ(JumpBehind(nullptr), "!") << "at the end nothing is missing";
 }
 
-TEST_F(Structure, StaysWhereItIsWhenAComponentIsNotNext) {
+TEST_F(Walk, StaysWhereItIsWhenAComponentIsNotNext) {
     ASSERT_TRUE(walk_.Advance(At(1)));
     for (const int number : {1, 3, 5, 11, 0}) EXPECT_FALSE(walk_.Advance(At(number))) << number;
     EXPECT_TRUE(walk_.Advance(At(9)));
 }
 
-TEST_F(Structure, NamesWhatIsMissingOnTheShortestWay) {
-    EXPECT_EQ(Repair(At(5)), "1 2 3 4");
-    EXPECT_EQ(Repair(At(3)), "4) 2) 2");
-    EXPECT_EQ(Repair(At(1)), "!") << "there is no way back";
-    EXPECT_EQ(Repair(nullptr), "2) 9 11!") << "an optional set without followers is named as well";
-    EXPECT_EQ(Repair(At(11)), "2) 9");
+TEST_F(Walk, NamesWhatIsMissingOnTheShortestWay) {
+    EXPECT_EQ(JumpBehind(At(5)), "1 2 3 4");
+    EXPECT_EQ(JumpBehind(At(3)), "4) 2) 2");
+    EXPECT_EQ(JumpBehind(At(1)), "!") << "there is no way back";
+    EXPECT_EQ(JumpBehind(nullptr), "2) 9 11!") << "an optional set without followers is named as well";
+    EXPECT_EQ(JumpBehind(At(11)), "2) 9");
 }
 
-TEST_F(Structure, CanNameWhatIsOptionalToo) {
+TEST_F(Walk, CanNameWhatIsOptionalToo) {
     ASSERT_TRUE(walk_.Advance(At(1)));
     EXPECT_FALSE(walk_.IsNextWithoutGap(At(11)));
-    EXPECT_EQ(Repair(At(11), true), "2 3 4 5 6 4) 2) 9");
+    EXPECT_EQ(JumpBehind(At(11), true), "2 3 4 5 6 4) 2) 9");
 }
 
-TEST_F(Structure, GoesOnBehindTheVerySpecialSetThatItWasLedTo) {
-    ASSERT_EQ(Repair(At(5)), "1 2 3 4");
-    ASSERT_EQ(Repair(Follower(5, 1)), "");
+TEST_F(Walk, GoesOnBehindTheVerySpecialSetThatItWasLedTo) {
+    ASSERT_EQ(JumpBehind(At(5)), "1 2 3 4");
+    ASSERT_EQ(JumpBehind(Follower(5, 1)), "");
     EXPECT_FALSE(walk_.Advance(At(3)));
     EXPECT_TRUE(walk_.Advance(At(6)));
-    EXPECT_EQ(Repair(Follower(3, 1)), "4) 2) 2 3");
-    EXPECT_EQ(Repair(At(996)), "!") << "the place for the message as a whole is not on any way";
+    EXPECT_EQ(JumpBehind(Follower(3, 1)), "4) 2) 2 3");
+    EXPECT_EQ(JumpBehind(At(996)), "!") << "the place for the message as a whole is not on any way";
 }
 
 TEST(MessageIndex, KnowsTheShapeOfEachSet) {

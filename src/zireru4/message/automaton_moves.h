@@ -10,7 +10,7 @@ namespace Zireru4 {
 
 /// Sets of automaton states as numbers. A move is worked out once and looked up from then on, so a walker is
 /// a few numbers, and copying, undoing and comparing one costs nothing.
-class StateSets {
+class AutomatonMoves {
 public:
     using Id = std::uint32_t;  ///< 0 is the set without states
     using Component = Definition::SegmentComponent;
@@ -22,8 +22,8 @@ public:
     /// Which moves consume nothing: a segment has a node in a tree, and none in a list of sets.
     enum class Walk { Nodes, Sets };
 
-    StateSets(const Definition::MessageAutomata& automaton, Walk walk);
-    ~StateSets();
+    AutomatonMoves(const Definition::MessageAutomata& automaton, Walk walk);
+    ~AutomatonMoves();
 
     /// Starts anew when too much is remembered. Call it between two operations: numbers handed out before are
     /// void.

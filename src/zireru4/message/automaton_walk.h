@@ -5,15 +5,14 @@
 namespace Zireru4 {
 
 /// Walks over the automaton of a message as its tree is visited, set by set and segment by segment.
-class MtfNodeStructure {
+class AutomatonWalk {
 public:
-    using Component = StateSets::Component;
-    using Path = StateSets::Path;
+    using Component = AutomatonMoves::Component;
+    using Path = AutomatonMoves::Path;
 
-    explicit MtfNodeStructure(const MessageIndex& index)
-        : states_(index.NodeStates()), current_(states_.Start()) {}
+    explicit AutomatonWalk(const MessageIndex& index) : moves_(index.NodeMoves()), current_(moves_.Start()) {}
 
-    void Reset() { current_ = states_.Start(); }
+    void Reset() { current_ = moves_.Start(); }
     void Resync(const Component& component);  ///< to where the component comes next, if there is such a place
 
     /// Moves behind the component when it is next. Else, and for null, it stays where it is: false.
@@ -22,14 +21,14 @@ public:
     /// Moves behind the component by the shortest way, whose labelled transitions it answers. False when the
     /// component cannot come after the present place, and always for null, the end of the message: then it
     /// stays there, and the path is that to the end.
-    bool Repair(const Component* component, Path& path, bool noSkip);
+    bool JumpBehind(const Component* component, Path& path, bool noSkip);
 
     /// True when nothing lies between the present place and the component.
     bool IsNextWithoutGap(const Component* component);
 
 private:
-    StateSets& states_;
-    StateSets::Id current_;
+    AutomatonMoves& moves_;
+    AutomatonMoves::Id current_;
 };
 
 }  // namespace Zireru4
