@@ -2,7 +2,7 @@
 #include "legacy/back_end/with_message.h"
 #include "legacy/message/fields/composite_value.h"
 #include "legacy/message/fields/template_value.h"
-#include "legacy/message/fields/value.h"
+#include "legacy/message/fields/tree_value.h"
 
 // Single values: are they legal, and what do they consist of?
 
@@ -29,7 +29,7 @@ Owned<MSG_ERRORCODE_LIST_T> Judge(const Legacy::OpenMessage& message, const Shar
             {.code = ErrorCode::EmptyField, .field_number = 1, .component_number = value.component});
     } else if (set.setNumber != kUnrecognisedSet) {
         const Legacy::ValueRules rules{message.catalogue, *message.grammar.MessageClass()};
-        Legacy::JudgeValue(rules, message.grammar.Index().messageId, value, found);
+        Legacy::JudgeTreeValue(rules, message.grammar.Index().messageId, value, found);
     }
     for (Finding& finding : found) {
         finding.set_name = set.sfi;

@@ -137,8 +137,8 @@ ValueCheck CheckRanges(const LegalValues& legal, std::string_view value, char de
 
 }  // namespace
 
-ValueCheck CheckValue(const Catalogue& catalogue, const Model::Field& field, const Model::Class& messageClass,
-                      std::string_view value, int element) {
+ValueCheck CheckLegalValue(const Catalogue& catalogue, const Model::Field& field,
+                           const Model::Class& messageClass, std::string_view value, int element) {
     const LegalValues* legal = catalogue.Get<FieldValues>(field).Find(element);
     if (!legal) return {};
     switch (legal->type) {

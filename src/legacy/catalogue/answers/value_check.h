@@ -20,8 +20,8 @@ struct ValueCheck {
 
 /// Judges a value by the legal values and ranges of a field, or of an element of its template, from 1. Where
 /// the catalogue says nothing that can be understood, every value is legal.
-ValueCheck CheckValue(const Catalogue& catalogue, const Model::Field& field, const Model::Class& messageClass,
-                      std::string_view value, int element = 0);
+ValueCheck CheckLegalValue(const Catalogue& catalogue, const Model::Field& field,
+                           const Model::Class& messageClass, std::string_view value, int element = 0);
 
 /// A place in a text that has a wrong character.
 struct WrongPlace {

@@ -181,7 +181,7 @@ private:
         const Model::Field* const stored =
             message_.catalogue.Root().fields.Find(field.fieldId, field.className);
         return stored &&
-               CheckValue(message_.catalogue, *stored, *message_.grammar.MessageClass(), value).code ==
+               CheckLegalValue(message_.catalogue, *stored, *message_.grammar.MessageClass(), value).code ==
                    ErrorCode::None;
     }
 

@@ -9,7 +9,7 @@
 #include "api/tree/node_kinds.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/message/check/empty_parts.h"
-#include "legacy/message/fields/value.h"
+#include "legacy/message/fields/tree_value.h"
 
 namespace Legacy {
 
@@ -136,7 +136,8 @@ private:
                     ? std::nullopt
                     : index.ForcedValue(set_, field, set_.position ? set_.position : set_.setNumber),
             .position = field.position};
-        JudgeValue({message_.catalogue, *message_.grammar.MessageClass()}, index.messageId, judged, found_);
+        JudgeTreeValue({message_.catalogue, *message_.grammar.MessageClass()}, index.messageId, judged,
+                       found_);
     }
 
     void Report(ErrorCode code, int field) { found_.push_back({.code = code, .field_number = field}); }

@@ -51,7 +51,7 @@ bool HasLegalLength(const Element& element, std::size_t length) {
 bool IsLegal(const ValueRules& rules, const Element& element, std::string_view value, bool isLast) {
     const Model::Field& field = *element.component->field;
     return !FindWrongCharacter(rules, *element.characters, value, field.characterMask, isLast ? 'C' : 'E') &&
-           CheckValue(rules.catalogue, field, *element.characters, value).code == ErrorCode::None;
+           CheckLegalValue(rules.catalogue, field, *element.characters, value).code == ErrorCode::None;
 }
 
 /// What StrictSplit asks. The state is the check sum of the parts before, when it is looked at.

@@ -24,20 +24,14 @@ std::size_t FindEndOfSet(const Model::Class& messageClass, std::string_view valu
     return beginsWithHalf ? 0 : value.find(marker);
 }
 
-void Fail(ContentFit& fit, ErrorCode code) {
-    fit.code = code;
-}
-
-/// A single character is wrong.
-void Fail(ContentFit& fit, const WrongPlace& place) {
+void ReportCharacter(ContentFit& fit, const WrongPlace& place) {
     fit.code = ErrorCode::IllegalCombination;
     fit.line = place.line;
     fit.column = place.column;
     fit.length = 1;
 }
 
-ContentFit CheckValueOfEntry(const ValueRules& rules, const SetGrammar& set, int entry,
-                             std::string_view value) {
+ContentFit FitValue(const ValueRules& rules, const SetGrammar& set, int entry, std::string_view value) {
     ContentFit fit;
     fit.length = static_cast<int>(value.size());
     const Shared::FieldAlternative& definition = set.Entry(entry);
@@ -45,39 +39,39 @@ ContentFit CheckValueOfEntry(const ValueRules& rules, const SetGrammar& set, int
     const bool isNoData = noData ? IsOnly(noData, value) : value.empty();
     if (isNoData) {
         if (set.Occurrence(entry) == 'R' || !definition.noDataMarker.empty())
-            Fail(fit, ErrorCode::IllegalValue);
+            fit.code = ErrorCode::IllegalValue;
         else if (set.Occurrence(entry) == 'M' && value.empty())
-            Fail(fit, ErrorCode::EmptyField);
+            fit.code = ErrorCode::EmptyField;
         return fit;
     }
     const Model::Class& fieldClass = ClassOfField(rules, definition.className);
     if (IsFreeTextField(definition.kind)) {
         const auto wrong =
             FindWrongCharacter(rules, fieldClass, value, definition.characterMask, definition.kind);
-        if (wrong) Fail(fit, *wrong);
+        if (wrong) ReportCharacter(fit, *wrong);
         return fit;
     }
     const int length = static_cast<int>(CountCharacters(value));
     if (length < definition.minimumLength)
-        Fail(fit, ErrorCode::FieldTooShort);
+        fit.code = ErrorCode::FieldTooShort;
     else if (length > definition.maximumLength)
-        Fail(fit, ErrorCode::FieldTooLong);
+        fit.code = ErrorCode::FieldTooLong;
     const Model::Field* const field = set.FieldOf(entry);
     if (fit.code != ErrorCode::None || !field) return fit;
 
     if (definition.kind == 'E') {
         const auto wrong = FindWrongCharacter(rules, fieldClass, value, definition.characterMask, 'E');
         if (wrong)
-            Fail(fit, *wrong);
+            ReportCharacter(fit, *wrong);
         else
-            Fail(fit, CheckValue(rules.catalogue, *field, fieldClass, value).code);
+            fit.code = CheckLegalValue(rules.catalogue, *field, fieldClass, value).code;
     } else if (definition.IsComposite()) {
         CompositeParts cut = CutComposite(rules, *field, value, true);
-        Fail(fit, cut.code);
+        fit.code = cut.code;
         if (cut.code == ErrorCode::None) fit.components = std::move(cut.parts);
     } else if (definition.HasTemplate()) {
         TemplateParts cut = CutTemplate(rules, *field, value);
-        if (!cut.errors.empty()) Fail(fit, ErrorCode::IllegalValue);
+        if (!cut.errors.empty()) fit.code = ErrorCode::IllegalValue;
         fit.components = std::move(cut.parts);
     }
     return fit;
@@ -105,8 +99,8 @@ std::optional<WrongPlace> FindWrongCharacter(const ValueRules& rules, const Mode
     return WrongPlace{static_cast<int>(std::ranges::count(before, '\n')), static_cast<int>(end - lineBegin)};
 }
 
-ContentFit CheckContent(const ValueRules& rules, const SetGrammar& set, int entry, std::string_view value,
-                        std::string_view descriptor) {
+ContentFit FitToEntry(const ValueRules& rules, const SetGrammar& set, int entry, std::string_view value,
+                      std::string_view descriptor) {
     if (set.Definition().sfi == kUnrecognisedSetName) {
         ContentFit anything;
         anything.length = static_cast<int>(value.size());
@@ -114,7 +108,7 @@ ContentFit CheckContent(const ValueRules& rules, const SetGrammar& set, int entr
     }
     const bool isColumn = set.Definition().IsColumnar();
     const std::string_view stripped = Ascii::Trim(value);
-    ContentFit fit = CheckValueOfEntry(rules, set, entry, isColumn ? stripped : value);
+    ContentFit fit = FitValue(rules, set, entry, isColumn ? stripped : value);
     if (isColumn && !stripped.empty()) fit.column += static_cast<int>(stripped.data() - value.data());
     const Shared::FieldAlternative& definition = set.Entry(entry);
     const bool hasValue = !stripped.empty() && !IsOnly(rules.messageClass.noDataMarker, stripped);

@@ -39,7 +39,7 @@ struct ContentFit {
 };
 
 /// Could this text be that field? `descriptor` is empty when the field has none.
-ContentFit CheckContent(const ValueRules& rules, const SetGrammar& set, int entry, std::string_view value,
-                        std::string_view descriptor);
+ContentFit FitToEntry(const ValueRules& rules, const SetGrammar& set, int entry, std::string_view value,
+                      std::string_view descriptor);
 
 }  // namespace Legacy

@@ -97,7 +97,7 @@ private:
         if (FindWrongCharacter(rules_, class_, part, definition.characterMask, 'T'))
             return ErrorCode::IllegalCombination;
         const int number = static_cast<int>(element) + 1;
-        return CheckValue(rules_.catalogue, field_, class_, part, number).code;
+        return CheckLegalValue(rules_.catalogue, field_, class_, part, number).code;
     }
 
     const ValueRules& rules_;

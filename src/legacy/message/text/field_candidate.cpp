@@ -65,7 +65,7 @@ Candidate JudgeEntry(const ValueRules& rules, const SetGrammar& set, const Parse
         result.descriptor = known.size();
         value.remove_prefix(known.size() + 1);
     }
-    result.fit = CheckContent(rules, set, entry, value, standsInValue ? known : field.descriptor);
+    result.fit = FitToEntry(rules, set, entry, value, standsInValue ? known : field.descriptor);
     const bool isJoined = !field.valueInOneLine.empty() && !IsFreeTextField(set.Entry(entry).kind);
     if (isJoined && result.IsWrong())
         PlaceInLines(field.value, field.valueInOneLine.size() - value.size(), result.fit);

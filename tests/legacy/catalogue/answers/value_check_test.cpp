@@ -25,7 +25,8 @@ int Check(const OpenedCatalogue& catalogue, std::string_view value, int element 
           const char* field = "0001/001") {
     const Model::Catalogue& root = catalogue->Root();
     return static_cast<int>(
-        CheckValue(*catalogue, *root.fields.Find(field, ""), *root.classes.Find("ANY"), value, element).code);
+        CheckLegalValue(*catalogue, *root.fields.Find(field, ""), *root.classes.Find("ANY"), value, element)
+            .code);
 }
 
 TEST(ValueCheck, GoesByTheCodesOfTheField) {
@@ -70,7 +71,7 @@ TEST(ValueCheck, SaysTheBoundsOfASingleRangeOfNumbers) {
         const OpenedCatalogue catalogue(file);
         const Model::Catalogue& root = catalogue->Root();
         const ValueCheck result =
-            CheckValue(*catalogue, *root.fields.Find("0001/001", ""), *root.classes.Find("ANY"), "100");
+            CheckLegalValue(*catalogue, *root.fields.Find("0001/001", ""), *root.classes.Find("ANY"), "100");
         return std::to_string(static_cast<int>(result.code)) + " " + std::string(result.lowest) + "-" +
                std::string(result.highest) + (result.plainNumbers ? " plain" : "");
     };

@@ -120,7 +120,7 @@ private:
         const ValueRules rules{message_.catalogue, *message_.grammar.MessageClass()};
         for (int tries = 0; tries < 20'000; ++tries) {
             const std::string value = TryValue(*grammar.FieldOf(entry));
-            if (CheckContent(rules, grammar, entry, value, definition.descriptor).code == ErrorCode::None &&
+            if (FitToEntry(rules, grammar, entry, value, definition.descriptor).code == ErrorCode::None &&
                 value != "-" && !value.starts_with(' ') && !value.ends_with(' '))
                 return value;
         }

@@ -9,7 +9,7 @@
 #include "api/tree/tree_text.h"
 #include "examples/catalogue/sample_catalogue.h"
 #include "legacy/message/describe_findings.h"
-#include "legacy/message/fields/value.h"
+#include "legacy/message/fields/tree_value.h"
 #include "legacy/message/processing.h"
 #include "support/opened_catalogue.h"
 
@@ -211,8 +211,8 @@ TEST_F(Parsing, ComparesAValueWithTheOneThatIsForced) {
                  {"Month", "JUN", true}, {"Month", "", true},     {"MAY", "", false}};
     for (const auto& c : cases) {
         std::vector<Finding> found;
-        JudgeValue({message.catalogue, *message.grammar.MessageClass()}, "ARRIVAL",
-                   {.field = month, .value = c.value, .occurrence = 'O', .fixedValue = c.forced}, found);
+        JudgeTreeValue({message.catalogue, *message.grammar.MessageClass()}, "ARRIVAL",
+                       {.field = month, .value = c.value, .occurrence = 'O', .fixedValue = c.forced}, found);
         EXPECT_EQ(found.empty(), c.isRight) << c.forced << ' ' << c.value;
     }
 }

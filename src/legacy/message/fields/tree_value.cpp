@@ -1,4 +1,4 @@
-#include "legacy/message/fields/value.h"
+#include "legacy/message/fields/tree_value.h"
 
 #include <algorithm>
 
@@ -149,7 +149,7 @@ private:
         if (isFreeText && hasStructure) return true;
         ValueCheck check;
         if (!isFreeText && (hasStructure || letter == 'R'))
-            check = CheckValue(rules_.catalogue, field, fieldClass, value);
+            check = CheckLegalValue(rules_.catalogue, field, fieldClass, value);
         if (hasStructure && check.code == ErrorCode::None) return true;
 
         const auto add = [&](ErrorCode code) {
@@ -225,8 +225,8 @@ private:
 
 }  // namespace
 
-void JudgeValue(const ValueRules& rules, std::string_view messageId, const JudgedValue& judged,
-                std::vector<Finding>& found) {
+void JudgeTreeValue(const ValueRules& rules, std::string_view messageId, const JudgedValue& judged,
+                    std::vector<Finding>& found) {
     ValueJudge(rules, messageId, judged, found).Judge();
 }
 

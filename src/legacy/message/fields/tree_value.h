@@ -22,7 +22,7 @@ struct JudgedValue {
 };
 
 /// Judges a value in detail, without regard to the text around it. Appends what is wrong with it.
-void JudgeValue(const ValueRules& rules, std::string_view messageId, const JudgedValue& judged,
-                std::vector<Finding>& found);
+void JudgeTreeValue(const ValueRules& rules, std::string_view messageId, const JudgedValue& judged,
+                    std::vector<Finding>& found);
 
 }  // namespace Legacy
