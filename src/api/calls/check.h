@@ -12,8 +12,8 @@
 
 namespace Dunex::Engine {
 
-/// Throws when the call has failed.
-inline void Check(bool failed, int code, const char* function, int status) {
+/// Throws when the call has failed. `function` is the exported one.
+inline void Check(bool failed, int code, int status, const char* function = __builtin_FUNCTION()) {
     if (failed) throw Exception(code, function, status, "");
 }
 
@@ -39,16 +39,18 @@ template <class Handle, class Result> Handle MakeHandle(Result result) {
 }
 
 /// What the operation has found, which may be nothing. Throws when it has failed.
-template <class Handle, class Result> Handle Accept(Answer<Result> answer, int code, const char* function) {
-    Check(answer.status < 0, code, function, answer.status);
+template <class Handle, class Result>
+Handle Accept(Answer<Result> answer, int code, const char* function = __builtin_FUNCTION()) {
+    Check(answer.status < 0, code, answer.status, function);
     return MakeHandle<Handle>(std::move(answer.result));
 }
 
 /// The same for operations that must find something.
-template <class Handle, class Result> Handle Require(Answer<Result> answer, int code, const char* function) {
+template <class Handle, class Result>
+Handle Require(Answer<Result> answer, int code, const char* function = __builtin_FUNCTION()) {
     const int status = answer.status;
     Handle handle = Accept<Handle>(std::move(answer), code, function);
-    Check(!handle, code, function, status);
+    Check(!handle, code, status, function);
     return handle;
 }
 

@@ -16,7 +16,7 @@ std::string GetHelpPath(const MsgId* message, const SetId* set, const FieldId* f
     const MsgId* const first = message ? message : set ? set : static_cast<const MsgId*>(field);
     const auto [status, path] = WithOwnExceptions(
         [&] { return Dispatcher::Call()->BackEndOf(first).GetHelpPath(message, set, field); });
-    Check(status < 0, 40009, "GetHelpPath", status);
+    Check(status < 0, 40009, status);
     return path;
 }
 

@@ -27,7 +27,7 @@ bool ExtractZireru4SchemaInfo(const std::string& text, SchemaReference* standard
 MessageIdListHandle IdentifyMsg(const RAW_T& text, SchemaReference* standard) {
     SchemaReference spare;
     return Accept<MessageIdListHandle>(
-        Dispatcher::Call()->IdentifyMsg(MessageOf(text), PlaceOr(standard, spare)), 40018, "IdentifyMsg");
+        Dispatcher::Call()->IdentifyMsg(MessageOf(text), PlaceOr(standard, spare)), 40018);
 }
 
 boost::tuple<MsgIdHandle, ErrorListHandle, TreeHandle> IdentifyAndValidateMsg(const RAW_T& text, int options,
@@ -37,7 +37,7 @@ boost::tuple<MsgIdHandle, ErrorListHandle, TreeHandle> IdentifyAndValidateMsg(co
     SchemaReference spare;
     MessageAnswer answer = Dispatcher::Call()->IdentifyAndValidateMsg(MessageOf(text), options,
                                                                       PlaceOr(standard, spare), identifyOnly);
-    Check(answer.status < 0, 40036, "IdentifyAndValidateMsg", answer.status);
+    Check(answer.status < 0, 40036, answer.status);
     if (status) *status = answer.status;
     return {MakeHandle<MsgIdHandle>(std::move(answer.id)),
             MakeHandle<ErrorListHandle>(std::move(answer.errors)),
@@ -50,19 +50,19 @@ boost::tuple<ErrorListHandle, TreeHandle, char, int> ParseMsg(const MsgId* messa
                                                               const MsgId* /*unused*/) {
     MessageAnswer answer = Dispatcher::Call()->BackEndOf(message).ParseMsg(
         message, MessageOf(text), options, firstSet, lastSet, keepUnrecognised);
-    Check(answer.status == Status::kBinaryMessageFailed, 40055, "ParseMsg", answer.status);
-    Check(answer.status < 0, 40035, "ParseMsg", answer.status);
+    Check(answer.status == Status::kBinaryMessageFailed, 40055, answer.status);
+    Check(answer.status < 0, 40035, answer.status);
     return {MakeHandle<ErrorListHandle>(std::move(answer.errors)),
             MakeHandle<TreeHandle>(std::move(answer.tree)), answer.form, answer.status};
 }
 
 ErrorListHandle ValidateMsg(const MsgId* message, int options, int segmentStart, int firstSet, int lastSet,
                             const MtfNode* tree, bool longNames, const MtfNode* upperCaseNames) {
-    Check(IsTooDeep(tree), 40031, "ValidateMsg", Status::kTreeTooDeep);
+    Check(IsTooDeep(tree), 40031, Status::kTreeTooDeep);
     auto answer = Dispatcher::Call()->BackEndOf(message).ValidateMsg(
         message, tree, options, segmentStart, firstSet, lastSet, longNames, upperCaseNames != nullptr);
-    Check(answer.status == Status::kNotValidated, 40054, "ValidateMsg", answer.status);
-    return Accept<ErrorListHandle>(std::move(answer), 40031, "ValidateMsg");
+    Check(answer.status == Status::kNotValidated, 40054, answer.status);
+    return Accept<ErrorListHandle>(std::move(answer), 40031);
 }
 
 ErrorListHandle ValidateBuffer(const MsgId* message, int options, int firstSet, int lastSet,
@@ -72,35 +72,34 @@ ErrorListHandle ValidateBuffer(const MsgId* message, int options, int firstSet, 
     auto answer = call->BackEndOf(message, content)
                       .ValidateBuffer(message, content, options, firstSet, lastSet, longNames);
     // Nothing was checked. An empty list would say that all is right.
-    Check(answer.status == Status::kNotIdentified, 40032, "ValidateBuffer", answer.status);
-    return Accept<ErrorListHandle>(std::move(answer), 40032, "ValidateBuffer");
+    Check(answer.status == Status::kNotIdentified, 40032, answer.status);
+    return Accept<ErrorListHandle>(std::move(answer), 40032);
 }
 
 ErrorListHandle ValidateField(const MsgId* message, const MtfNode* field, bool checkEmpty) {
-    Check(IsTooDeep(field), 40034, "ValidateField", Status::kTreeTooDeep);
+    Check(IsTooDeep(field), 40034, Status::kTreeTooDeep);
     auto answer = Dispatcher::Call()->BackEndOf(message).ValidateField(message, field, checkEmpty);
-    Check(answer.status == Status::kNotValidated, 40053, "ValidateField", answer.status);
-    return Accept<ErrorListHandle>(std::move(answer), 40034, "ValidateField");
+    Check(answer.status == Status::kNotValidated, 40053, answer.status);
+    return Accept<ErrorListHandle>(std::move(answer), 40034);
 }
 
 ErrorListHandle ValidateElmField(const MsgId* message, const FieldId* component, int setNumber,
                                  int componentNumber, const char* value, char occurrence) {
     auto answer = Dispatcher::Call()->BackEndOf(message).ValidateElmField(message, component, setNumber,
                                                                           componentNumber, value, occurrence);
-    Check(answer.status == Status::kNotValidated, 40053, "ValidateElmField", answer.status);
-    return Accept<ErrorListHandle>(std::move(answer), 40033, "ValidateElmField");
+    Check(answer.status == Status::kNotValidated, 40053, answer.status);
+    return Accept<ErrorListHandle>(std::move(answer), 40033);
 }
 
 SplitFieldHandle SplitField(const FieldId* field, const char* value) {
-    return Accept<SplitFieldHandle>(Dispatcher::Call()->BackEndOf(field).SplitField(field, value), 40017,
-                                    "SplitField");
+    return Accept<SplitFieldHandle>(Dispatcher::Call()->BackEndOf(field).SplitField(field, value), 40017);
 }
 
 void ExtractBuffer(const char* text, const MsgId* message, std::string* before, std::string* content,
                    std::string* after, unsigned int length, bool binary) {
     const std::string_view whole = text ? std::string_view(text, length) : std::string_view();
     auto [status, parts] = Dispatcher::Call()->ExtractBuffer(whole, message, binary);
-    Check(status < 0, 40044, "ExtractBuffer", status);
+    Check(status < 0, 40044, status);
     if (before && parts.before) *before = std::move(*parts.before);
     if (content && parts.content) *content = std::move(*parts.content);
     if (after && parts.after) *after = std::move(*parts.after);
@@ -110,11 +109,11 @@ void ExtractBuffer(const char* text, const MsgId* message, std::string* before, 
 
 boost::tuple<TextHandle, bool, bool> FormatMsg(const MsgId* message, const MtfNode* tree, int options,
                                                bool wrapLines, char form, const MtfNode* trimFields) {
-    Check(IsTooDeep(tree), 40015, "FormatMsg", Status::kTreeTooDeep);
+    Check(IsTooDeep(tree), 40015, Status::kTreeTooDeep);
     auto [status, written] = Dispatcher::Call()->BackEndOf(message).FormatMsg(
         message, tree, options, wrapLines, form, trimFields != nullptr);
-    Check(status == Status::kBinaryMessageFailed, 40056, "FormatMsg", status);
-    Check(status < 0, 40015, "FormatMsg", status);
+    Check(status == Status::kBinaryMessageFailed, 40056, status);
+    Check(status < 0, 40015, status);
     return {MakeHandle<TextHandle>(std::move(written.text)), status == Status::kRequiredValueMissing,
             written.lineTooLong};
 }
@@ -122,21 +121,20 @@ boost::tuple<TextHandle, bool, bool> FormatMsg(const MsgId* message, const MtfNo
 boost::tuple<TextHandle, bool> ReformatMsg(const MsgId* message, const RAW_T& text, char form) {
     auto [status, result] =
         Dispatcher::Call()->BackEndOf(message).ReformatMsg(message, MessageOf(text), form);
-    Check(status == Status::kBinaryMessageFailed, 40055, "ReformatMsg", status);
+    Check(status == Status::kBinaryMessageFailed, 40055, status);
     return {MakeHandle<TextHandle>(std::move(result)), status == Status::kRequiredValueMissing};
 }
 
 TextHandle BuildLongVers(const MsgId* message, const RAW_T& text) {
     auto answer = Dispatcher::Call()->BuildLongVers(message, MessageOf(text));
-    Check(answer.status == Status::kBinaryMessageFailed, 40055, "BuildLogVers",
-          answer.status);  // hosts know this spelling
-    return Accept<TextHandle>(std::move(answer), 40016, "BuildLongVers");
+    Check(answer.status == Status::kBinaryMessageFailed, 40055, answer.status,
+          "BuildLogVers");  // hosts know this spelling
+    return Accept<TextHandle>(std::move(answer), 40016);
 }
 
 GhostItemHandle MsgGhost(const MsgId& message, const MtfNode* tree) {
-    Check(IsTooDeep(tree), 40013, "MsgGhost", Status::kTreeTooDeep);
-    return Accept<GhostItemHandle>(Dispatcher::Call()->BackEndOf(message).MsgGhost(message, tree), 40013,
-                                   "MsgGhost");
+    Check(IsTooDeep(tree), 40013, Status::kTreeTooDeep);
+    return Accept<GhostItemHandle>(Dispatcher::Call()->BackEndOf(message).MsgGhost(message, tree), 40013);
 }
 
 std::string GenerateErrorDesc(const ZoroId& catalogue, MSG_ERRORCODE_LIST_T* error,
@@ -145,7 +143,7 @@ std::string GenerateErrorDesc(const ZoroId& catalogue, MSG_ERRORCODE_LIST_T* err
     OptionalText text = Dispatcher::Call()->GenerateErrorDesc(
         catalogue.id, error, definition,
         {useElementName != 0, keepCase != 0, longText != 0, placeholders != 0, values});
-    Check(!text, 40021, "GenerateErrorDesc", 0);
+    Check(!text, 40021, 0);
     if (!text->empty()) text->front() = Ascii::ToUpper(text->front());
     return *text;
 }

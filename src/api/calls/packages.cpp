@@ -39,19 +39,19 @@ void UpdateSchemasIfNeeded(MtfProgress* progress) {
 
     const int status = BringUpToDate(progress).status;
     AutoImportConfigurationPackages(progress);
-    Check(status < 0, 40002, "UpdateSchemasIfNeeded", status);
+    Check(status < 0, 40002, status);
 }
 
 bool DataUpdateNeeded() {
     const auto [status, needed] =
         WithOwnExceptions([] { return Dispatcher::Call()->Standards().DataUpdateNeeded(); });
-    Check(status < 0, 40039, "DataUpdateNeeded", status);
+    Check(status < 0, 40039, status);
     return needed;
 }
 
 bool UpdateSchemas(MtfProgress* progress) {
     const auto [status, succeeded] = BringUpToDate(progress);
-    Check(status < 0, 40040, "UpdateSchemas", status);
+    Check(status < 0, 40040, status);
     return succeeded;
 }
 
@@ -59,7 +59,7 @@ boost::tuple<CatalogueListHandle, bool> ImportMissionFile(MtfProgress* progress,
                                                           bool commit) {
     auto answer = WithOwnExceptions([&] { return ImportFile(progress, path ? path : "", commit); });
     const bool exists = answer.status == Status::kCatalogueExists;
-    return {Accept<CatalogueListHandle>(std::move(answer), 40041, "ImportMissionFile"), exists};
+    return {Accept<CatalogueListHandle>(std::move(answer), 40041), exists};
 }
 
 void AutoImportConfigurationPackages(MtfProgress* progress) {

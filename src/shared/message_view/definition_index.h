@@ -95,7 +95,8 @@ struct IndexedSet {
     int parentSegment = 0;  ///< row of the "(START)" around it, which is that of an "(END)"; 0 at the top
     int lastRow = 0;        ///< of a "(START)" the row of its "(END)", of other rows their own
     int sequenceGroupStart = 0;  ///< first row of the sets of free order that this one belongs to; else 0
-    const SetDefinition* definition = nullptr;  ///< null for bounds, and when the catalogue cannot tell
+    /// The same object wherever the set stands; null for bounds, and when the catalogue cannot tell.
+    const SetDefinition* definition = nullptr;
 
     bool IsMandatory() const { return occurrence == 'M'; }
     /// Without any field when there is no definition.
