@@ -152,7 +152,7 @@ void CheckLegalValue(benchmark::State& state) {
     const Model::Class& harbor = *catalogue->Root().classes.Find("HARBOR");
     const auto check = [&](const char* field, const char* value) {
         return [&, value, &definition = *catalogue->Root().fields.Find(field, "HARBOR")] {
-            return CheckValue(*catalogue, definition, harbor, value).code;
+            return CheckLegalValue(*catalogue, definition, harbor, value).code;
         };
     };
     Compare(state, 10000, check("9000/002", "ITEM 7777"), check("9000/001", "ITEM 77"));
