@@ -7,7 +7,7 @@
 
 /// How the records lie in mission files: the members of each in the order of the file. Readers and writers of
 /// all versions and of both forms follow these lists, so a new member is one line in `records.h` and one
-/// here.
+/// here, with the new version since which files have it.
 namespace Legacy::Mission {
 
 /// The version that is written today; older ones have fewer members.

@@ -59,8 +59,8 @@ namespace {
 
 /// The length first, then what the kind asks for. `checkPatterns` judges the kinds that patterns describe.
 template <class CheckPatterns>
-ErrorCode CheckValue(const ElementalFieldFormat& format, std::string_view value,
-                     CheckPatterns checkPatterns) {
+ErrorCode JudgeElemental(const ElementalFieldFormat& format, std::string_view value,
+                         CheckPatterns checkPatterns) {
     if (format.kind != FieldKind::FreeText &&
         (value.size() < format.minimumLength || value.size() > format.maximumLength)) {
         return format.minimumLength == format.maximumLength ? ErrorCode::WrongFixedLength
@@ -93,13 +93,13 @@ ErrorCode CheckValue(const ElementalFieldFormat& format, std::string_view value,
 ElementalFieldFormat::ElementalFieldFormat(Heap* heap) : format(heap, this, nullptr) {}
 
 ErrorCode ElementalFieldFormat::Validate(std::string_view value, std::string* illegal) const {
-    return CheckValue(*this, value, [&](const List<Text>& patterns) {
+    return JudgeElemental(*this, value, [&](const List<Text>& patterns) {
         return Entry::CheckPatterns(value, patterns, format.characterPatterns, illegal);
     });
 }
 
 bool ElementalFieldFormat::IsValid(std::string_view value) const {
-    return ErrorCode::None == CheckValue(*this, value, [&](const List<Text>& patterns) {
+    return ErrorCode::None == JudgeElemental(*this, value, [&](const List<Text>& patterns) {
                return Entry::MatchesAny(value, patterns) ? ErrorCode::None : ErrorCode::NoMatch;
            });
 }
