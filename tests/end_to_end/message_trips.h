@@ -101,7 +101,8 @@ public:
 
 private:
     /// - A marker in a value is written as it is, and ends the field or the set when it is read.
-    /// - A word before a colon is taken for a descriptor, and goes when the field has no such format.
+    /// - A word before a colon is taken for a descriptor, and goes when the field has no such format. In a
+    ///   table also the blanks in front of a value that begins with one.
     /// - The first word of an unrecognised line gets a field marker behind it, which may make it a set.
     ///
     /// In legacy catalogues also a marker at the end of a value, free text of blank lines alone, which is no
@@ -117,7 +118,8 @@ private:
             const bool isLegacyCase =
                 isBlank || value.starts_with('/') || value.ends_with('/') || HasLongLine(value);
             if (IsLegacy() && isLegacyCase) return true;
-            return value.find(marker) != value.npos || (reading.errors && value.find(':') != value.npos);
+            if (value.find(marker) != value.npos || value.starts_with(':')) return true;
+            return reading.errors && value.find(':') != value.npos;
         });
     }
 
