@@ -6,7 +6,6 @@
 #include <set>
 #include <stdexcept>
 #include <string>
-#include <utility>
 
 #include <sys/stat.h>
 

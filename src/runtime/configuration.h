@@ -119,8 +119,7 @@ inline constexpr char kEditorFolder[] = "Editor/ZOLTDir";
 inline constexpr char kEngine[] = "Engine";  ///< parent of the settings for single classes
 inline constexpr char kDatabasePath[] = "Engine/DatabasePath";
 inline constexpr char kSchemaPath[] = "Engine/SchemaPath";
-inline constexpr char kDefaultValues[] =
-    "DefaultVariables/DefaultValues";  ///< parent of the default variables
+inline constexpr char kDefaultValues[] = "DefaultVariables/DefaultValues";  ///< parent of the variables
 }  // namespace ConfigKeys
 
 }  // namespace Dunex

@@ -5,7 +5,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "api/back_end/back_ends.h"
 #include "shared/error_texts/sentence.h"

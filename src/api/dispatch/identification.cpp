@@ -4,7 +4,6 @@
 
 #include "api/dispatch/dispatcher.h"
 #include "api/plain/entry_list.h"
-#include "api/plain/error_codes.h"
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/regex.h"

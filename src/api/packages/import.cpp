@@ -38,7 +38,7 @@ Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& packa
 
 }  // namespace
 
-Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool commit) {
+Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool accept) {
     Dispatcher::Call();  // loads the settings and starts the log
     if (!path.empty() && !fs::exists(path)) {
         Log_Write("Nothing to import: '%s' does not exist", path.c_str());
@@ -48,7 +48,7 @@ Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path,
         Ascii::ToLower(fs::path(path).extension().string()) == ".icp" && !fs::is_directory(path);
     if (isPackage) return ImportPackage(progress, AbsolutePath(path));
     ForgetKnownMessages();
-    return Dispatcher::Call()->ImportFile(progress, path, commit);
+    return Dispatcher::Call()->ImportFile(progress, path, accept);
 }
 
 }  // namespace Dunex::Engine

@@ -10,6 +10,6 @@ namespace Dunex::Engine {
 
 /// Like that of the dispatcher, and takes configuration packages, too. These are always imported for good,
 /// and throw Exception 40052 when they are damaged.
-Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool commit);
+Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool accept);
 
 }  // namespace Dunex::Engine

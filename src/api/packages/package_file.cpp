@@ -17,7 +17,7 @@
 #include "runtime/gzip_file.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
-#include "runtime/report.h"
+#include "runtime/source_location.h"
 
 namespace fs = boost::filesystem;
 

@@ -120,3 +120,11 @@ struct Finding {
 /// Names are cut to the width that records have for them. Empty texts become null, but a broken rule always
 /// has a condition.
 void AppendFinding(ListBuilder<MSG_ERRORCODE_LIST_T>& records, const Finding& finding);
+
+/// What an operation tells its host about the layout of a text.
+enum class LayoutFindings { None, Blanks, All };
+
+constexpr bool Includes(LayoutFindings kept, ErrorCode code) {
+    const bool isBlank = code == ErrorCode::BlanksBehindSet || code == ErrorCode::EmptyLine;
+    return kept == LayoutFindings::All || (isBlank && kept == LayoutFindings::Blanks);
+}

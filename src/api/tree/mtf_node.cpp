@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <memory>
 
 #include "api/tree/node_kinds.h"
 #include "api/tree/node_memory.h"

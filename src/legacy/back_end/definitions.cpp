@@ -3,7 +3,6 @@
 #include "legacy/back_end/legacy_back_end.h"
 #include "legacy/back_end/with_message.h"
 #include "legacy/catalogue/answers/characters.h"
-#include "legacy/message/xml/document.h"
 #include "legacy/text/legacy_text.h"
 
 // What classes, messages, sets and fields look like.
@@ -65,7 +64,7 @@ Answer<LegalValues> LegacyBackEnd::GetRangeSpec(const FieldId& field) {
 
 Answer<OptionalText> LegacyBackEnd::LegalChars(const ClsDef* characters, const FieldId*, unsigned mask) {
     if (!characters || !characters->definition) return {0};
-    return {0, CharsOfMask(characters->definition->characters, mask)};
+    return {0, Legacy::CharsOfMask(characters->definition->characters, mask)};
 }
 
 Answer<std::string> LegacyBackEnd::GetLegalChars(const ClsDef* characters, const FieldId*, unsigned mask,

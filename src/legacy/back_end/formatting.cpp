@@ -3,7 +3,6 @@
 #include "legacy/back_end/legacy_back_end.h"
 #include "legacy/back_end/with_message.h"
 #include "legacy/message/check/empty_parts.h"
-#include "legacy/message/xml/document.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 

@@ -56,7 +56,7 @@ MessageAnswer LegacyBackEnd::IdentifyAndValidateMsg(std::string_view text, int o
     }
 
     Legacy::ValidateOptions checks = OptionsOf(options);
-    checks.layout = Legacy::LayoutFindings::Blanks;
+    checks.layout = LayoutFindings::Blanks;
     MessageAnswer best{Status::kNoTree};
     for (const MsgId& candidate : candidates) {
         std::vector<Finding> found;

@@ -11,7 +11,6 @@
 #include "legacy/back_end/legacy_back_end.h"
 #include "legacy/back_end/with_message.h"
 #include "legacy/catalogue/answers/lists.h"
-#include "legacy/message/xml/document.h"
 #include "legacy/templates/renewal.h"
 #include "runtime/files.h"
 #include "runtime/log.h"

@@ -7,11 +7,11 @@
 #include <dunex/identifiers.h>
 #include <dunex/plain_types.h>
 
+#include "api/plain/error_codes.h"
 #include "api/tree/owned_tree.h"
 #include "legacy/catalogue/files/frame.h"
 #include "legacy/message/grammar/message_grammar.h"
-
-struct Finding;
+#include "shared/message_view/message_view.h"
 
 // What the operations of the back-end ask about messages. The answers stand in the folders that the headings
 // name.
@@ -41,9 +41,6 @@ struct ParseOptions {
 /// with kOnlyWarnings something is wrong in fields.
 int ParseText(const OpenMessage& message, std::string_view text, const ParseOptions& options,
               std::vector<Finding>& found, Dunex::Engine::OwnedTree& tree);
-
-/// What an operation tells its host about the layout of a text.
-enum class LayoutFindings { None, Blanks, All };
 
 struct ValidateOptions {
     int firstSet = 0, lastSet = 0;
@@ -92,6 +89,9 @@ GHOST_ITEM_T* ListGhosts(const MessageGrammar& message, const Dunex::Engine::Mtf
                          bool firstRowsExclude);
 
 // ---- xml/
+
+/// A message for code that serves both back-ends. It lasts as long as the catalogue is open.
+Shared::MessageView ViewOf(const Catalogue& catalogue, const Model::Message& message);
 
 int ParseXml(const OpenMessage& message, std::string_view text, bool buildComponents,
              Dunex::Engine::OwnedTree& tree);

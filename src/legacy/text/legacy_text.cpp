@@ -7,17 +7,19 @@
 #include "api/plain/class_type.h"
 #include "runtime/ascii.h"
 
-std::string_view Mtf_Strip_Trailing_Blanks(std::string_view text) {
+namespace Legacy {
+
+std::string_view StripTrailingBlanks(std::string_view text) {
     while (text.size() > 1 && Ascii::IsSpace(text.back())) text.remove_suffix(1);
     return text == " " ? std::string_view() : text;
 }
 
-bool Mtf_Is_Decl_Or_Endat_Set(int classType, std::string_view setId) {
+bool EndsMessage(int classType, std::string_view setId) {
     return (setId == "DECL" && (classType == kUsmtf || classType == kOthGold)) ||
            (setId == "ENDAT" && classType == kOthGold);
 }
 
-std::vector<std::string_view> Extract_Columnar_Header(std::string_view line, char separator) {
+std::vector<std::string_view> SplitColumnHeads(std::string_view line, char separator) {
     std::vector<std::string_view> headings;
     line.remove_prefix(std::min<std::size_t>(1, line.size()));
     while (!line.empty()) {
@@ -36,7 +38,9 @@ std::string CharsOfMask(const CLASS_CHARACTERS_T& characters, std::uint32_t mask
     return letters;
 }
 
-std::string_view Legacy::EndOfSetMarkerOf(const CLASS_DEFINITION_T& messageClass) {
+std::string_view EndOfSetMarkerOf(const CLASS_DEFINITION_T& messageClass) {
     const char(&marker)[3] = messageClass.end_of_set_marker;
     return {marker, strnlen(marker, std::size(marker))};
 }
+
+}  // namespace Legacy

@@ -7,22 +7,22 @@
 
 #include <dunex/plain_types.h>
 
+namespace Legacy {
+
 // Small rules of legacy message processing that differ from what one would expect of them.
 
 /// Without white space at the end. Of a text of white space alone only a first character stays that is no
 /// blank.
-std::string_view Mtf_Strip_Trailing_Blanks(std::string_view text);
+std::string_view StripTrailingBlanks(std::string_view text);
 
 /// True for the sets that end a message of their class, whatever its definition says: "DECL" and "ENDAT".
-bool Mtf_Is_Decl_Or_Endat_Set(int classType, std::string_view setId);
+bool EndsMessage(int classType, std::string_view setId);
 
 /// The column headings of a line such as "/FROM/TO", as parts of it.
-std::vector<std::string_view> Extract_Columnar_Header(std::string_view line, char separator);
+std::vector<std::string_view> SplitColumnHeads(std::string_view line, char separator);
 
 /// A character for each class in the mask.
 std::string CharsOfMask(const CLASS_CHARACTERS_T& characters, std::uint32_t mask);
-
-namespace Legacy {
 
 /// By the kind of a field.
 constexpr bool IsFreeTextField(char kind) {

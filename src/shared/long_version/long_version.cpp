@@ -1,6 +1,5 @@
 #include "shared/long_version/long_version.h"
 
-#include <algorithm>
 #include <string_view>
 
 #include "api/tree/node_kinds.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 
 #include "runtime/log.h"
 #include "runtime/source_location.h"

@@ -1,6 +1,5 @@
 #include "shared/message_xml/writer.h"
 
-#include <algorithm>
 #include <utility>
 #include <vector>
 

@@ -7,7 +7,6 @@
 #include "runtime/files.h"
 #include "runtime/gzip_file.h"
 #include "runtime/mtf_namespace.h"
-#include "runtime/source_location.h"
 #include "zireru4/back_end/zireru4_back_end.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/store/import_order.h"
@@ -53,7 +52,7 @@ BackEnd::Texts Zireru4BackEnd::ExportToFolder(const Path& folder, const Texts& i
     std::set<Path> unpacked;  // messages of one import share their schemas
     for (const auto& store : baselines_) {
         SchemaManager* const baseline = store->Accepted();
-        if (!baseline || baseline->Root().kind != RecordState::Active) continue;
+        if (!baseline || baseline->Root().state != RecordState::Active) continue;
         const SchemaData& root = baseline->Root();
         const Path schemas = folder / "schemas" / baseline->BaselineFolder().filename();
         const std::size_t before = unpacked.size();

@@ -5,7 +5,6 @@
 #include "api/plain/error_codes.h"
 #include "api/plain/status.h"
 #include "runtime/c_memory.h"
-#include "runtime/source_location.h"
 #include "zireru4/back_end/zireru4_back_end.h"
 #include "zireru4/message/mtf_formatter.h"
 #include "zireru4/message/processing.h"

@@ -40,7 +40,7 @@ std::vector<ListedMessage> ListMessages(const OpenStores& stores) {
 bool IsListed(const ListedMessage& entry, bool withSetAside) {
     const auto isIncluded = [&](RecordState state) { return withSetAside && state == RecordState::SetAside; };
     const auto& [baseline, message] = entry;
-    return (baseline.kind == RecordState::Active || isIncluded(baseline.kind)) &&
+    return (baseline.state == RecordState::Active || isIncluded(baseline.state)) &&
            (message.IsActive() || isIncluded(message.state));
 }
 
@@ -81,7 +81,7 @@ Zireru4BackEnd::GetMtfTemplateList(char, const MessageIdList* messages, int opti
     for (const MessageIdList* wanted = messages; wanted; wanted = wanted->next.get()) {
         appendWhere([&id = wanted->id](const ListedMessage& entry) {
             const auto& [baseline, message] = entry;
-            return baseline.kind == RecordState::Active && baseline.title == id.className &&
+            return baseline.state == RecordState::Active && baseline.title == id.className &&
                    message.state == RecordState::Active && message.name == id.mtfId && IsNamed(baseline, id);
         });
     }

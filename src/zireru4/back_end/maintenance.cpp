@@ -15,7 +15,7 @@ namespace {
 
 /// What the host may change in its list of catalogues.
 void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
-    baseline.kind = static_cast<RecordState>(catalogue.state);
+    baseline.state = static_cast<RecordState>(catalogue.state);
     baseline.description = catalogue.description;
     for (const auto& entry : catalogue.messages) {
         for (const auto& message : baseline.messages) {
@@ -65,17 +65,17 @@ void Zireru4BackEnd::List(std::unique_ptr<SchemaManager> store) {
 
 Answer<bool> Zireru4BackEnd::UpdateSchemas(MtfProgress* progress) {
     const bool succeeded = schemaFolder_.empty() || FolderUpdate(progress).Run(progress != nullptr);
-    DropUncommittedBaselines();
+    DropUnacceptedBaselines();
     messages_.clear();
     return {0, succeeded};
 }
 
-void Zireru4BackEnd::DropUncommittedBaselines() {
+void Zireru4BackEnd::DropUnacceptedBaselines() {
     for (std::size_t place = baselines_.size(); place-- > 0;) {
         SchemaManager& baseline = *baselines_[place];
-        if (baseline.Root().committed) continue;
-        const bool isDeleted = baseline.Root().kind == RecordState::Deleted;
-        if (isDeleted || !baseline.ReturnToCommitted()) DropBaseline(baseline);
+        if (baseline.Root().isAccepted) continue;
+        const bool isDeleted = baseline.Root().state == RecordState::Deleted;
+        if (isDeleted || !baseline.GiveUpWaiting()) DropBaseline(baseline);
     }
 }
 
@@ -104,7 +104,7 @@ int Zireru4BackEnd::SaveAllZoroList(const CatalogueList& catalogues) {
             if (static_cast<RecordState>(catalogue->state) == RecordState::Deleted) {
                 deleted.push_back(catalogue->zoroId);
             } else {
-                baseline->Commit([&](SchemaData& stored) { StoreChanges(*catalogue, stored); });
+                baseline->Accept([&](SchemaData& stored) { StoreChanges(*catalogue, stored); });
             }
         }
     }

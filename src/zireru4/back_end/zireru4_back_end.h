@@ -132,14 +132,14 @@ private:
     };
 
     /// As IdentifyAndValidateMsg, but with other findings about the layout.
-    MessageAnswer Judge(std::string_view text, int options, Zireru4::LayoutFindings layout);
+    MessageAnswer Judge(std::string_view text, int options, LayoutFindings layout);
 
     class SchemaSets;  ///< an import
 
     /// For operations that also answer before the first UpdateSchemas.
     void OpenStoresIfNone();
     Zireru4::SchemaFolderUpdate FolderUpdate(MtfProgress* progress);
-    void DropUncommittedBaselines();
+    void DropUnacceptedBaselines();
     /// Takes a baseline from the list; its folder goes, too, when nobody else uses it.
     void DropBaseline(const Zireru4::SchemaManager& baseline);
     /// In the place of what the list has of the same baseline.

@@ -51,7 +51,7 @@ void FillMtfMfmLmcLists(const OpenStores& stores, CatalogueList& catalogues) {
         catalogue.name = baseline.title.View();
         catalogue.version = baseline.version.View();
         catalogue.description = baseline.description.View();
-        catalogue.state = static_cast<char>(baseline.kind);
+        catalogue.state = static_cast<char>(baseline.state);
 
         for (const auto& message : baseline.messages) {
             MtfMfmMessageTree& entry =

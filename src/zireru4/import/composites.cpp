@@ -1,5 +1,4 @@
 #include <string>
-#include <string_view>
 
 #include "zireru4/import/builders.h"
 #include "zireru4/import/field_numbers.h"

@@ -5,7 +5,6 @@
 
 #include <boost/lexical_cast.hpp>
 
-#include "api/plain/special_sets.h"
 #include "runtime/ascii.h"
 #include "runtime/capitalize_words.h"
 #include "zireru4/import/appinfo.h"

@@ -19,7 +19,7 @@ using Dunex::Engine::SchemaReference;
 namespace {
 
 void DescribeBaseline(SchemaData& baseline, const Standard& standard, const SchemaReference& identity) {
-    baseline.kind = RecordState::Active;
+    baseline.state = RecordState::Active;
     baseline.zoroId = identity.baseNamespace;
     baseline.title = standard.title;
     baseline.organization = standard.organization;

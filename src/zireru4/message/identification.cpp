@@ -12,7 +12,6 @@
 #include "store/derived.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/text_tokenizer.h"
-#include "zireru4/message/xml_parser.h"
 
 // A text is read once, however many messages are known: what its identifying fields say is collected, and the
 // messages are looked up by that. Most often the first set says all, and the others are not even read.
@@ -245,7 +244,7 @@ bool IdentifyMessage(std::string_view text, const OpenStores& stores, std::vecto
     Baselines baselines;
     for (const auto& store : stores) {
         SchemaManager* const accepted = store->Accepted();
-        if (accepted && accepted->Root().kind != RecordState::SetAside)
+        if (accepted && accepted->Root().state != RecordState::SetAside)
             baselines.push_back(&accepted->Root());
     }
     if (IdentifyXmlMessage(text, baselines, candidates)) return true;

@@ -85,14 +85,14 @@ const Definition::ValueCheck& FormatEntry::Values() const {
 
 const MessageIndex& MessageIndex::ForOperation(const Definition::MessageFormat& format) {
     const auto& index = DerivedFrom<MessageIndex>(format);
-    index.nodeStates_.LimitMemory();
-    index.setStates_.LimitMemory();
+    index.nodeMoves_.LimitMemory();
+    index.setMoves_.LimitMemory();
     return index;
 }
 
 MessageIndex::MessageIndex(const Definition::MessageFormat& format)
-    : format_(format), nodeStates_(format.GetAutomaton(), AutomatonMoves::Walk::Nodes),
-      setStates_(format.GetAutomaton(), AutomatonMoves::Walk::Sets) {
+    : format_(format), nodeMoves_(format.GetAutomaton(), AutomatonMoves::Walk::Nodes),
+      setMoves_(format.GetAutomaton(), AutomatonMoves::Walk::Sets) {
     for (const auto& [identifier, setFormat] : format.setFormats) {
         setsByIdentifier_.emplace(identifier.View(), AddSet(*setFormat));
     }

@@ -89,8 +89,8 @@ public:
 
     const SN::RuleSet& Rules() const;  ///< prepared at the first call
 
-    AutomatonMoves& NodeMoves() const { return nodeStates_; }  ///< moves for trees: segments are nodes
-    AutomatonMoves& SetMoves() const { return setStates_; }    ///< moves for flat lists of sets
+    AutomatonMoves& NodeMoves() const { return nodeMoves_; }  ///< moves for trees: segments are nodes
+    AutomatonMoves& SetMoves() const { return setMoves_; }    ///< moves for flat lists of sets
 
     std::string_view GetSegmentName(int firstSetNumber) const override;
     std::string_view GetSetName(int setNumber) const override;
@@ -113,8 +113,8 @@ private:
     std::unordered_map<const Definition::SegmentComponent*, const PlaceEntry*> placesByComponent_;
     mutable SN::StepNumbers ruleSteps_;
     mutable std::optional<SN::RuleSet> rules_;
-    mutable AutomatonMoves nodeStates_;
-    mutable AutomatonMoves setStates_;
+    mutable AutomatonMoves nodeMoves_;
+    mutable AutomatonMoves setMoves_;
 };
 
 }  // namespace Zireru4

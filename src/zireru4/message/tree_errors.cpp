@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "api/tree/node_kinds.h"
-
 using Dunex::Engine::MtfNodeKind;
 
 namespace Zireru4 {

@@ -26,10 +26,8 @@ void AddTextError(ValidationErrors& errors, ErrorCode code, NodeLocation locatio
 }
 
 void KeepLayoutFindings(ValidationErrors& errors, LayoutFindings kept) {
-    if (kept == LayoutFindings::All) return;
     std::erase_if(errors, [&](const ValidationError& error) {
-        const bool isBlank = error.code == ErrorCode::BlanksBehindSet || error.code == ErrorCode::EmptyLine;
-        return error.isAboutLayout && !(isBlank && kept == LayoutFindings::Blanks);
+        return error.isAboutLayout && !Includes(kept, error.code);
     });
 }
 

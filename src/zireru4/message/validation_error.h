@@ -47,8 +47,7 @@ void AddLineError(ValidationErrors& errors, ErrorCode code, NodeLocation locatio
 void AddLayoutError(ValidationErrors& errors, ErrorCode code, NodeLocation location);
 void AddTextError(ValidationErrors& errors, ErrorCode code, NodeLocation location, std::string text);
 
-/// What an operation tells its host about the layout of a text.
-enum class LayoutFindings { None, Blanks, All };
+/// Takes out what hosts of an operation do not get.
 void KeepLayoutFindings(ValidationErrors& errors, LayoutFindings kept);
 
 }  // namespace Zireru4

@@ -95,7 +95,7 @@ BaselineImport::BaselineImport(const fs::path& baselineFolder)
     : folder_(AbsoluteFolder(baselineFolder)), update_(RightToUpdate(folder_)) {
     Begin(OpenPresentStore(folder_).get());
     // Nothing of a deleted baseline comes back.
-    if (Root().kind == RecordState::Deleted) fs::remove_all(folder_ / kTemplates);
+    if (Root().state == RecordState::Deleted) fs::remove_all(folder_ / kTemplates);
 }
 
 BaselineImport::BaselineImport(const fs::path& baselineFolder, const MappedStore* begin)
@@ -164,7 +164,7 @@ void BaselineImport::Offer() {
     // A host accepts it with a list that shows the baseline as it would become.
     if (const auto accepted = OpenStore<SchemaData>(AcceptedStore(folder_)))
         TakeOverChanges(*accepted->FindRoot<SchemaData>(), Root());
-    Root().committed = false;
+    Root().isAccepted = false;
     Complete();
     Publish(WaitingStore(folder_));
 }
@@ -179,7 +179,7 @@ void BaselineImport::Accept(const std::function<void(SchemaData&)>& decide) {
         kept = FoldersOf(ReadImportOrder(folder_));
     }
     if (decide) decide(Root());
-    Root().committed = true;
+    Root().isAccepted = true;
     Complete();
 
     kept.merge(FoldersOf(Root().imports));

@@ -85,8 +85,8 @@ struct SchemaData {
     const ImportData* FindImportIn(std::string_view folder) const;
     void RemoveUndefinedMessages();  ///< those that no import defines any more
 
-    RecordState kind{};  ///< 0 until an import has filled the record
-    bool committed = false;
+    RecordState state{};  ///< 0 until an import has filled the record
+    bool isAccepted = false;
     std::int32_t templateCounter = 0;  ///< the last template number given out
     Text zoroId;  ///< the BaseNamespace: the catalogue id by which hosts name the baseline
     Text title;   ///< standard, blank, version: the class name in message ids

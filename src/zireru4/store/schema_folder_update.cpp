@@ -27,7 +27,7 @@ Content ContentOf(const fs::path& folder) {
     const auto store = OpenStore<SchemaData>(AcceptedStore(folder));
     if (!store) return IsImportOrderEmpty(folder) ? Content::DeletedBaseline : Content::UnreadableBaseline;
     const auto& baseline = *store->FindRoot<SchemaData>();
-    const bool isDeleted = !baseline.committed && baseline.kind == RecordState::Deleted;
+    const bool isDeleted = !baseline.isAccepted && baseline.state == RecordState::Deleted;
     return isDeleted ? Content::DeletedBaseline : Content::Baseline;
 }
 
@@ -118,7 +118,7 @@ bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
     if (alone) Tidy(FoldersOf(baseline.imports), folder);  // who uses the baseline may still accept an import
     const bool hasAll = HasAllDefinitions(baseline, folder);
     const bool isKnown = !baseline.zoroId.empty();  // else all its schemas were refused
-    if (baseline.committed && isKnown) stores_.push_back(std::move(store));
+    if (baseline.isAccepted && isKnown) stores_.push_back(std::move(store));
     return hasAll;
 }
 

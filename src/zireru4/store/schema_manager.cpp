@@ -27,7 +27,7 @@ SchemaManager::SchemaManager(const fs::path& storeFile)
     : path_(AbsolutePath(storeFile).lexically_normal()), use_(RightToUse(BaselineFolder())),
       store_(OpenStore<SchemaData>(path_)) {
     const fs::path accepted = AcceptedStore(BaselineFolder());
-    if (IsUncommitted() && fs::exists(accepted)) accepted_ = std::make_unique<SchemaManager>(accepted);
+    if (IsWaiting() && fs::exists(accepted)) accepted_ = std::make_unique<SchemaManager>(accepted);
 }
 
 SchemaData& SchemaManager::Root() {
@@ -37,8 +37,8 @@ SchemaData& SchemaManager::Root() {
 }
 
 SchemaManager* SchemaManager::Accepted() {
-    if (!IsUncommitted()) return this;
-    return accepted_ && accepted_->store_ && accepted_->Root().committed ? accepted_.get() : nullptr;
+    if (!IsWaiting()) return this;
+    return accepted_ && accepted_->store_ && accepted_->Root().isAccepted ? accepted_.get() : nullptr;
 }
 
 fs::path SchemaManager::FindStandardFolder(std::string_view messageName) {
@@ -58,42 +58,42 @@ bool SchemaManager::Refresh() {
     const bool isAcceptedReplaced = accepted_ && accepted_->Refresh();
     if (store_ && !store_->IsReplaced()) return isAcceptedReplaced;
     // Another process may have accepted the import.
-    const fs::path file = IsUncommitted() && !fs::exists(path_) ? AcceptedStore(BaselineFolder()) : path_;
+    const fs::path file = IsWaiting() && !fs::exists(path_) ? AcceptedStore(BaselineFolder()) : path_;
     std::unique_ptr<MappedStore> store = OpenStore<SchemaData>(file);
     if (!store) return isAcceptedReplaced;
     store_ = std::move(store);
     path_ = file;
-    if (!IsUncommitted()) accepted_.reset();
+    if (!IsWaiting()) accepted_.reset();
     return true;
 }
 
-bool SchemaManager::IsUncommitted() const {
+bool SchemaManager::IsWaiting() const {
     return path_.extension() == ".unc2";
 }
 
-void SchemaManager::Commit(const std::function<void(SchemaData&)>& decide) {
+void SchemaManager::Accept(const std::function<void(SchemaData&)>& decide) {
     const BaselineRight update = RightToUpdate(BaselineFolder());
     Refresh();
-    if (IsUncommitted()) {
+    if (IsWaiting()) {
         BaselineImport(BaselineFolder()).Accept(decide);
         Refresh();
         return;
     }
     WriteScope scope(*this);
     SchemaData& root = Root();
-    if (root.kind == RecordState::Deleted && !root.committed) return;
+    if (root.state == RecordState::Deleted && !root.isAccepted) return;
     if (decide) decide(root);
-    root.committed = true;
+    root.isAccepted = true;
     scope.Commit();
 }
 
 void SchemaManager::MarkDeleted() {
     const BaselineRight update = RightToUpdate(BaselineFolder());
-    if (!ReturnToCommitted()) return;
+    if (!GiveUpWaiting()) return;
     WriteScope scope(*this);
     SchemaData& root = Root();
-    root.committed = false;
-    root.kind = RecordState::Deleted;
+    root.isAccepted = false;
+    root.state = RecordState::Deleted;
     root.imports.clear();
     root.RemoveUndefinedMessages();
     root.identifyingFields.clear();
@@ -101,11 +101,11 @@ void SchemaManager::MarkDeleted() {
     UpdateImportOrder(BaselineFolder());
 }
 
-bool SchemaManager::ReturnToCommitted() {
+bool SchemaManager::GiveUpWaiting() {
     const BaselineRight update = RightToUpdate(BaselineFolder());
     fs::remove(WaitingStore(BaselineFolder()));
     Refresh();
-    return !IsUncommitted();
+    return !IsWaiting();
 }
 
 SchemaManager::WriteScope::WriteScope(SchemaManager& manager)

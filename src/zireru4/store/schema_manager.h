@@ -44,12 +44,12 @@ public:
 
     bool Refresh();  ///< maps the store that the path names now; true when it is another one
 
-    bool IsUncommitted() const;  ///< the store is an ".unc2" file
+    bool IsWaiting() const;  ///< the store is that of an import which nobody has accepted
     /// Accepts the import that made the store, with what hosts have changed in the baseline while it waited.
     /// `decide` may change the baseline before.
-    void Commit(const std::function<void(SchemaData&)>& decide = {});
-    void MarkDeleted();        ///< the baseline, for good; an import that waits in it is given up
-    bool ReturnToCommitted();  ///< gives the waiting import up; false without a committed store
+    void Accept(const std::function<void(SchemaData&)>& decide = {});
+    void MarkDeleted();    ///< the baseline, for good; an import that waits in it is given up
+    bool GiveUpWaiting();  ///< false when nothing was accepted before the import that waits
 
     class WriteScope;
 

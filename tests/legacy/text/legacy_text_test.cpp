@@ -3,20 +3,21 @@
 
 #include "legacy/text/legacy_text.h"
 
+using namespace Legacy;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
 
 TEST(StringList, ColumnHeadingsStandBehindTheFirstCharacter) {
-    EXPECT_THAT(Extract_Columnar_Header("/FROM/TO  /", '/'), ElementsAre("FROM", "TO  "));
-    EXPECT_THAT(Extract_Columnar_Header("", '/'), IsEmpty());
+    EXPECT_THAT(SplitColumnHeads("/FROM/TO  /", '/'), ElementsAre("FROM", "TO  "));
+    EXPECT_THAT(SplitColumnHeads("", '/'), IsEmpty());
 }
 
 TEST(LegacyText, TrimmingKeepsTheFirstCharacterOfSomeBlankTexts) {
     for (const auto& [text, stripped] :
          {std::pair("", ""), {" A B \t", " A B"}, {"   ", ""}, {"\t  ", "\t"}}) {
-        EXPECT_EQ(Mtf_Strip_Trailing_Blanks(text), stripped) << text;
+        EXPECT_EQ(StripTrailingBlanks(text), stripped) << text;
     }
 }
 
@@ -24,8 +25,7 @@ TEST(LegacyText, DeclAndEndatEndTheMessagesOfTheirClasses) {
     std::string accepted;
     for (const std::string setId : {"DECL", "ENDAT", "EXER"}) {
         for (const int classType : {1, 2, 4, 8, 16, 32, 64}) {
-            if (Mtf_Is_Decl_Or_Endat_Set(classType, setId))
-                accepted += setId + std::to_string(classType) + ' ';
+            if (EndsMessage(classType, setId)) accepted += setId + std::to_string(classType) + ' ';
         }
     }
     EXPECT_EQ(accepted, "DECL4 DECL32 ENDAT32 ");

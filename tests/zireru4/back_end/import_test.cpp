@@ -27,8 +27,8 @@ TEST(Import, TakesTheDefaultVariablesBesideTheFolderHoweverItIsNamed) {
 
 TEST(Import, TellsTheHostWhyNothingWasImported) {
     AcceptedStandard standard;
-    const auto status = [&](const fs::path& file, bool commit = false) {
-        return ImportFile(standard.BackEnd(), file, commit);
+    const auto status = [&](const fs::path& file, bool accept = false) {
+        return ImportFile(standard.BackEnd(), file, accept);
     };
     const StandardCopy same;
     EXPECT_EQ(status(same.File()), 24);

@@ -35,7 +35,7 @@ TEST(Baselines, AreAcceptedWithWhatTheHostHasDecidedAndDeletedOnce) {
             folder / "schemadata.bin2", Zireru4::MappedStore::Access::Read);
         ASSERT_TRUE(store);
         const auto& baseline = *store->FindRoot<Zireru4::SchemaData>();
-        EXPECT_TRUE(baseline.committed);
+        EXPECT_TRUE(baseline.isAccepted);
         EXPECT_EQ(baseline.description, "For the summer");
         EXPECT_EQ(baseline.FindMessage("BED REQUEST")->state, RecordState::SetAside);
         EXPECT_FALSE(baseline.FindMessage("BED REQUEST")->enabled);

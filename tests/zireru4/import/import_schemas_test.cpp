@@ -77,10 +77,10 @@ TEST_F(ImportSchemasTest, ADefinitionIsUsedWhenItIsAccepted) {
     Store store;
     Import({}, store);
     EXPECT_EQ(store->Accepted(), nullptr);
-    EXPECT_FALSE(store->Root().committed);
+    EXPECT_FALSE(store->Root().isAccepted);
     EXPECT_THAT(Messages(store), ElementsAre("HUT REPORT", "BED REQUEST", "SUPPLY ORDER"));
 
-    store->Commit();
+    store->Accept();
     EXPECT_THAT(Definition(), HasSubstr("SUPPLY ORDER \"ORDER OF GOODS FROM THE DEPOT\" <SupplyOrder>"));
     EXPECT_THAT(log_.Reports(), IsEmpty());
 
@@ -102,7 +102,7 @@ TEST_F(ImportSchemasTest, ImportsThatWaitAddUp) {
     Store store;
     Import({}, store);
     Import(roof, store);
-    store->Commit();
+    store->Accept();
     EXPECT_THAT(Messages(store), ElementsAre("HUT REPORT", "BED REQUEST", "SUPPLY ORDER", "ROOF", "LADDER"));
     EXPECT_EQ(store->FindStandardFolder("HUT REPORT"), baseline_ / "HUT_REPORT");
     EXPECT_EQ(store->FindStandardFolder("BED REQUEST"), baseline_ / "ROOF");
@@ -112,7 +112,7 @@ TEST_F(ImportSchemasTest, ImportsThatWaitAddUp) {
     StandardCopy ladder;
     ladder.RenameMessages("LADDER", "STEP", "RUNG");
     Import(ladder, store);
-    store->Commit();
+    store->Accept();
     EXPECT_THAT(Definition("ROOF"), HasSubstr("ROOF"));
     EXPECT_EQ(store->FindStandardFolder("LADDER"), baseline_ / "LADDER");
 }
@@ -120,7 +120,7 @@ TEST_F(ImportSchemasTest, ImportsThatWaitAddUp) {
 TEST_F(ImportSchemasTest, AKnownMessageKeepsItsRecord) {
     Store store;
     Import({}, store);
-    store->Commit();
+    store->Accept();
     {
         SchemaManager::WriteScope scope(*store);
         MessageData& message = *store->Root().FindMessage("BED REQUEST");
@@ -140,7 +140,7 @@ TEST_F(ImportSchemasTest, AKnownMessageKeepsItsRecord) {
 TEST_F(ImportSchemasTest, AFaultInAnyFileLeavesEverythingAsItWas) {
     Store store;
     Import({}, store);
-    store->Commit();
+    store->Accept();
     const auto before = Files();
 
     const struct {
@@ -165,7 +165,7 @@ TEST_F(ImportSchemasTest, AFaultInAnyFileLeavesEverythingAsItWas) {
 TEST_F(ImportSchemasTest, WhatAHostHasPutBesideTheDefinitionGoesAlongButNotItsHelpPages) {
     Store store;
     Import({}, store);
-    store->Commit();
+    store->Accept();
     for (const char* const name : {"sets.xsl", "words.xml", "sets.xsd", "messagesHutReport.html"}) {
         WriteWholeFile(baseline_ / "HUT_REPORT" / name, "of the host");
     }
@@ -178,7 +178,7 @@ TEST_F(ImportSchemasTest, WhatAHostHasPutBesideTheDefinitionGoesAlongButNotItsHe
     fs::copy_file(sample_.Schemas() / "composites.xsd", baseline_ / "HUT_REPORT" / "composites.xsd");
     fs::copy_file(sample_.Schemas() / "messages.xsd", baseline_ / "HUT_REPORT" / "messages.xsd");
     ReplaceWithCopy(sample_.Schemas() / "sets.xsd", baseline_ / "HUT_REPORT" / "sets.xsd");
-    store->ReturnToCommitted();
+    store->GiveUpWaiting();
     ImportFolder(baseline_ / "." / "HUT_REPORT", store);
     EXPECT_TRUE(fs::exists(store->FindStandardFolder("HUT REPORT") / "sets.xsd"))
         << "the host imports from there";
@@ -212,7 +212,7 @@ TEST_F(ImportSchemasTest, NoTextOfALocalFileGetsIntoAStore) {
     Store store;
     Import(standard, store);
     EXPECT_EQ(store->Root().FindMessage("HUT REPORT")->identifier, "REPORT OF A HUT");
-    store->Commit();
+    store->Accept();
     for (const auto& [file, content] : Files()) EXPECT_EQ(content.find("TheSecret"), content.npos) << file;
 }
 
@@ -222,7 +222,7 @@ TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
     Store store;
     Import({}, store);
     Import(roof, store);
-    store->Commit();
+    store->Accept();
     const std::string hut = Definition(), ladder = Definition("ROOF");
     const auto messages = Messages(store);
 
@@ -246,7 +246,7 @@ TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
 TEST_F(ImportSchemasTest, OnlyWhatKeptSchemasSaySpeaksAgainstThem) {
     Store store;
     Import({}, store);
-    store->Commit();
+    store->Accept();
     const auto importAgain = [&](Dunex::Engine::MtfProgress* progress = nullptr) {
         BaselineImport import(baseline_, nullptr);
         return ImportKeptSchemas(progress, import, ReadImportOrder(baseline_).front());
@@ -281,7 +281,7 @@ TEST_F(ImportSchemasTest, AMessageThatANewEditionLacksFallsBackToAnotherImportOr
     Store store;
     for (const StandardCopy* standard : std::initializer_list<const StandardCopy*>{&roof, &sample_}) {
         Import(*standard, store);
-        store->Commit();
+        store->Accept();
     }
     EXPECT_EQ(store->FindStandardFolder("BED REQUEST"), baseline_ / "HUT_REPORT");
 
@@ -290,7 +290,7 @@ TEST_F(ImportSchemasTest, AMessageThatANewEditionLacksFallsBackToAnotherImportOr
     edition.Replace("messages.xsd", "SUPPLY ORDER", "SUPPLY OFFER");
     Import(edition, store);
     ASSERT_TRUE(store->Accepted()->Root().FindMessage("SUPPLY ORDER"));
-    store->Commit();
+    store->Accept();
     EXPECT_THAT(Messages(store),
                 ElementsAre("ROOF", "LADDER", "BED REQUEST", "HUT REPORT", "BED OFFER", "SUPPLY OFFER"));
     EXPECT_EQ(store->FindStandardFolder("BED REQUEST"), baseline_ / "ROOF");

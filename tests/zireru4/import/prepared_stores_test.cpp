@@ -61,10 +61,10 @@ TEST_F(ImportBin2Test, StoresFromAnotherPlaceWorkOnceTheyAreAccepted) {
         fs::permissions(entry.path(), fs::remove_perms | fs::owner_write);
     }
     const auto store = Import();
-    EXPECT_FALSE(store->Root().committed);
+    EXPECT_FALSE(store->Root().isAccepted);
     EXPECT_FALSE(fs::exists(schemas_ / "prepared" / "schemadata.bin2"));
 
-    store->Commit();
+    store->Accept();
     EXPECT_EQ(store->Path(), schemas_ / "prepared" / "schemadata.bin2");
     EXPECT_TRUE(OpenStore<Definition::Standard>(store->FindStandardFolder("BED REQUEST") / "standard.bin2"));
     EXPECT_EQ(store->Root().messages[0]->templates.size(), 1u);

@@ -24,7 +24,7 @@ protected:
         AddBaseline("urn:rail:A", "RAIL", "A", {"TRIP", "WAGON LIST"});
         AddBaseline("urn:rail:0", "RAIL", "0", {"TRIP"});
         SchemaManager::WriteScope scope(*baselines_[3]);
-        baselines_[3]->Root().kind = RecordState::SetAside;
+        baselines_[3]->Root().state = RecordState::SetAside;
         scope.Commit();
     }
 
@@ -34,8 +34,8 @@ protected:
         create_directories(file.parent_path());
         auto store = MappedStore::Create<SchemaData>(file, 1'000'000);
         auto& root = store->MakeRoot<SchemaData>();
-        root.committed = true;
-        root.kind = RecordState::Active;
+        root.isAccepted = true;
+        root.state = RecordState::Active;
         root.zoroId = id;
         root.title = std::string(standard) + " " + std::string(version);
         root.standard = standard;
@@ -213,7 +213,7 @@ TEST_F(IdentificationTest, OneReadingFindsWhatAReadingForEachMessageFinds) {
         std::string exact, partial;
         for (const auto& baseline : baselines_) {
             const SchemaData& root = baseline->Root();
-            if (root.kind == RecordState::SetAside) continue;
+            if (root.state == RecordState::SetAside) continue;
             for (const auto& message : root.messages) {
                 const PlainMatch match(text, root, *message);
                 if (!match.IsMatch()) continue;

@@ -19,7 +19,7 @@ inline void AddMessage(Zireru4::BaselineImport& import, const std::string& name,
     import.Add(name, [&](const boost::filesystem::path& folder) {
         WriteWholeFile(folder / "standard.bin2", text);
     Zireru4::SchemaData& root = import.Root();
-    root.kind = RecordState::Active;
+    root.state = RecordState::Active;
     root.zoroId = import.BaselineFolder().filename().string();
     if (!root.FindMessage(name)) {
         Zireru4::MessageData& message = root.AddMessage();
@@ -30,7 +30,7 @@ inline void AddMessage(Zireru4::BaselineImport& import, const std::string& name,
 });
 }
 
-/// The same as an import that waits for Commit.
+/// The same as an import that waits to be accepted.
 inline std::unique_ptr<Zireru4::SchemaManager> ImportMessage(const boost::filesystem::path& baselineFolder,
                                                              const std::string& name,
                                                              const std::string& text) {

@@ -52,24 +52,27 @@ TEST_F(BaselineImportTest, ChangesNothingWhenItIsNotFinished) {
         BaselineImport import(baseline_);
         AddMessage(import, "SITREP", "half");
         AddMessage(import, "LOGPLAN", "half");
-        import.Add("OPORD", [](const fs::path&) -> std::vector<std::string> { throw std::runtime_error("refused"); });
-};
-EXPECT_THROW(fail(), std::runtime_error);
-EXPECT_FALSE(fs::exists(baseline_));
+        const auto refuse = [](const fs::path&) -> std::vector<std::string> {
+            throw std::runtime_error("refused");
+        };
+        import.Add("OPORD", refuse);
+    };
+    EXPECT_THROW(fail(), std::runtime_error);
+    EXPECT_FALSE(fs::exists(baseline_));
 
-Accept("LOGPLAN", "text");
-const auto waiting = ImportMessage(baseline_, "OPORD", "waits");
-const auto before = ListFolder(baseline_);
-EXPECT_THROW(fail(), std::runtime_error);
-EXPECT_EQ(ListFolder(baseline_), before);
-{
-    const FullDisk disk(5'000);
-    EXPECT_THROW(BaselineImport import(baseline_), ZOLT::Exception);
-}
-EXPECT_EQ(ListFolder(baseline_), before);
-waiting->Commit();
-EXPECT_EQ(Definition(*waiting, "OPORD"), "waits");
-EXPECT_EQ(Definition(*waiting, "LOGPLAN"), "text");
+    Accept("LOGPLAN", "text");
+    const auto waiting = ImportMessage(baseline_, "OPORD", "waits");
+    const auto before = ListFolder(baseline_);
+    EXPECT_THROW(fail(), std::runtime_error);
+    EXPECT_EQ(ListFolder(baseline_), before);
+    {
+        const FullDisk disk(5'000);
+        EXPECT_THROW(BaselineImport import(baseline_), ZOLT::Exception);
+    }
+    EXPECT_EQ(ListFolder(baseline_), before);
+    waiting->Accept();
+    EXPECT_EQ(Definition(*waiting, "OPORD"), "waits");
+    EXPECT_EQ(Definition(*waiting, "LOGPLAN"), "text");
 }
 
 TEST_F(BaselineImportTest, TakesOverWhatHostsHaveChangedWhileItWaited) {
@@ -86,7 +89,7 @@ TEST_F(BaselineImportTest, TakesOverWhatHostsHaveChangedWhileItWaited) {
         }
         scope.Commit();
     }
-    import->Commit();
+    import->Accept();
     const SchemaData& baseline = import->Root();
     EXPECT_EQ(baseline.FindMessage("LOGPLAN")->state, RecordState::SetAside);
     EXPECT_EQ(baseline.FindMessage("SITREP")->state, RecordState::Active) << "it has come again";

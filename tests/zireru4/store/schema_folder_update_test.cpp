@@ -86,12 +86,12 @@ protected:
 };
 
 TEST_F(SchemaFolderUpdateTest, ListsWhatIsAcceptedAndRemovesWhatIsLeftOver) {
-    const auto set = [&](const char* name, RecordState kind, bool committed) {
+    const auto set = [&](const char* name, RecordState state, bool isAccepted) {
         Accept(schemas_ / name, "LOGPLAN", "text");
         SchemaManager store(schemas_ / name / "schemadata.bin2");
         SchemaManager::WriteScope scope(store);
-        store.Root().kind = kind;
-        store.Root().committed = committed;
+        store.Root().state = state;
+        store.Root().isAccepted = isAccepted;
         scope.Commit();
     };
     EXPECT_THAT(Update(), IsEmpty());
@@ -134,8 +134,8 @@ TEST_F(SchemaFolderUpdateTest, ABaselineInUseIsNeitherRemovedNorLosesItsPendingI
         const auto imported = ImportMessage(schemas_ / "imported", "LOGPLAN", "text");
         isOpen.Give();
         isDone.Await();
-        pending->Commit();
-        imported->Commit();
+        pending->Accept();
+        imported->Accept();
     });
     isOpen.Await();
     const fs::path order = schemas_ / "accepted" / "import_order.txt";

@@ -34,7 +34,7 @@ TEST_F(SchemaManagerTest, AStoreThatCannotBeReadHasNoRootAndIsNotReplaced) {
 }
 
 TEST_F(SchemaManagerTest, WhoUsesABaselineKeepsNobodyFromChangingIt) {
-    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    ImportMessage(baseline_, "LOGPLAN", "first")->Accept();
     FileLock otherProcess(LockFileOf(baseline_));
     ASSERT_TRUE(otherProcess.TryLock(kInUse, FileLock::Mode::Shared));
 
@@ -45,8 +45,8 @@ TEST_F(SchemaManagerTest, WhoUsesABaselineKeepsNobodyFromChangingIt) {
     store->Root().description = "changed";
     EXPECT_FALSE(otherProcess.TryLock(kUpdating, FileLock::Mode::Exclusive));
     scope.Commit();
-    store->Commit();
-    ImportMessage(baseline_, "LOGPLAN", "second")->Commit();
+    store->Accept();
+    ImportMessage(baseline_, "LOGPLAN", "second")->Accept();
     EXPECT_LT(steady_clock::now() - begin, std::chrono::seconds(4));
 
     EXPECT_TRUE(second->Refresh());
@@ -55,7 +55,7 @@ TEST_F(SchemaManagerTest, WhoUsesABaselineKeepsNobodyFromChangingIt) {
 }
 
 TEST_F(SchemaManagerTest, WhoChangesABaselineKeepsOthersWaitingForFiveSeconds) {
-    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    ImportMessage(baseline_, "LOGPLAN", "first")->Accept();
     const auto store = Open(store_);
     FileLock otherProcess(LockFileOf(baseline_));
     ASSERT_TRUE(otherProcess.TryLock(kUpdating, FileLock::Mode::Exclusive));
@@ -100,7 +100,7 @@ TEST_F(SchemaManagerTest, AForkedChildHasLocksOfItsOwn) {
 }
 
 TEST_F(SchemaManagerTest, AChangeReachesTheFileAsAWholeOrNotAtAll) {
-    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    ImportMessage(baseline_, "LOGPLAN", "first")->Accept();
     const auto store = Open(store_);
     const SchemaData& before = store->Root();
     {
@@ -116,12 +116,12 @@ TEST_F(SchemaManagerTest, AChangeReachesTheFileAsAWholeOrNotAtAll) {
     EXPECT_FALSE(fs::exists(store_.string() + ".new"));
 }
 
-TEST_F(SchemaManagerTest, OnAFullDiskTheCommittedStoreStaysAsItWas) {
-    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+TEST_F(SchemaManagerTest, OnAFullDiskTheAcceptedStoreStaysAsItWas) {
+    ImportMessage(baseline_, "LOGPLAN", "first")->Accept();
     const auto store = Open(store_);
     {
         const FullDisk disk(5'000);
-        EXPECT_THROW(store->Commit(), ZOLT::Exception);
+        EXPECT_THROW(store->Accept(), ZOLT::Exception);
         EXPECT_FALSE(fs::exists(store_.string() + ".new"));
     }
     {
@@ -135,7 +135,7 @@ TEST_F(SchemaManagerTest, OnAFullDiskTheCommittedStoreStaysAsItWas) {
 
 TEST_F(SchemaManagerTest, ProcessesThatChangeABaselineTogetherLoseNothing) {
     constexpr int kProcesses = 4, kTemplates = 25;
-    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    ImportMessage(baseline_, "LOGPLAN", "first")->Accept();
     {
         std::vector<Process> processes;
         for (int process = 0; process < kProcesses; ++process) {
@@ -157,15 +157,15 @@ TEST_F(SchemaManagerTest, ProcessesThatChangeABaselineTogetherLoseNothing) {
     EXPECT_EQ(*numbers.rbegin(), 1 + kProcesses * kTemplates);
 }
 
-TEST_F(SchemaManagerTest, AnImportThatIsNotAcceptedGivesWayToTheCommittedStore) {
+TEST_F(SchemaManagerTest, AnImportThatIsNotAcceptedGivesWayToTheAcceptedStore) {
     const auto first = ImportMessage(baseline_, "LOGPLAN", "first");
     EXPECT_EQ(first->Accepted(), nullptr);
-    first->Commit();
+    first->Accept();
     const auto store = ImportMessage(baseline_, "SITREP", "second");
     ASSERT_TRUE(store->Root().FindMessage("SITREP"));
     EXPECT_FALSE(store->Accepted()->Root().FindMessage("SITREP"));
 
-    EXPECT_TRUE(store->ReturnToCommitted());
+    EXPECT_TRUE(store->GiveUpWaiting());
     EXPECT_EQ(store->Path(), store_);
     EXPECT_TRUE(store->Root().FindMessage("LOGPLAN"));
     EXPECT_FALSE(store->Root().FindMessage("SITREP"));
@@ -174,14 +174,14 @@ TEST_F(SchemaManagerTest, AnImportThatIsNotAcceptedGivesWayToTheCommittedStore) 
 
 TEST_F(SchemaManagerTest, AnImportThatAnotherProcessHasAcceptedIsFollowed) {
     const auto store = ImportMessage(baseline_, "LOGPLAN", "first");
-    Open(baseline_ / "schemadata.unc2")->Commit();
+    Open(baseline_ / "schemadata.unc2")->Accept();
     EXPECT_TRUE(store->Refresh());
     EXPECT_EQ(store->Path(), store_);
-    EXPECT_TRUE(store->Root().committed);
+    EXPECT_TRUE(store->Root().isAccepted);
 }
 
 TEST_F(SchemaManagerTest, StandardFoldersLieBelowTheStoreWhereverItIs) {
-    ImportMessage(baseline_, "LOGPLAN", "first")->Commit();
+    ImportMessage(baseline_, "LOGPLAN", "first")->Accept();
     fs::create_directories(folder_.GetPath() / "moved");
     fs::rename(schemas_, folder_.GetPath() / "moved" / "schemas");
     const fs::path moved = folder_.GetPath() / "moved" / "schemas" / "ORG_1_STANDARD";

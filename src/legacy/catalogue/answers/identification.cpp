@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <exception>
-#include <iterator>
 #include <set>
 
 #include "legacy/catalogue/answers/message_view.h"

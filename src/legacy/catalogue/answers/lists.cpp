@@ -9,8 +9,6 @@
 #include "legacy/catalogue/files/removal.h"
 #include "legacy/catalogue/files/root_folder.h"
 #include "legacy/catalogue/files/root_lock.h"
-#include "runtime/log.h"
-#include "runtime/source_location.h"
 #include "runtime/text_codec.h"
 
 namespace Legacy {

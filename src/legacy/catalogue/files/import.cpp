@@ -132,7 +132,7 @@ int MissionImports::BuildOldForm(const MissionImport& import) {
 int MissionImports::Build(const MissionImport& import, std::string_view missionId,
                           const std::function<void(const Path& folder)>& build) {
     const std::string id = FolderNameOf(missionId);
-    const bool isTooLong = Mtf_Strip_Trailing_Blanks(missionId).size() > id.size();
+    const bool isTooLong = StripTrailingBlanks(missionId).size() > id.size();
     const bool isNumber = !id.empty() && std::ranges::all_of(id, Ascii::IsDigit);  // else nobody asks for it
     if (isTooLong || !isNumber) {
         throw MissionFileError("A catalogue cannot have the id \"" + std::string(missionId) + "\"");

@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/catalogue/help/html_page.h"
 #include "legacy/text/legacy_text.h"

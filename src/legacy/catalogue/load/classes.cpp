@@ -42,7 +42,7 @@ CLASS_CHARACTERS_T CharactersOf(const Mission::Class& source) {
 
 /// A special set counts only with its class. Some mission files have blanks for one that is not there.
 void LoadSetName(const std::string& id, const std::string& className, Model::SetName& name) {
-    if (Mtf_Strip_Trailing_Blanks(id).empty() || className.empty()) return;
+    if (StripTrailingBlanks(id).empty() || className.empty()) return;
     name.id = id;
     name.className = className;
 }

@@ -41,7 +41,7 @@ std::int32_t RemarksPositionOf(const std::vector<Mission::Row>& rows, const Mode
         return 0;
     const Mission::Row& last = rows.back();
     const Model::Class* messageClass = catalogue.classes.Find(last.className);
-    const bool isEnd = messageClass && Mtf_Is_Decl_Or_Endat_Set(Model::StandardOf(*messageClass), last.id);
+    const bool isEnd = messageClass && EndsMessage(Model::StandardOf(*messageClass), last.id);
     return isEnd ? last.position - 1 : last.position;
 }
 

@@ -84,7 +84,7 @@ template <class T> struct Table : Stored {
             object->name = id;
         }
         all.push_back(object);
-        const std::string_view key = Mtf_Strip_Trailing_Blanks(IdOf(*object));
+        const std::string_view key = StripTrailingBlanks(IdOf(*object));
         auto known = byId.find(key);
         if (known == byId.end()) known = byId.emplace(Text(InHeap(), key), List<Ref<T>>(InHeap())).first;
         known->second.push_back(object);
@@ -102,13 +102,13 @@ template <class T> struct Table : Stored {
     const T* Find(std::string_view id, std::string_view className = {}) const {
         using Id = std::remove_cvref_t<decltype(IdOf(std::declval<const T&>()))>;
         using ClassName = std::remove_cvref_t<decltype(ClassNameOf(std::declval<const T&>()))>;
-        const auto known = byId.find(Mtf_Strip_Trailing_Blanks(Id(id)));
+        const auto known = byId.find(StripTrailingBlanks(Id(id)));
         if (known == byId.end()) return nullptr;
 
         const auto& objects = known->second;
-        const auto classOf = [](const T& object) { return Mtf_Strip_Trailing_Blanks(ClassNameOf(object)); };
+        const auto classOf = [](const T& object) { return StripTrailingBlanks(ClassNameOf(object)); };
         const ClassName cutName(className);
-        const std::string_view wanted = Mtf_Strip_Trailing_Blanks(cutName);
+        const std::string_view wanted = StripTrailingBlanks(cutName);
         if (wanted.empty() || classOf(*objects.front()).empty()) return objects.front().get();
         const auto found = std::find_if(objects.begin(), objects.end(),
                                         [&](const Ref<T>& object) { return classOf(*object) == wanted; });
@@ -117,7 +117,7 @@ template <class T> struct Table : Stored {
 
     /// The one with this very id and class.
     const T* FindExactly(std::string_view id, std::string_view className) const {
-        const auto known = byId.find(Mtf_Strip_Trailing_Blanks(id));
+        const auto known = byId.find(StripTrailingBlanks(id));
         if (known == byId.end()) return nullptr;
         const auto found =
             std::find_if(known->second.begin(), known->second.end(), [&](const Ref<T>& object) {

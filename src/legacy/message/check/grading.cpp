@@ -48,10 +48,8 @@ constexpr Grade kGrades[] = {
 }  // namespace
 
 void KeepLayoutFindings(std::vector<Finding>& found, LayoutFindings kept) {
-    if (kept == LayoutFindings::All) return;
     std::erase_if(found, [&](const Finding& finding) {
-        const bool isBlank = finding.code == ErrorCode::BlanksBehindSet;
-        return finding.isAboutLayout && !(isBlank && kept == LayoutFindings::Blanks);
+        return finding.isAboutLayout && !Includes(kept, finding.code);
     });
 }
 

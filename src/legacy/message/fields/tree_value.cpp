@@ -1,7 +1,5 @@
 #include "legacy/message/fields/tree_value.h"
 
-#include <algorithm>
-
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/answers/value_check.h"
@@ -170,13 +168,9 @@ private:
             if (isPadded) lowest.insert(0, shortest - lowest.size(), '0');
         } else if (hasValues) {
             add(ErrorCode::NotInList);
-        } else if (leading && trailing) {
-            add(ErrorCode::LeadingBlank);
-            add(ErrorCode::TrailingBlank);
-        } else if (leading) {
-            add(ErrorCode::LeadingBlank);
-        } else if (trailing) {
-            add(ErrorCode::TrailingBlank);
+        } else if (leading || trailing) {
+            if (leading) add(ErrorCode::LeadingBlank);
+            if (trailing) add(ErrorCode::TrailingBlank);
         } else if (!hasStructure) {
             const bool mayBeCase = letter == 'l' || isFreeText;
             const bool isCase = mayBeCase && !FindWrongCharacter(rules_, fieldClass, Ascii::ToUpper(value),

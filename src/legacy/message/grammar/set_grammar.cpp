@@ -11,7 +11,7 @@ namespace Legacy {
 
 std::vector<std::string_view> ColumnHeadsOf(const Shared::SetDefinition& set) {
     if (!set.IsColumnar() || set.columnHeader.empty()) return {};
-    return Extract_Columnar_Header(set.columnHeader, set.columnHeader.front());
+    return SplitColumnHeads(set.columnHeader, set.columnHeader.front());
 }
 
 SetGrammar::SetGrammar(const Catalogue& catalogue, const Model::Set& set)

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <deque>
-#include <map>
 
 #include "legacy/message/binary/application_header.h"
 #include "legacy/message/identify/identifying_set.h"

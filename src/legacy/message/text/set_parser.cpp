@@ -163,7 +163,7 @@ private:
     void CheckHeader(std::string_view line) {
         const std::string_view header = grammar_.Definition().columnHeader;
         const std::vector<std::string_view> heads =
-            Extract_Columnar_Header(line, header.empty() ? class_.field_marker : header.front());
+            SplitColumnHeads(line, header.empty() ? class_.field_marker : header.front());
         const std::vector<std::string_view>& known = grammar_.ColumnHeads();
         for (std::size_t i = 0; i < heads.size(); ++i) {
             const bool isLast = i + 1 >= heads.size() || i + 1 >= known.size();

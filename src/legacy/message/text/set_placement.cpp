@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "api/plain/class_type.h"
 #include "runtime/ascii.h"
 
 namespace Legacy {

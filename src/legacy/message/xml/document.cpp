@@ -1,5 +1,3 @@
-#include "legacy/message/xml/document.h"
-
 #include <dunex/functions.h>
 
 #include "api/plain/ownership.h"

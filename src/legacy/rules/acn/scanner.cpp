@@ -193,7 +193,8 @@ AcnToken AcnScanner::ReadKeyword() {
     constexpr std::string_view kMatches = "matches";
     if (rest_.starts_with(kMatches)) {
         const auto isOfPattern = [](char c) {
-            return Ascii::IsLetter(c) || Ascii::IsDigit(c) || std::string_view("'(),-.:[]").find(c) < 9;
+            return Ascii::IsLetter(c) || Ascii::IsDigit(c) ||
+                   std::string_view("'(),-.:[]").find(c) != std::string_view::npos;
         };
         const std::size_t blanks = CountWhile(rest_.substr(kMatches.size()), IsBlank);
         const std::size_t length = CountWhile(rest_.substr(kMatches.size() + blanks), isOfPattern);

@@ -24,6 +24,7 @@ constexpr SubscriptPhrase kSubscriptPhrases[] = {
     {Subscript::Some, Phrase::SomeOccurrence},         {Subscript::Every, Phrase::EveryOccurrence},
 };
 
+/// Without the first letter, which stays as it is in TitleCase, too.
 std::string UpperCase(std::string_view name) {
     const std::string_view first = name.substr(0, 1);
     return std::string(first) + Ascii::ToUpper(name.substr(first.size()));
