@@ -34,7 +34,7 @@ public:
         const MessageIndex& index = MessageIndex::ForOperation(format_);
         const SN::PhraseTable phrases = SN::MakePhrases();
         const SN::TextSettings settings{index, phrases, false, false};
-        SN::Message::Message message(index, tree_.get());
+        SN::Message message(index, tree_.get());
         bool keepsAll = true;
         for (const SN::PreparedRule& rule : index.Rules())
             keepsAll = !SN::Evaluate(rule, message, settings) && keepsAll;

@@ -19,7 +19,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (const auto parsed = ParseRule(text)) ExtractAssignment(*parsed);
     StepNumbers numbers;
     const PreparedRule rule(text, numbers);
-    Message::Message message(kPortCall, tree.get());
+    Message message(kPortCall, tree.get());
     try {
         Evaluate(rule, message, settings);
     } catch (const std::invalid_argument&) {

@@ -4,7 +4,7 @@
 
 namespace Zireru4 {
 
-AppInfos::AppInfos(const XSD::IElement& node) {
+AppInfos::AppInfos(const XSD::Node& node) {
     if (node.annotation) appInfos_ = node.annotation->appInfos;
 }
 

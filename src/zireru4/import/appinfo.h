@@ -21,7 +21,7 @@ namespace Zireru4 {
 /// The node must outlive its AppInfos.
 class AppInfos {
 public:
-    explicit AppInfos(const XSD::IElement& node);
+    explicit AppInfos(const XSD::Node& node);
 
     /// The first text of the first appinfo that has the key; empty when none has it.
     const std::string& First(std::string_view key) const;

@@ -189,7 +189,7 @@ private:
     }
 
     /// With names and numbers; null when the standard has the format already.
-    ElementalFieldFormat* MakeFormat(const XSD::IElement& type, const std::string& typeName) {
+    ElementalFieldFormat* MakeFormat(const XSD::Node& type, const std::string& typeName) {
         const AppInfos texts(type);
         const FieldNumbers numbers = type.annotation ? ReadFieldNumbers(texts) : FieldNumbers();
         const bool isKnown = numbers.AreSet() ? standard_.Find(kElementalByKey, numbers.Key(), Report::No)

@@ -71,7 +71,7 @@ public:
     }
 
 private:
-    void AddMessage(const XSD::IElement& node) {
+    void AddMessage(const XSD::Node& node) {
         place_ = node.place;
         // Whatever is no sequence throws std::bad_cast: it is no message.
         const auto& type = dynamic_cast<const XSD::Sequence&>(node);
@@ -172,7 +172,7 @@ private:
     }
 
     void AddContent(const XSD::Element& element, Alternative& alternative) {
-        const XSD::IElement* const content = element.children.front().get();
+        const XSD::Node* const content = element.children.front().get();
         if (const auto* const segment = dynamic_cast<const XSD::Sequence*>(content)) {
             AddSegment(element, *segment, alternative);
         } else if (const auto* const set = dynamic_cast<const XSD::Extension*>(content)) {

@@ -17,7 +17,7 @@ struct Refusal {
 
 /// Ends the import at the first node that has a refusal, and passes over the others that a derived class does
 /// not visit.
-class RefusingVisitor : public XSD::IVisitor {
+class RefusingVisitor : public XSD::Visitor {
 public:
     /// Reads the schema file and visits it.
     void Build() {
@@ -33,7 +33,7 @@ protected:
     XSD::PlacedErrors errors_;
 
 private:
-    void VisitOther(const XSD::IElement& node) override {
+    void VisitOther(const XSD::Node& node) override {
         for (const Refusal& refusal : refusals_) {
             if (refusal.type == typeid(node)) errors_.ReportAndThrow(Here(), refusal.text);
         }

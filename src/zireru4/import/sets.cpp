@@ -168,7 +168,7 @@ private:
     }
 
     /// Null when the standard has a set of this type already.
-    SetFormat* StartSet(const XSD::IComplexType& type) {
+    SetFormat* StartSet(const XSD::ComplexType& type) {
         if (standard_.Find(kSetByXsdName, type.name, Report::No)) return nullptr;
         set_ = store_.Make<SetFormat>();
         set_->xsdName = type.name;
@@ -195,7 +195,7 @@ private:
         set.groupOccurrence = occurrence.empty() ? '\0' : occurrence.front();
     }
 
-    void FinishSet(const XSD::IComplexType& type) {
+    void FinishSet(const XSD::ComplexType& type) {
         VisitChildren(type, Place::Set);
         set_->NumberPositions();
         standard_.AddSetFormat(set_);
@@ -241,14 +241,14 @@ private:
 
     // ---- Formats of a field
 
-    void ReadFormatTexts(const XSD::IElement& node) {
+    void ReadFormatTexts(const XSD::Node& node) {
         const AppInfos texts(node);
         for (const auto& [key, member] : kFormatKeys) {
             formatTexts_.*member = std::string(texts.Last(key, formatTexts_.*member));
         }
     }
 
-    void AddFieldFormat(const XSD::IComplexType& reference, const std::string& typeName,
+    void AddFieldFormat(const XSD::ComplexType& reference, const std::string& typeName,
                         const std::string& fieldType) {
         if (!position_) {
             errors_.ReportAndThrow(Here(), "Type '" + (set_ ? std::string(set_->xsdName) : typeName) +

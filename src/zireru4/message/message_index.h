@@ -71,7 +71,7 @@ struct PlaceEntry {
 
 /// What a message format says, laid out for reading messages. What takes time is made when a message first
 /// needs it: checks of values, moves, and the rules.
-class MessageIndex final : public SN::IMtfDefinition {
+class MessageIndex final : public SN::DefinitionForRules {
 public:
     /// The one that this process keeps beside the automaton of the format. When it remembers too many moves,
     /// it forgets them here: what an earlier operation has got from it is void.

@@ -12,7 +12,7 @@ namespace {
 /// True when the message keeps all rules of its format.
 bool KeepsRules(const MessageIndex& index, const Dunex::Engine::MtfNode* tree, const SN::TextSettings& text,
                 TreeErrors& errors) {
-    SN::Message::Message message(index, tree);
+    SN::Message message(index, tree);
     bool keepsAll = true;
     for (const SN::PreparedRule& rule : index.Rules()) {
         std::optional<SN::Violation> violation;

@@ -11,7 +11,7 @@ namespace Zireru4::SN {
 
 /// A message format made of rows. Each field position has two formats: the first one, FF<set>-1, has the odd
 /// number of the two, the second one, FF<set>-2, the even one.
-class TableDefinition final : public IMtfDefinition {
+class TableDefinition final : public DefinitionForRules {
 public:
     struct Row {
         int production;

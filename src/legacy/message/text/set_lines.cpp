@@ -316,8 +316,8 @@ private:
     const MessageGrammar& message_;
     const CLASS_DEFINITION_T& class_;
     const std::string_view endOfSet_, continuation_;
-    const std::string surplus_ =
-        kBlanks + std::string(1, class_.field_marker);  ///< what is passed behind a set
+    /// What is passed behind a set.
+    const std::string surplus_ = kBlanks + std::string(1, class_.field_marker);
     Lines lines_;
     const SetLineOptions options_;
     ParsedMessage& result_;

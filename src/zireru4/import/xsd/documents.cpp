@@ -32,7 +32,7 @@ std::string ReadTargetNamespace(const XmlReader& reader, PlacedErrors& errors) {
 /// Reads what stands at the top level.
 void AddChild(Schema& schema, const XmlReader& reader, const auto& read) {
     const Place place = PlaceOf(reader);
-    const std::shared_ptr<IElement> child = read();
+    const std::shared_ptr<Node> child = read();
     if (!child) return;
     child->place = place;
     schema.children.push_back(child);

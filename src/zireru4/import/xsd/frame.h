@@ -49,14 +49,14 @@ std::shared_ptr<Annotation> ReadAnnotation(XmlReader& reader);
 
 /// A named simple type: String, Integer or Decimal. Null when it restricts anything else. Prefixes count:
 /// only "xsd:string", "xsd:integer" and "xsd:decimal" are known.
-std::shared_ptr<IElement> ReadSimpleType(XmlReader& reader, PlacedErrors& errors);
+std::shared_ptr<Node> ReadSimpleType(XmlReader& reader, PlacedErrors& errors);
 
 /// The node of its content, so null for a type without content. `name` is for one that has none of its own.
-std::shared_ptr<IComplexType> ReadComplexType(XmlReader& reader, PlacedErrors& errors,
-                                              const std::string& name);
+std::shared_ptr<ComplexType> ReadComplexType(XmlReader& reader, PlacedErrors& errors,
+                                             const std::string& name);
 
 /// The type that a global element defines. It has the name of the element, unless it has one of its own.
-std::shared_ptr<IComplexType> ReadGlobalElement(XmlReader& reader, PlacedErrors& errors);
+std::shared_ptr<ComplexType> ReadGlobalElement(XmlReader& reader, PlacedErrors& errors);
 
 /// An attribute that holds a URI, with its escapes undone. Fatal for a malformed one.
 std::string ReadUri(const XmlReader& reader, const std::string& attribute, PlacedErrors& errors);

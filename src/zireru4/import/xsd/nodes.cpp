@@ -6,7 +6,7 @@
 
 namespace XSD {
 
-void IElement::AddAnnotation(const std::shared_ptr<Annotation>& added) {
+void Node::AddAnnotation(const std::shared_ptr<Annotation>& added) {
     if (!added) return;
     if (annotation) {
         annotation->appInfos.insert(annotation->appInfos.end(), added->appInfos.begin(),
@@ -21,7 +21,7 @@ bool LessIgnoringCase::operator()(std::string_view left, std::string_view right)
                                         [](char a, char b) { return Ascii::ToLower(a) < Ascii::ToLower(b); });
 }
 
-const std::string& IComplexType::GetAttribute(std::string_view attribute) const {
+const std::string& ComplexType::GetAttribute(std::string_view attribute) const {
     static const auto& none = *new std::string;
     const auto found = attributes.find(attribute);
     return found == attributes.end() ? none : found->second;

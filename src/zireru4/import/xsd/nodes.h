@@ -28,11 +28,11 @@ struct Annotation {
     std::vector<AppInfo> appInfos;
 };
 
-class IVisitor;
+class Visitor;
 
-struct IElement {
-    virtual ~IElement() = default;
-    virtual void Accept(IVisitor& visitor) = 0;
+struct Node {
+    virtual ~Node() = default;
+    virtual void Accept(Visitor& visitor) = 0;
 
     /// Adds the appinfos behind those that the node has; nothing for null.
     void AddAnnotation(const std::shared_ptr<Annotation>& added);
@@ -41,8 +41,8 @@ struct IElement {
     Place place;                             ///< of global types and elements, and of elements inside them
 };
 
-struct Collection : IElement {
-    std::vector<std::shared_ptr<IElement>> children;
+struct Collection : Node {
+    std::vector<std::shared_ptr<Node>> children;
 };
 
 struct LessIgnoringCase {
@@ -50,7 +50,7 @@ struct LessIgnoringCase {
     bool operator()(std::string_view left, std::string_view right) const;
 };
 
-struct IComplexType : Collection {
+struct ComplexType : Collection {
     /// A name that differs only in case is the same one, and keeps its first spelling.
     void SetAttribute(const std::string& attribute, const std::string& value) {
         attributes[attribute] = value;
@@ -64,27 +64,27 @@ struct IComplexType : Collection {
 };
 
 /// Gives a node its Accept.
-template <class Node, class Base> struct Visitable : Base { void Accept(IVisitor& visitor) override; };
+template <class Self, class Base> struct Visitable : Base { void Accept(Visitor& visitor) override; };
 
-struct Element : Visitable<Element, IComplexType> {
+struct Element : Visitable<Element, ComplexType> {
     std::int32_t minOccurs = -1;
     std::int32_t maxOccurs = -1;
     std::string type;      ///< as written, with its prefix
     std::string nillable;  ///< as written; "false" when absent
 };
 
-struct Sequence : Visitable<Sequence, IComplexType> {};
+struct Sequence : Visitable<Sequence, ComplexType> {};
 
-struct Choice : Visitable<Choice, IComplexType> {
+struct Choice : Visitable<Choice, ComplexType> {
     std::int32_t minOccurs = -1;
     std::int32_t maxOccurs = -1;
 };
 
-struct Extension : Visitable<Extension, IComplexType> {
+struct Extension : Visitable<Extension, ComplexType> {
     std::string base;
 };
 
-struct SimpleContent : Visitable<SimpleContent, IComplexType> {
+struct SimpleContent : Visitable<SimpleContent, ComplexType> {
     std::string typeName;
     std::string base;
 };
@@ -97,7 +97,7 @@ struct String : Visitable<String, Collection> {
     std::string name;
 };
 
-struct Base : IElement {
+struct Base : Node {
     std::vector<std::string> patterns;
     std::string name;
 };
@@ -114,7 +114,7 @@ struct Decimal : Visitable<Decimal, Base> {
 
 struct Enumeration : Visitable<Enumeration, Base> {};  ///< the value is its name
 
-struct Import : Visitable<Import, IElement> {
+struct Import : Visitable<Import, Node> {
     std::string namespaceUri;
     std::string schemaLocation;
 };
@@ -128,7 +128,7 @@ struct Schema : Visitable<Schema, Collection> {
 
 /// Sees one node; whoever wants the children calls Accept on them. A derived class overrides Visit for the
 /// nodes that it wants.
-class IVisitor {
+class Visitor {
 public:
     Place visited;  ///< of the node that was visited last
 
@@ -145,15 +145,15 @@ public:
     virtual void Visit(Schema& node) { VisitOther(node); }
 
 protected:
-    ~IVisitor() = default;
+    ~Visitor() = default;
 
 private:
-    virtual void VisitOther(const IElement& /*node*/) {}
+    virtual void VisitOther(const Node& /*node*/) {}
 };
 
-template <class Node, class Base> void Visitable<Node, Base>::Accept(IVisitor& visitor) {
+template <class Self, class Base> void Visitable<Self, Base>::Accept(Visitor& visitor) {
     if (this->place.line > 0) visitor.visited = this->place;
-    visitor.Visit(static_cast<Node&>(*this));
+    visitor.Visit(static_cast<Self&>(*this));
 }
 
 }  // namespace XSD

@@ -100,7 +100,7 @@ std::shared_ptr<Type> ReadNumberRestriction(const Source& source, const auto& bo
 }
 
 /// Null, after a report, for a restriction that is not supported.
-std::shared_ptr<IElement> ReadRestriction(const Source& source) {
+std::shared_ptr<Node> ReadRestriction(const Source& source) {
     if (source.reader.GetAttributeCount() == 0) {
         Report(source.errors,
                "Error parsing restriction-element of simpleType '%s', no attributes are defined",
@@ -118,12 +118,12 @@ std::shared_ptr<IElement> ReadRestriction(const Source& source) {
 
 }  // namespace
 
-std::shared_ptr<IElement> ReadSimpleType(XmlReader& reader, PlacedErrors& errors) {
+std::shared_ptr<Node> ReadSimpleType(XmlReader& reader, PlacedErrors& errors) {
     if (reader.GetAttributeCount() == 0)
         Report(errors, "Error parsing simpleType-element, no attributes are defined");
     const std::string typeName = reader.GetAttribute("name");
 
-    std::shared_ptr<IElement> type;
+    std::shared_ptr<Node> type;
     std::shared_ptr<Annotation> annotation;
     ForEachNode(reader, [&](std::string_view name) {
         if (name == "restriction") {

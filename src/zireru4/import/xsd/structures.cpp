@@ -16,11 +16,11 @@ using Zireru4::Definition::kUnbounded;
 /// An element that may stand inside another one, and what it adds to the node of that one.
 struct Allowed {
     std::string_view name;
-    void (*add)(const Source& source, IComplexType& node);
+    void (*add)(const Source& source, ComplexType& node);
 };
 
 /// Reads the current element into its node. `notAllowed` reports all other elements; without it they pass.
-void ReadContent(const Source& source, IComplexType& node, std::span<const Allowed> allowed,
+void ReadContent(const Source& source, ComplexType& node, std::span<const Allowed> allowed,
                  const char* notAllowed = nullptr) {
     ForEachNode(source.reader, [&](std::string_view name) {
         const auto found = std::ranges::find(allowed, name, &Allowed::name);
@@ -34,12 +34,12 @@ void ReadContent(const Source& source, IComplexType& node, std::span<const Allow
 
 // ---- What an element adds to the node around it
 
-void AddAnnotation(const Source& source, IComplexType& node) {
+void AddAnnotation(const Source& source, ComplexType& node) {
     node.AddAnnotation(ReadAnnotation(source.reader));
 }
 
 /// Only attributes with a fixed value count; false for any other.
-bool SetFixedAttribute(const XmlReader& reader, IComplexType& node) {
+bool SetFixedAttribute(const XmlReader& reader, ComplexType& node) {
     const std::string name = reader.GetAttribute("name");
     const std::string value = reader.GetAttribute("fixed");
     if (name.empty() || value.empty()) return false;
@@ -48,37 +48,37 @@ bool SetFixedAttribute(const XmlReader& reader, IComplexType& node) {
 }
 
 /// `owner` is what the report calls the element around the attribute.
-void AddFixedAttribute(const Source& source, IComplexType& node, const char* owner) {
+void AddFixedAttribute(const Source& source, ComplexType& node, const char* owner) {
     if (SetFixedAttribute(source.reader, node)) return;
     Report(source.errors,
            "Illegal schema definition, attribute element of %s '%s' is missing name or fixed value.", owner,
            source.typeName);
 }
 
-void AddAttribute(const Source& source, IComplexType& node) {
+void AddAttribute(const Source& source, ComplexType& node) {
     AddFixedAttribute(source, node, "complexType");
 }
 
-void AddExtensionAttribute(const Source& source, IComplexType& node) {
+void AddExtensionAttribute(const Source& source, ComplexType& node) {
     AddFixedAttribute(source, node, "complexContent in complexType");
 }
 
-void AddAttributeOrReference(const Source& source, IComplexType& node) {
+void AddAttributeOrReference(const Source& source, ComplexType& node) {
     const std::string reference = source.reader.GetAttribute("ref");
     if (!reference.empty()) node.SetAttribute("ref", reference);
     SetFixedAttribute(source.reader, node);
 }
 
-void AddAnonymousType(const Source& source, IComplexType& node) {
+void AddAnonymousType(const Source& source, ComplexType& node) {
     if (const auto type = ReadComplexType(source.reader, source.errors, "")) node.children.push_back(type);
 }
 
-void AddElementsOfSequence(const Source& source, IComplexType& node);
+void AddElementsOfSequence(const Source& source, ComplexType& node);
 std::shared_ptr<Element> ReadLocalElement(const Source& source);
 std::shared_ptr<Choice> ReadChoice(const Source& source);
 std::shared_ptr<Sequence> ReadSequence(const Source& source);
 
-template <auto read> void AddChild(const Source& source, IComplexType& node) {
+template <auto read> void AddChild(const Source& source, ComplexType& node) {
     node.children.push_back(read(source));
 }
 
@@ -121,7 +121,7 @@ std::int32_t ReadOccurs(const XmlReader& reader, const std::string& attribute) {
     return text == "unbounded" ? kUnbounded : boost::lexical_cast<std::int32_t>(text);
 }
 
-template <class Node> void SetOccurrences(const Source& source, Node& node) {
+template <class Repeated> void SetOccurrences(const Source& source, Repeated& node) {
     node.minOccurs = ReadOccurs(source.reader, "minOccurs");
     node.maxOccurs = ReadOccurs(source.reader, "maxOccurs");
     if (node.minOccurs < 0 || node.maxOccurs < 0) {
@@ -180,7 +180,7 @@ std::shared_ptr<Element> ReadLocalElement(const Source& source) {
 
 // ---- Simple and complex content, of which only extensions count
 
-void AddElementsOfSequence(const Source& source, IComplexType& node) {
+void AddElementsOfSequence(const Source& source, ComplexType& node) {
     ReadContent(source, node, kInSequenceOfExtension);
 }
 
@@ -250,12 +250,12 @@ std::shared_ptr<SimpleContent> ReadSimpleContent(const Source& source) {
 
 // ---- Types
 
-std::shared_ptr<IComplexType> ReadComplexType(XmlReader& reader, PlacedErrors& errors,
-                                              const std::string& name) {
+std::shared_ptr<ComplexType> ReadComplexType(XmlReader& reader, PlacedErrors& errors,
+                                             const std::string& name) {
     const std::string ownName = reader.GetAttribute("name");
     const Source source{reader, errors, ownName.empty() ? name : ownName};
 
-    std::shared_ptr<IComplexType> content;
+    std::shared_ptr<ComplexType> content;
     std::shared_ptr<Annotation> annotation;
     ForEachNode(reader, [&](std::string_view child) {
         if (child == "simpleContent") {
@@ -279,9 +279,9 @@ std::shared_ptr<IComplexType> ReadComplexType(XmlReader& reader, PlacedErrors& e
     return content;
 }
 
-std::shared_ptr<IComplexType> ReadGlobalElement(XmlReader& reader, PlacedErrors& errors) {
+std::shared_ptr<ComplexType> ReadGlobalElement(XmlReader& reader, PlacedErrors& errors) {
     const std::string name = reader.GetAttribute("name");
-    std::shared_ptr<IComplexType> type;
+    std::shared_ptr<ComplexType> type;
     std::shared_ptr<Annotation> annotation;
     ForEachNode(reader, [&](std::string_view child) {
         if (child == "complexType") {

@@ -17,7 +17,7 @@ struct NodeNumbers {
 };
 
 /// What a message format tells its rules.
-class IMtfDefinition {
+class DefinitionForRules {
 public:
     // By the numbers with which rules name sets and segments. The name of a thing that the format lacks is
     // empty.
@@ -33,7 +33,7 @@ public:
     virtual FieldFormatRef GetFieldNumbers(int setProduction, int field) const = 0;
 
 protected:
-    ~IMtfDefinition() = default;
+    ~DefinitionForRules() = default;
 };
 
 }  // namespace Zireru4::SN

@@ -44,7 +44,7 @@ template <class T> tribool AreEqual(const std::optional<T>& left, const std::opt
 /// of.
 class Evaluator {
 public:
-    Evaluator(const PreparedRule& rule, Message::Message& message) : rule_(rule), message_(message) {
+    Evaluator(const PreparedRule& rule, Message& message) : rule_(rule), message_(message) {
         quantors_.reserve(rule.Quantors().size());
         for (const PreparedQuantor& quantor : rule.Quantors()) quantors_.push_back(quantor.start);
     }
@@ -231,7 +231,7 @@ private:
 
     // ---- What stands at a place
 
-    Message::Element* Find(std::span<const PathStep> path) {
+    Element* Find(std::span<const PathStep> path) {
         return message_.Find(path, {quantors_.data(), quantors_.size()});
     }
 
@@ -240,7 +240,7 @@ private:
     }
 
     Text TextAt(const PathInstance& path, std::string& joined) {
-        const Message::Element* field = Find(path);
+        const Element* field = Find(path);
         return field ? ValueOf(*field, joined) : std::nullopt;
     }
 
@@ -263,7 +263,7 @@ private:
     }
 
     const PreparedRule& rule_;
-    Message::Message& message_;
+    Message& message_;
     boost::container::small_vector<Quantor, 16> quantors_;
 };
 
@@ -278,8 +278,7 @@ std::string TryToDescribe(const PreparedRule& rule, const TextSettings& text) {
 
 }  // namespace
 
-std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& message,
-                                  const TextSettings& text) {
+std::optional<Violation> Evaluate(const PreparedRule& rule, Message& message, const TextSettings& text) {
     if (!rule.IsRule()) {
         ReportError(Here(), "Error parsing SN rule: " + rule.Text());
         return std::nullopt;

@@ -18,7 +18,6 @@ struct Violation {
 
 /// Nothing when the message keeps the rule or the rule cannot be decided; nothing and a line in the log when
 /// the text is no rule or takes too long.
-std::optional<Violation> Evaluate(const PreparedRule& rule, Message::Message& message,
-                                  const TextSettings& text);
+std::optional<Violation> Evaluate(const PreparedRule& rule, Message& message, const TextSettings& text);
 
 }  // namespace Zireru4::SN

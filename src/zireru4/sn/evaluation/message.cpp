@@ -11,7 +11,7 @@ using Dunex::Engine::IsFieldWithValue;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
-namespace Zireru4::SN::Message {
+namespace Zireru4::SN {
 namespace {
 
 /// Something that a rule can name, with the number by which it does.
@@ -48,7 +48,7 @@ namespace {
 /// Lists what stands in a segment, or in the whole message.
 class SegmentReader {
 public:
-    explicit SegmentReader(const IMtfDefinition& definition) : definition_(definition) {}
+    explicit SegmentReader(const DefinitionForRules& definition) : definition_(definition) {}
 
     void Read(const MtfNode* firstChild, Children& children) const {
         for (const MtfNode* node = firstChild; node; node = node->next) {
@@ -74,7 +74,7 @@ private:
         return definition_.GetSetNumber(first->GetProd());
     }
 
-    const IMtfDefinition& definition_;
+    const DefinitionForRules& definition_;
 };
 
 /// An empty text counts, and so does a composite field with components: only a group of fields that were
@@ -88,7 +88,8 @@ bool HoldsContent(const MtfNode& group) {
 }
 
 /// The field groups of a set, or its fields of one position, in the order of the message.
-void SelectInSet(const IMtfDefinition& definition, const MtfNode& set, const Target& target, Nodes& fitting) {
+void SelectInSet(const DefinitionForRules& definition, const MtfNode& set, const Target& target,
+                 Nodes& fitting) {
     if (target.kind == ElementKind::FieldGroup) {
         for (const MtfNode* node = set.GetFirstChild(); node; node = node->next) {
             if (node->GetKind() == MtfNodeKind::FieldGroup && HoldsContent(*node)) fitting.push_back(node);
@@ -205,4 +206,4 @@ std::optional<std::string_view> ValueOf(const Element& field, std::string& joine
     return value;
 }
 
-}  // namespace Zireru4::SN::Message
+}  // namespace Zireru4::SN

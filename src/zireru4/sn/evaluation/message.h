@@ -16,7 +16,7 @@
 #include "zireru4/sn/evaluation/definition.h"
 #include "zireru4/sn/evaluation/quantor.h"
 
-namespace Zireru4::SN::Message {
+namespace Zireru4::SN {
 
 struct Contents;
 
@@ -31,7 +31,7 @@ struct Element {
 class Message {
 public:
     /// Both must outlive the view.
-    Message(const IMtfDefinition& definition, const Dunex::Engine::MtfNode* tree)
+    Message(const DefinitionForRules& definition, const Dunex::Engine::MtfNode* tree)
         : definition_(definition), tree_(tree) {}
 
     /// Null when the message lacks it. A path without steps is the whole message.
@@ -52,11 +52,11 @@ private:
     std::span<Element> Select(const Element& container, const Target& target);
     Contents& ListContents(const Element& container);
 
-    const IMtfDefinition& definition_;
+    const DefinitionForRules& definition_;
     const Dunex::Engine::MtfNode* tree_;
-    std::array<std::byte, 16 * 1024> firstMemory_;  ///< enough for most messages
-    std::pmr::monotonic_buffer_resource memory_{firstMemory_.data(),
-                                                firstMemory_.size()};  ///< of all elements
+    // Of all elements. The first piece is enough for most messages.
+    std::array<std::byte, 16 * 1024> firstMemory_;
+    std::pmr::monotonic_buffer_resource memory_{firstMemory_.data(), firstMemory_.size()};
     std::vector<const Dunex::Engine::MtfNode*> fitting_;  ///< what a step finds, while it is looked for
     Element root_{nullptr};
 };
@@ -65,4 +65,4 @@ private:
 /// field are joined in `joined`; any other value is read in place.
 std::optional<std::string_view> ValueOf(const Element& field, std::string& joined);
 
-}  // namespace Zireru4::SN::Message
+}  // namespace Zireru4::SN

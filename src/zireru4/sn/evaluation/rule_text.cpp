@@ -212,7 +212,7 @@ private:
 
     std::string NameOf(const Set& set) const {
         const int number = static_cast<int>(set.number);
-        const IMtfDefinition& definition = settings_.definition;
+        const DefinitionForRules& definition = settings_.definition;
         const std::string name = settings_.longNames ? SplitWords(definition.GetSetXmlName(number))
                                                      : std::string(definition.GetSetName(number));
         if (settings_.upperCaseNames) return UpperCase(name);

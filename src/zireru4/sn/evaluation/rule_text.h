@@ -10,7 +10,7 @@ namespace Zireru4::SN {
 
 /// What the text of a rule needs besides the rule.
 struct TextSettings {
-    const IMtfDefinition& definition;
+    const DefinitionForRules& definition;
     const PhraseTable& phrases;
     bool longNames;  ///< sets go by their XML names, "Message Identifier", not by the word that opens them
     bool upperCaseNames;

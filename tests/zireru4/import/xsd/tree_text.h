@@ -7,9 +7,9 @@
 #include "zireru4/store/definition/set_format.h"
 
 /// Writes a node with everything in it on one line: annotations as {key:text}, children in parentheses.
-class TreeText final : XSD::IVisitor {
+class TreeText final : XSD::Visitor {
 public:
-    static std::string Of(XSD::IElement& node) {
+    static std::string Of(XSD::Node& node) {
         TreeText text;
         node.Accept(text);
         return text.text_;
@@ -65,7 +65,7 @@ private:
         text.erase(text.find_last_not_of(' ') + 1);
         text_ += text;
     }
-    void Write(const std::string& text, const XSD::IElement& node) {
+    void Write(const std::string& text, const XSD::Node& node) {
         Write(text);
         if (!node.annotation) return;
         for (const XSD::AppInfo& appInfo : node.annotation->appInfos) {
@@ -75,7 +75,7 @@ private:
             text_ += "{" + entries + "}";
         }
     }
-    void WriteType(const std::string& text, const XSD::IComplexType& node) {
+    void WriteType(const std::string& text, const XSD::ComplexType& node) {
         Write(text, node);
         for (const auto& [name, value] : node.attributes) text_ += " @" + name + "=" + value;
         WriteChildren(node);

@@ -35,7 +35,7 @@ public:
 private:
     const TableDefinition& definition_;
     const Dunex::Engine::MtfNode* tree_;
-    Message::Message message_;
+    Message message_;
     const PhraseTable phrases_ = MakePhrases();
 };
 
