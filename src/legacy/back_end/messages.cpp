@@ -149,10 +149,9 @@ Answer<BackEnd::Errors> LegacyBackEnd::ValidateMsg(const MsgId* message, const M
 }
 
 Answer<MessageParts> LegacyBackEnd::ExtractBuffer(std::string_view text, const MsgId* message, bool binary) {
-    Legacy::ExtractedParts parts;
-    const int status = Legacy::ExtractMessage(text, message, binary, parts);
-    if (status != 0) return {binary ? 0 : status};
-    return {0, {std::string(parts.before), std::string(parts.content), std::string(parts.after)}};
+    const std::optional<Legacy::ExtractedParts> parts = Legacy::ExtractMessage(text, message, binary);
+    if (!parts) return {binary ? 0 : Status::kNoText};
+    return {0, {std::string(parts->before), std::string(parts->content), std::string(parts->after)}};
 }
 
 }  // namespace Dunex::Engine

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -113,8 +114,8 @@ struct ExtractedParts {
     std::string_view before, content, after;
 };
 
-/// Finds a message in a longer text: 0, or 105 when there is none. Without an id any text message is none.
-int ExtractMessage(std::string_view text, const Dunex::Engine::MsgId* message, bool binary,
-                   ExtractedParts& parts);
+/// Finds a message in a longer text. Without an id any text message is none.
+std::optional<ExtractedParts> ExtractMessage(std::string_view text, const Dunex::Engine::MsgId* message,
+                                             bool binary);
 
 }  // namespace Legacy

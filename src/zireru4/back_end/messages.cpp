@@ -137,10 +137,9 @@ Answer<BackEnd::Errors> Zireru4BackEnd::ValidateBuffer(const MsgId* message, std
 }
 
 Answer<MessageParts> Zireru4BackEnd::ExtractBuffer(std::string_view text, const MsgId*, bool) {
-    std::string parts[3];
-    const int status = ExtractMessage(text, parts[0], parts[1], parts[2]);
-    if (status != 0) return {status};
-    return {0, {std::move(parts[0]), std::move(parts[1]), std::move(parts[2])}};
+    const std::optional<ExtractedParts> parts = ExtractMessage(text);
+    if (!parts) return {Status::kNoText};
+    return {0, {std::string(parts->before), std::string(parts->content), std::string(parts->after)}};
 }
 
 }  // namespace Dunex::Engine

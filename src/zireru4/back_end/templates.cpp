@@ -1,5 +1,3 @@
-#include "shared/templates/template_codec.h"
-
 #include <algorithm>
 #include <set>
 
@@ -8,6 +6,7 @@
 #include "runtime/c_memory.h"
 #include "runtime/files.h"
 #include "runtime/report.h"
+#include "shared/templates/template_codec.h"
 #include "zireru4/back_end/zireru4_back_end.h"
 
 // What templates hold: a file for each in "templates/" below the folder of the baseline.

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "zireru4/message/processing.h"
 
@@ -70,17 +69,15 @@ std::size_t FindMessageEnd(std::string_view text) {
 
 }  // namespace
 
-int ExtractMessage(std::string_view text, std::string& before, std::string& content, std::string& after) {
+std::optional<ExtractedParts> ExtractMessage(std::string_view text) {
     text = Ascii::TrimRight(text);
     const std::size_t setEnd = FindSetEnd(text);
-    if (setEnd == text.npos) return Dunex::Engine::Status::kNoText;
+    if (setEnd == text.npos) return std::nullopt;
 
     const std::size_t begin = FindFirstLine(text, std::min(setEnd, FindNameLine(text)));
     const std::size_t end = FindMessageEnd(text);
-    before = text.substr(0, begin);
-    content = Ascii::TrimRight(text.substr(begin, end - begin));
-    after = text.substr(end);
-    return 0;
+    return ExtractedParts{text.substr(0, begin), Ascii::TrimRight(text.substr(begin, end - begin)),
+                          text.substr(end)};
 }
 
 }  // namespace Zireru4

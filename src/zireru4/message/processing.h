@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -66,8 +67,12 @@ bool ValidateMessage(const Definition::MessageFormat& format, const Dunex::Engin
 /// What could be inserted into the tree, or into an empty message for null. Release it with F_GHOST_ITEM_T.
 GHOST_ITEM_T* ListGhosts(const Definition::MessageFormat& format, const Dunex::Engine::MtfNode* tree);
 
-/// Finds a message in a longer text: 0, or kNoText when there is none.
-int ExtractMessage(std::string_view text, std::string& before, std::string& content, std::string& after);
+struct ExtractedParts {
+    std::string_view before, content, after;
+};
+
+/// Finds a message in a longer text.
+std::optional<ExtractedParts> ExtractMessage(std::string_view text);
 
 /// The characters that a field of this format may hold, for people.
 std::string DescribeLegalCharacters(const Definition::FieldFormat& format);

@@ -10,9 +10,10 @@ using namespace Zireru4;
 namespace {
 
 std::string Split(const std::string& text) {
-    std::string before, content, after;
-    const int status = ExtractMessage(text, before, content, after);
-    return status == 0 ? "[" + before + "|" + content + "|" + after + "]" : std::to_string(status);
+    const std::optional<ExtractedParts> parts = ExtractMessage(text);
+    if (!parts) return "none";
+    return std::string("[").append(parts->before) + "|" + std::string(parts->content) + "|" +
+           std::string(parts->after) + "]";
 }
 
 TEST(BufferSplit, AMessageReachesFromTheLineThatOpensItsFirstSetToTheLastSetEnd) {
@@ -33,9 +34,9 @@ TEST(BufferSplit, AMessageReachesFromTheLineThatOpensItsFirstSetToTheLastSetEnd)
         {"Trip/a//", "[|Trip/a//|]"},
         {"HUT/1\nDESTINATION/A//\n", "[|HUT/1\nDESTINATION/A//|]"},
         {"/017//\n", "[|/017//|]"},
-        {"MSGID/TRIP// AND MORE\n", "22"},
-        {"MSGID/TRIP", "22"},
-        {" \n", "22"},
+        {"MSGID/TRIP// AND MORE\n", "none"},
+        {"MSGID/TRIP", "none"},
+        {" \n", "none"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(Split(c.text), c.parts);

@@ -13,8 +13,6 @@ namespace {
 
 using Catalogues = std::vector<std::shared_ptr<const Catalogue>>;
 
-constexpr int kNoMessage = 105;
-
 /// A part of a text.
 struct TextRange {
     std::size_t begin = 0, end = 0;
@@ -189,21 +187,15 @@ std::optional<TextRange> FindText(std::string_view text, const Dunex::Engine::Ms
     return range;
 }
 
-void Split(std::string_view text, const TextRange& range, ExtractedParts& parts) {
-    parts.before = text.substr(0, range.begin);
-    parts.content = text.substr(range.begin, range.end - range.begin);
-    parts.after = text.substr(range.end);
-}
-
 }  // namespace
 
-int ExtractMessage(std::string_view text, const Dunex::Engine::MsgId* message, bool binary,
-                   ExtractedParts& parts) {
+std::optional<ExtractedParts> ExtractMessage(std::string_view text, const Dunex::Engine::MsgId* message,
+                                             bool binary) {
     if (!binary) text = Ascii::TrimRight(text);
     const std::optional<TextRange> range = binary ? FindBinary(text) : FindText(text, message);
-    if (!range) return kNoMessage;
-    Split(text, *range, parts);
-    return 0;
+    if (!range) return std::nullopt;
+    return ExtractedParts{text.substr(0, range->begin), text.substr(range->begin, range->end - range->begin),
+                          text.substr(range->end)};
 }
 
 }  // namespace Legacy

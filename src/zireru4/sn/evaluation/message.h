@@ -14,7 +14,7 @@
 
 #include "runtime/work_limit.h"
 #include "zireru4/sn/evaluation/definition.h"
-#include "zireru4/sn/evaluation/quantor.h"
+#include "zireru4/sn/evaluation/path.h"
 
 namespace Zireru4::SN {
 

@@ -8,7 +8,7 @@
 #include <variant>
 #include <vector>
 
-#include "zireru4/sn/evaluation/quantor.h"
+#include "zireru4/sn/evaluation/path.h"
 #include "zireru4/sn/evaluation/value.h"
 #include "zireru4/sn/syntax/syntax_tree.h"
 
