@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "api/back_end/back_end.h"
-#include "zireru4/message/validation_error.h"
+#include "api/plain/error_codes.h"
 #include "zireru4/sn/evaluation/phrases.h"
 #include "zireru4/store/definition/standard.h"
 #include "zireru4/store/schema_folder_update.h"

@@ -1,7 +1,6 @@
 #include "zireru4/message/xml_parser.h"
 
 #include <string>
-#include <utility>
 #include <vector>
 
 #include <boost/algorithm/string/join.hpp>

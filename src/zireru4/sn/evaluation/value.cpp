@@ -1,7 +1,6 @@
 #include "zireru4/sn/evaluation/value.h"
 
 #include <stdexcept>
-#include <utility>
 
 #include "runtime/platform/numeric_locale.h"
 #include "runtime/short_number.h"

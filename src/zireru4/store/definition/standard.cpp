@@ -1,6 +1,5 @@
 #include "zireru4/store/definition/standard.h"
 
-#include <algorithm>
 #include <stdexcept>
 
 #include <boost/format.hpp>
