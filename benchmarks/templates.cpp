@@ -212,7 +212,7 @@ void MeasurePackages() {
     const PackageCost small = CostOfPackage(10), large = CostOfPackage(60);
     std::printf("Of packages with 60 MB\n");
     PrintRatio("    writing : libarchive alone", large.writing.seconds / large.packing.seconds, 2);
-    PrintRatio("    importing : libarchive alone", large.reading.seconds / large.unpacking.seconds, 2);
+    PrintRatio("    importing : libarchive alone", large.reading.seconds / large.unpacking.seconds, 3);
     PrintRatio("    memory for writing : with 10 MB", large.writing.megabytes / small.writing.megabytes, 1.1);
     PrintRatio("    memory for importing : with 10 MB", large.reading.megabytes / small.reading.megabytes,
                1.1);

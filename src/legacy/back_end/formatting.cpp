@@ -68,7 +68,7 @@ Answer<OptionalText> LegacyBackEnd::ReformatMsg(const MsgId* message, std::strin
 Answer<Owned<GHOST_ITEM_T>> LegacyBackEnd::MsgGhost(const MsgId& message, const MtfNode* tree) {
     return AsFailure(AnswerOf("mtfss_MsgGhost", message, [&](const Legacy::OpenMessage& open) {
         const bool firstRowsExclude = Legacy::FirstRowsExclude(*open.grammar.MessageClass(), open.stored);
-        return Owned<GHOST_ITEM_T>(Legacy::ListGhosts(open.grammar, tree, firstRowsExclude));
+        return Legacy::ListGhosts(open.grammar, tree, firstRowsExclude);
     }));
 }
 

@@ -85,9 +85,9 @@ std::string FormatParseRepresentation(const MessageGrammar& message, const Dunex
 
 /// Whether the first rule of a message says that it has only one of its first two sets.
 bool FirstRowsExclude(const Model::Class& messageClass, const Model::Message& message);
-/// What could be inserted into a tree, or into an empty message for null. Release it with F_GHOST_ITEM_T.
-GHOST_ITEM_T* ListGhosts(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree,
-                         bool firstRowsExclude);
+/// What could be inserted into a tree, or into an empty message for null.
+Owned<GHOST_ITEM_T> ListGhosts(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree,
+                               bool firstRowsExclude);
 
 // ---- xml/
 

@@ -49,7 +49,7 @@ Answer<WrittenMessage> Zireru4BackEnd::FormatMsg(const MsgId* message, const Mtf
     Answer<WrittenMessage> answer{0};
     if (form == 'x') {
         const bool withGhosts = (options & kWriteGhosts) != 0;
-        const Owned<GHOST_ITEM_T> ghosts(withGhosts ? ListGhosts(*format, tree) : nullptr);
+        const Owned<GHOST_ITEM_T> ghosts = withGhosts ? ListGhosts(*format, tree) : nullptr;
         answer.result.text = FormatXml(*format, tree, withGhosts, ghosts.get());
     } else {
         answer = FormatAsText(Formatter(*format, wrapLines, Standard::kMaximumLineLength, trimFields), tree);
@@ -78,7 +78,7 @@ Answer<OptionalText> Zireru4BackEnd::ReformatMsg(const MsgId* message, std::stri
 Answer<Owned<GHOST_ITEM_T>> Zireru4BackEnd::MsgGhost(const MsgId& message, const MtfNode* tree) {
     const MessageFormat* format = LocateMessageFormat(message);
     if (!format) return {};
-    return {0, Owned<GHOST_ITEM_T>(ListGhosts(*format, tree))};
+    return {0, ListGhosts(*format, tree)};
 }
 
 void Zireru4BackEnd::SetErrorString(unsigned code, const char* text) {

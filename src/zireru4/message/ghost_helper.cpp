@@ -252,8 +252,8 @@ private:
 
 }  // namespace
 
-GHOST_ITEM_T* ListGhosts(const Definition::MessageFormat& format, const MtfNode* tree) {
-    return GhostHelper(MessageIndex::ForOperation(format)).GetGhosts(tree);
+Owned<GHOST_ITEM_T> ListGhosts(const Definition::MessageFormat& format, const MtfNode* tree) {
+    return Owned<GHOST_ITEM_T>(GhostHelper(MessageIndex::ForOperation(format)).GetGhosts(tree));
 }
 
 }  // namespace Zireru4

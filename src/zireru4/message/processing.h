@@ -9,6 +9,7 @@
 #include <dunex/identifiers.h>
 #include <dunex/plain_types.h>
 
+#include "api/plain/ownership.h"
 #include "api/tree/owned_tree.h"
 #include "zireru4/message/validation_error.h"
 #include "zireru4/sn/evaluation/phrases.h"
@@ -65,7 +66,7 @@ bool ValidateMessage(const Definition::MessageFormat& format, const Dunex::Engin
                      NodeLocations* locations);
 
 /// What could be inserted into the tree, or into an empty message for null. Release it with F_GHOST_ITEM_T.
-GHOST_ITEM_T* ListGhosts(const Definition::MessageFormat& format, const Dunex::Engine::MtfNode* tree);
+Owned<GHOST_ITEM_T> ListGhosts(const Definition::MessageFormat& format, const Dunex::Engine::MtfNode* tree);
 
 struct ExtractedParts {
     std::string_view before, content, after;

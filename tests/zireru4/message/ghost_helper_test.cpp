@@ -26,8 +26,8 @@ std::string TakeText(GHOST_ITEM_T* item) {
 }
 
 std::string Ghosts(const MessageFormat& format, std::string_view message) {
-    if (message.empty()) return TakeText(ListGhosts(format, nullptr));
-    return TakeText(ListGhosts(format, WrittenTree(format, message).Root()));
+    if (message.empty()) return TakeText(ListGhosts(format, nullptr).release());
+    return TakeText(ListGhosts(format, WrittenTree(format, message).Root()).release());
 }
 
 struct Case {

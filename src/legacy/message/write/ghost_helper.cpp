@@ -247,8 +247,9 @@ bool FirstRowsExclude(const Model::Class& messageClass, const Model::Message& me
     return (one == 1 && other == 2) || (one == 2 && other == 1);
 }
 
-GHOST_ITEM_T* ListGhosts(const MessageGrammar& message, const MtfNode* tree, bool firstRowsExclude) {
-    return GhostFinder(message, firstRowsExclude).FindLevel(tree, {1, message.Index().RowCount()});
+Owned<GHOST_ITEM_T> ListGhosts(const MessageGrammar& message, const MtfNode* tree, bool firstRowsExclude) {
+    return Owned<GHOST_ITEM_T>(
+        GhostFinder(message, firstRowsExclude).FindLevel(tree, {1, message.Index().RowCount()}));
 }
 
 }  // namespace Legacy

@@ -65,10 +65,11 @@ int FormatXml(const OpenMessage& message, const Dunex::Engine::MtfNode* tree, in
     const bool withLines = options & Dunex::Engine::kWriteLineBreaks;
     const Shared::MessageView view = ViewOf(message.catalogue, message.stored);
     const Shared::DefinitionIndex& index = *view.index;
-    const Owned<GHOST_ITEM_T> ghosts(
-        withGhosts ? ListGhosts(message.grammar, tree,
-                                FirstRowsExclude(*message.grammar.MessageClass(), message.stored))
-                   : nullptr);
+    Owned<GHOST_ITEM_T> ghosts;
+    if (withGhosts) {
+        const bool firstRowsExclude = FirstRowsExclude(*message.grammar.MessageClass(), message.stored);
+        ghosts = ListGhosts(message.grammar, tree, firstRowsExclude);
+    }
 
     std::string body;
     const Shared::XmlWriteOptions bodyOptions{

@@ -163,13 +163,12 @@ TEST(LegalMessages, AreRightAndStayRightWithWhatCouldBeInserted) {
         ASSERT_EQ(message.Judge(), "");
         ASSERT_EQ(message.Write() + "\n", message.text);
 
-        GHOST_ITEM_T* const ghosts = ListGhosts(message.open.grammar, message.tree.get(), false);
-        InsertEach(message.open.grammar.Index(), ghosts, message.tree, nullptr, [&](int row) {
+        const Owned<GHOST_ITEM_T> ghosts = ListGhosts(message.open.grammar, message.tree.get(), false);
+        InsertEach(message.open.grammar.Index(), ghosts.get(), message.tree, nullptr, [&](int row) {
             ++inserted;
             EXPECT_EQ(message.Judge(), "") << "with row " << row;
             message.Read(message.Write());
         });
-        F_GHOST_ITEM_T(ghosts);
         if (HasFailure()) break;
     }
     EXPECT_GT(inserted, 3'000);

@@ -27,9 +27,8 @@ TEST(LegacyGhosts, OfferNoSegmentTwiceThatMayComeOnce) {
     ShortMessage message("A ((B) C?) (D)*");
     const OwnedTree tree = Own(With(CreateSegmentNode(2), {With(CreateSegmentNode(3), {CreateSetNode(4)})}));
     tree->AddSibling(With(CreateSegmentNode(8), {CreateSetNode(9)}));
-    GHOST_ITEM_T* const ghosts = Legacy::ListGhosts(message.Grammar(), tree.get(), false);
-    EXPECT_EQ(Describe(ghosts), " 0:1-1 1:2-0( 1:6-6 ) 2:8-10");
-    F_GHOST_ITEM_T(ghosts);
+    const Owned<GHOST_ITEM_T> ghosts = Legacy::ListGhosts(message.Grammar(), tree.get(), false);
+    EXPECT_EQ(Describe(ghosts.get()), " 0:1-1 1:2-0( 1:6-6 ) 2:8-10");
 }
 
 }  // namespace
