@@ -62,7 +62,9 @@ std::set<std::string> ChildrenOf(const Settings& settings, const std::string& pa
 }
 
 bool HasChildren(const Settings& settings, const std::string& path) {
-    return !ChildrenOf(settings, path).empty();
+    const std::string above = path + "/";
+    const auto child = settings.lower_bound(above);
+    return child != settings.end() && child->first.starts_with(above);
 }
 
 bool Exists(const Settings& settings, const std::string& path) {

@@ -28,7 +28,6 @@ public:
                                      char form, bool trimFields) override;
     Answer<OptionalText> ReformatMsg(const MsgId* message, std::string_view text, char form) override;
     Answer<Owned<GHOST_ITEM_T>> MsgGhost(const MsgId& message, const MtfNode* tree) override;
-    Shared::MessageView ViewOf(const MsgId& message) override;
 
     Answer<Errors> ValidateField(const MsgId* message, const MtfNode* field, bool checkEmpty) override;
     Answer<Errors> ValidateElmField(const MsgId* message, const FieldId* component, int setNumber,
@@ -39,6 +38,7 @@ public:
 
     Answer<Owned<MESSAGE_DEFINITION_T>> GetMsgDef(const MsgId& message) override;
     Answer<DeepDefinition> GetDeepMsgDef(const MsgId& message) override;
+    Shared::MessageView ViewOf(const MsgId& message) override;
     Answer<Owned<SET_DEFINITION_T>> GetSetDef(const SetId& set) override;
     Answer<Owned<CLASS_DEFINITION_T>> GetClsDef(const std::string& className,
                                                 const std::string& catalogueId) override;

@@ -43,7 +43,6 @@ public:
 
     // ---- What they hold (templates.cpp)
 
-    Shared::MessageView ViewOf(const MsgId& message) override;
     Answer<std::unique_ptr<MtfTemplate>> GetMtfTemplate(const TemplateId& id) override;
     int SaveMtfTemplate(const TemplateId& id, const MtfTemplate* content, const char* name) override;
     Answer<Templates> AddOwnTemplates(const std::string& catalogueId, const Templates& templates) override;
@@ -105,6 +104,7 @@ public:
     Answer<Owned<CMP_FLD_LIST_T>> GetCmpFldDef(const FieldId& field) override;
     Answer<Owned<MESSAGE_DEFINITION_T>> GetMsgDef(const MsgId& message) override;
     Answer<DeepDefinition> GetDeepMsgDef(const MsgId& message) override;
+    Shared::MessageView ViewOf(const MsgId& message) override;
     /// The definition of a message, out of its standard store, which is opened on first use. Null when nobody
     /// knows the message or its import is not accepted yet.
     const Zireru4::Definition::MessageFormat*

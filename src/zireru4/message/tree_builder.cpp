@@ -100,8 +100,8 @@ private:
     AutomatonWalk walk_;
     Path path_;
     GrowingTree tree_;
-    std::vector<GrowingTree::Level> segments_{
-        1};  ///< the message and the open segments, from the outermost on
+    /// The message and the open segments, from the outermost on.
+    std::vector<GrowingTree::Level> segments_{GrowingTree::Level()};
 };
 
 }  // namespace

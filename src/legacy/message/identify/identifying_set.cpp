@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <list>
+#include <map>
 #include <span>
 
 #include "api/plain/error_codes.h"
@@ -80,6 +81,66 @@ std::optional<std::string> FindIdInSet(const Catalogue& catalogue, const Model::
     return std::nullopt;
 }
 
+/// Looks for the id of a message in the sets that may hold it, as one class of messages defines them.
+class IdSearch {
+public:
+    IdSearch(const Catalogue& catalogue, const ClassIndex::Entry& messageClass)
+        : catalogue_(catalogue), class_(*messageClass.messageClass),
+          identifyingSets_(messageClass.identifyingSets) {}
+
+    std::optional<std::string> FindIn(NotedSets& noted) const {
+        for (std::size_t i = 0; const NotedSets::Set* const set = noted.At(i); ++i) {
+            if (auto id = FindIn(*set)) return id;
+            const bool isIdentifying = IsIdentifying(set->name);
+            if (!noted.HasEndMarker() && (isIdentifying || set->parts.empty())) {
+                // Where a line was cut, the set shows as two.
+                if (const NotedSets::Set* const rest = noted.At(i + 1)) {
+                    if (auto id = FindIn(Joined(*set, *rest))) return id;
+                }
+            }
+            if (isIdentifying && set->parts.empty()) return std::nullopt;
+        }
+        return std::nullopt;
+    }
+
+private:
+    static NotedSets::Set Joined(NotedSets::Set set, const NotedSets::Set& rest) {
+        set.parts.push_back({rest.name, true});
+        set.parts.insert(set.parts.end(), rest.parts.begin(), rest.parts.end());
+        return set;
+    }
+
+    bool IsIdentifying(std::string_view name) const { return identifyingSets_.contains(name); }
+
+    /// The name may be cut, or the set has no end: then the next one begins behind a line end.
+    std::optional<std::string> FindIn(const NotedSets::Set& set) const {
+        std::string name(set.name);
+        const Parts parts = set.parts;
+        std::size_t first = 0;
+        for (std::size_t part = 0; part < parts.size(); ++part) {
+            const auto& [text, isBehindLineEnd] = parts[part];
+            if (!isBehindLineEnd || text.size() > kLongestName) continue;
+            std::string next(text);
+            if (part == 0 && !IsIdentifying(next)) next.insert(0, name);
+            if (!IsIdentifying(next)) continue;
+            if (auto id = FindIn(name, parts.subspan(first, part - first))) return id;
+            name = std::move(next);
+            first = part + 1;
+        }
+        return FindIn(name, parts.subspan(first));
+    }
+
+    std::optional<std::string> FindIn(std::string_view name, Parts parts) const {
+        const auto set = identifyingSets_.find(name);
+        if (set == identifyingSets_.end() || !set->second) return std::nullopt;
+        return FindIdInSet(catalogue_, class_, parts, catalogue_.Get<SetGrammar>(*set->second));
+    }
+
+    const Catalogue& catalogue_;
+    const Model::Class& class_;
+    const std::map<std::string_view, const Model::Set*>& identifyingSets_;
+};
+
 }  // namespace
 
 MessageIds::MessageIds(const Catalogue&, const Model::Catalogue& root) {
@@ -150,48 +211,7 @@ bool NotedSets::ReadSet() {
 
 std::optional<std::string> FindMessageId(const Catalogue& catalogue, const ClassIndex::Entry& messageClass,
                                          NotedSets& noted) {
-    const Model::Class& itsClass = *messageClass.messageClass;
-    const auto& identifying = messageClass.identifyingSets;
-    const auto isIdentifying = [&](std::string_view name) { return identifying.contains(name); };
-    const auto findIn = [&](std::string_view name, Parts parts) -> std::optional<std::string> {
-        const auto set = identifying.find(name);
-        if (set == identifying.end() || !set->second) return std::nullopt;
-        return FindIdInSet(catalogue, itsClass, parts, catalogue.Get<SetGrammar>(*set->second));
-    };
-    const auto findInSet = [&](const NotedSets::Set& set) {
-        std::string name(set.name);
-        const Parts parts = set.parts;
-        std::size_t first = 0;
-        // The name may be cut, or the set has no end: then the next one begins behind a line end.
-        for (std::size_t part = 0; part < parts.size(); ++part) {
-            const auto& [text, isBehindLineEnd] = parts[part];
-            if (!isBehindLineEnd || text.size() > kLongestName) continue;
-            std::string next(text);
-            if (part == 0 && !isIdentifying(next)) next.insert(0, name);
-            if (!isIdentifying(next)) continue;
-            if (auto id = findIn(name, parts.subspan(first, part - first))) return id;
-            name = std::move(next);
-            first = part + 1;
-        }
-        return findIn(name, parts.subspan(first));
-    };
-    for (std::size_t i = 0; const NotedSets::Set* const set = noted.At(i); ++i) {
-        if (auto id = findInSet(*set)) return id;
-        const bool mayBeCut = isIdentifying(set->name) || set->parts.empty();
-        if (!mayBeCut) continue;
-        if (!noted.HasEndMarker()) {
-            // Where a line was cut, the set shows as two.
-            const NotedSets::Set* const rest = noted.At(i + 1);
-            NotedSets::Set whole = *set;
-            if (rest) {
-                whole.parts.push_back({rest->name, true});
-                whole.parts.insert(whole.parts.end(), rest->parts.begin(), rest->parts.end());
-            }
-            if (auto id = findInSet(whole)) return id;
-        }
-        if (isIdentifying(set->name) && set->parts.empty()) return std::nullopt;
-    }
-    return std::nullopt;
+    return IdSearch(catalogue, messageClass).FindIn(noted);
 }
 
 }  // namespace Legacy
