@@ -160,6 +160,50 @@ TEST_F(LegacyMessages, InBinaryFormComeBackBitByBit) {
     EXPECT_EQ(trips.Write(trips.Read(trips.Write(read.tree, 'x')).tree, 'b'), message);
 }
 
+TEST_F(LegacyMessages, InBinaryFormAreWrongWhenTheirBitsCannotSayAValue) {
+    const MessageTrips trips(kReport);
+    const std::string right = Sample("buoy-report.xml");
+    const struct {
+        const char *value, *wrong, *error;
+    } cases[] = {
+        {"54.3012", "-33.5", "19 at 0:0-0 POSITION 1"},
+        {"14.5", "-20.0", "19 at 0:0-0 READING 2"},
+        {"0.9", "59.0", "19 at 0:0-0 WAVES 1"},
+        {"RED", "RØD", "18 at 0:0-0 BUOY 3"},
+    };
+    for (const auto& c : cases) {
+        const std::string xml = Replace(right, c.value, c.wrong);
+        EXPECT_THAT(Judge(kReport, xml), ElementsAre(c.error));
+        const TreeHandle tree = trips.Read(xml).tree;
+        EXPECT_THAT(JudgeTree(kReport, tree), ElementsAre(c.error));
+        EXPECT_THROW(trips.Write(tree, 'b'), Exception) << c.wrong;
+    }
+}
+
+TEST_F(LegacyMessages, InBinaryFormKeepAValueThatTheReceiverDoesNotKnow) {
+    const MessageTrips trips(kReport);
+    const std::string xml = Replace(Sample("buoy-report.xml"), ">87<", ">105<");
+    const std::string sent = trips.Write(trips.Read(xml).tree, 'b');
+    EXPECT_EQ(trips.Write(trips.Read(sent).tree, 'x'), xml);
+    EXPECT_THAT(Judge(kReport, sent), ElementsAre("61 at 0:0-0 STATE 1"));
+}
+
+TEST_F(LegacyMessages, InBinaryFormMayLookLikeTexts) {
+    const MessageTrips trips(kReport);
+    const std::string sample = Sample("buoy-report.xml"), end = "</position>";
+    const std::string shortest =
+        Replace(sample.substr(0, sample.find(end)) + end + "</mtf:buoy_report>", "8.1005", "0.0124");
+    // One begins with "<" and ends with ">" and zeros, the other begins like a text of an editor.
+    const std::string xml = Replace(shortest, "<name_of_a_buoy>NORTH 3</name_of_a_buoy>", "");
+    for (const std::string& each :
+         {Replace(xml, ">17<", ">60<"), Replace(Replace(shortest, ">17<", ">3055<"), "NORTH 3", "}K")}) {
+        const std::string bits = trips.Write(trips.Read(each).tree, 'b');
+        EXPECT_TRUE(bits.starts_with('<') || bits.starts_with("\xEF\xBB\xBF"));
+        EXPECT_EQ(trips.Write(trips.Read(bits).tree, 'x'), each);
+    }
+    EXPECT_THAT(Judge(kReport, "\xEF\xBB\xBF" + sample), IsEmpty());
+}
+
 /// The sample, in which an older version of the standard has the binary message, too, and each part of a
 /// position repeats.
 struct TwoVersions : HostFolder {

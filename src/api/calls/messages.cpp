@@ -15,6 +15,15 @@ std::string_view MessageOf(const RAW_T& text) {
     return MessageIn(TextOf(text));
 }
 
+/// Of a known message. The bits of a binary one may look like a mark, or like XML and zeros.
+std::string_view MessageOf(const RAW_T& text, const MsgId* message) {
+    const std::string_view buffer = TextOf(text), cleaned = MessageIn(buffer);
+    if (!message || cleaned.size() == buffer.size() || BeginsAsXml(cleaned)) return cleaned;
+    const Dispatcher::Frame call = Dispatcher::Call();
+    const Shared::MessageView view = call->BackEndOf(*message).ViewOf(*message);
+    return view.index && view.index->binary ? buffer : cleaned;
+}
+
 }  // namespace
 
 // ---- Which message is it, and is it right?
@@ -49,7 +58,7 @@ boost::tuple<ErrorListHandle, TreeHandle, char, int> ParseMsg(const MsgId* messa
                                                               bool keepUnrecognised,
                                                               const MsgId* /*unused*/) {
     MessageAnswer answer = Dispatcher::Call()->BackEndOf(message).ParseMsg(
-        message, MessageOf(text), options, firstSet, lastSet, keepUnrecognised);
+        message, MessageOf(text, message), options, firstSet, lastSet, keepUnrecognised);
     Check(answer.status == Status::kBinaryMessageFailed, 40055, answer.status);
     Check(answer.status < 0, 40035, answer.status);
     return {MakeHandle<ErrorListHandle>(std::move(answer.errors)),
@@ -67,7 +76,7 @@ ErrorListHandle ValidateMsg(const MsgId* message, int options, int segmentStart,
 
 ErrorListHandle ValidateBuffer(const MsgId* message, int options, int firstSet, int lastSet,
                                const RAW_T& text, bool longNames, RAW_T& /*unused*/) {
-    const std::string_view content = MessageOf(text);
+    const std::string_view content = MessageOf(text, message);
     const Dispatcher::Frame call = Dispatcher::Call();
     auto answer = call->BackEndOf(message, content)
                       .ValidateBuffer(message, content, options, firstSet, lastSet, longNames);
@@ -120,13 +129,13 @@ boost::tuple<TextHandle, bool, bool> FormatMsg(const MsgId* message, const MtfNo
 
 boost::tuple<TextHandle, bool> ReformatMsg(const MsgId* message, const RAW_T& text, char form) {
     auto [status, result] =
-        Dispatcher::Call()->BackEndOf(message).ReformatMsg(message, MessageOf(text), form);
+        Dispatcher::Call()->BackEndOf(message).ReformatMsg(message, MessageOf(text, message), form);
     Check(status == Status::kBinaryMessageFailed, 40055, status);
     return {MakeHandle<TextHandle>(std::move(result)), status == Status::kRequiredValueMissing};
 }
 
 TextHandle BuildLongVers(const MsgId* message, const RAW_T& text) {
-    auto answer = Dispatcher::Call()->BuildLongVers(message, MessageOf(text));
+    auto answer = Dispatcher::Call()->BuildLongVers(message, MessageOf(text, message));
     Check(answer.status == Status::kBinaryMessageFailed, 40055, answer.status,
           "BuildLogVers");  // hosts know this spelling
     return Accept<TextHandle>(std::move(answer), 40016);

@@ -16,14 +16,15 @@ inline std::string_view TextOf(const RAW_T& text) {
     return text.buffer ? std::string_view(text.buffer, text.length) : std::string_view();
 }
 
-/// The message in a host's buffer, without the byte-order mark that editors put in front of a text. XML keeps
-/// it, but not the zeros behind it: its readers refuse them. A binary message can begin with a "<", too, and
-/// needs its zeros.
+/// The message in a host's buffer, without the byte-order mark that editors put in front of a text. XML loses
+/// the zeros behind it, too: its readers refuse them. Only the bits of a binary message must stay as they
+/// are.
 inline std::string_view MessageIn(std::string_view buffer) {
-    if (!MayBeXml(buffer)) return WithoutByteOrderMark(buffer);
-    const std::string_view document = Ascii::TrimBufferEnd(buffer);
+    const std::string_view text = WithoutByteOrderMark(buffer);
+    if (!MayBeXml(text)) return text;
+    const std::string_view document = Ascii::TrimBufferEnd(text);
     const bool isUtf16 = document.find('\0') != document.npos;
-    return isUtf16 || !document.ends_with('>') ? buffer : document;
+    return isUtf16 || !document.ends_with('>') ? text : document;
 }
 
 }  // namespace Dunex::Engine

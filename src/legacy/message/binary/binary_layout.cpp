@@ -7,26 +7,6 @@
 
 namespace Legacy {
 
-namespace {
-
-/// Without a class that of the first field with the id.
-std::optional<ValueEncoding> EncodingOf(const Catalogue& catalogue, std::string_view fieldId,
-                                        std::string_view className) {
-    const Model::FieldEncoding* const found = catalogue.Root().encodings.Find(fieldId, className);
-    const auto number = [](std::uint32_t stored) { return static_cast<int>(stored); };
-    if (!found || number(found->bitSize) < 0) return std::nullopt;
-    return ValueEncoding{.type = found->type,
-                         .bitSize = number(found->bitSize),
-                         .pIncrement = number(found->pIncrement),
-                         .qIncrement = number(found->qIncrement),
-                         .offset = number(found->offset),
-                         .postOffset = number(found->postOffset),
-                         .decimalPlaces = number(found->decimalPlaces),
-                         .length = number(found->length)};
-}
-
-}  // namespace
-
 BinaryLayout::BinaryLayout(const Catalogue& catalogue, const Model::Message& message) {
     const Model::Class* const messageClass = catalogue.Root().classes.Find(message.className);
     if (messageClass) classRows_ = static_cast<int>(messageClass->rows.size());
@@ -51,16 +31,17 @@ void BinaryLayout::AddField(const Catalogue& catalogue, const Shared::FieldAlter
     const auto [known, isNew] = fields_.try_emplace(&definition);
     if (!isNew) return;
     BinaryField& field = known->second;
-    const auto addPart = [&](const std::optional<ValueEncoding>& encoding) {
-        if (encoding) field.parts.push_back(*encoding);
+    const auto addPart = [&](const std::optional<ValueEncoding>& encoding, const auto& names) {
+        const Model::Field* const stored = catalogue.Root().fields.Find(names.fieldId, names.className);
+        if (encoding) field.parts.push_back({*encoding, stored});
         isComplete_ &= encoding.has_value();
     };
     const std::optional<ValueEncoding> encoding =
         EncodingOf(catalogue, definition.fieldId, definition.className);
     field.isComposite = encoding && encoding->type == 'C';
-    if (!field.isComposite) return addPart(encoding);
+    if (!field.isComposite) return addPart(encoding, definition);
     for (const Shared::ComponentNames& component : definition.components) {
-        addPart(EncodingOf(catalogue, component.fieldId, ""));
+        addPart(EncodingOf(catalogue, component.fieldId, ""), component);
     }
 }
 

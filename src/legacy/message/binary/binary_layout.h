@@ -8,10 +8,15 @@
 
 namespace Legacy {
 
-/// A field as bits.
+/// A value as bits.
+struct BinaryPart {
+    ValueEncoding encoding;
+    const Model::Field* field = nullptr;  ///< null when the catalogue lacks it
+};
+
 struct BinaryField {
     bool isComposite = false;
-    std::vector<ValueEncoding> parts;  ///< of a composite field those of its components, else one
+    std::vector<BinaryPart> parts;  ///< of a composite field its components, else one
 };
 
 /// The definition of a binary message, laid out for its bits: catalogue.Get<BinaryLayout>(message).

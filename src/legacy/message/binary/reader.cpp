@@ -5,6 +5,7 @@
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/message/binary/binary_layout.h"
+#include "legacy/message/fields/tree_value.h"
 
 namespace Legacy {
 
@@ -31,7 +32,8 @@ public:
 
     BinaryReader(const OpenMessage& message, const BinaryLayout& layout, BitReader& bits,
                  Dunex::Engine::GrowingTree& tree)
-        : message_(message), index_(message.grammar.Index()), layout_(layout), bits_(bits), tree_(tree) {}
+        : rules_{message.catalogue, *message.grammar.MessageClass()}, index_(message.grammar.Index()),
+          layout_(layout), bits_(bits), tree_(tree) {}
 
     /// Appends what the rows `first` to `last` hold. At the top of the message the first fault ends the
     /// reading, while a segment is read to its end.
@@ -121,11 +123,13 @@ private:
             components.parent = tree_.Append(fields, MtfNodeKind::CompositeField, row.position, number);
         BinaryFault fault = BinaryFault::None;
         for (std::size_t i = 0; i < field.parts.size(); ++i) {
+            const BinaryPart& part = field.parts[i];
             std::string value;
-            const BinaryFault found = ReadValue(bits_, field.parts[i], value);
+            const BinaryFault found = ReadValue(bits_, part.encoding, value);
             Note(fault, found);
             if (found != BinaryFault::None) continue;
             const int component = field.isComposite ? static_cast<int>(i) + 1 : 0;
+            if (part.encoding.type == 'U') value = WithZeros(part, value, component);
             const MtfNodeKind kind = field.isComposite ? MtfNodeKind::Component : MtfNodeKind::ElementalField;
             Level& level = field.isComposite ? components : fields;
             if (value.empty())
@@ -136,24 +140,52 @@ private:
         return fault;
     }
 
-    /// The same bits mean another value for each of the fields. The first one for which it is legal takes it.
+    /// The same bits mean another value for each of the fields. The first one for which it is legal takes it,
+    /// or else the first of all.
     BinaryFault ReadAlternative(const Shared::IndexedSet& row, int number, Level& fields) {
         const Shared::SetDefinition& set = *row.definition;
-        const ValueEncoding& encoding = layout_.Field(*set.FindField(number)).parts.front();
+        const ValueEncoding& encoding = layout_.Field(*set.FindField(number)).parts.front().encoding;
         if (encoding.type != 'U' || encoding.bitSize > kLongestNumber) return BinaryFault::Value;
         const std::optional<std::uint32_t> raw = bits_.ReadBits(encoding.bitSize);
         if (!raw) return BinaryFault::EndOfData;
-        for (int next = number;; ++next) {
-            const Shared::FieldAlternative& definition = *set.FindField(next);
-            const BinaryField& field = layout_.Field(definition);
-            const std::optional<std::string> value =
-                field.isComposite ? std::nullopt : UnsignedToText(*raw, field.parts.front());
-            if (value && IsLegal(definition, *value)) {
-                tree_.AppendValue(fields, MtfNodeKind::ElementalField, row.position, next, *value);
-                return BinaryFault::None;
-            }
-            if (!HasAlternatives(set, next)) return BinaryFault::Value;
+        int taken = 0;
+        std::string value;
+        for (int next = number; next != 0; next = HasAlternatives(set, next) ? next + 1 : 0) {
+            const BinaryField& field = layout_.Field(*set.FindField(next));
+            if (field.isComposite) continue;
+            const BinaryPart& part = field.parts.front();
+            const std::optional<std::string> text = UnsignedToText(*raw, part.encoding);
+            if (!text) continue;
+            std::string padded = WithZeros(part, *text, 0);
+            const bool isLegal = IsLegal(part, padded);
+            if (isLegal || taken == 0) taken = next, value = std::move(padded);
+            if (isLegal) break;
         }
+        if (taken == 0) return BinaryFault::Value;
+        tree_.AppendValue(fields, MtfNodeKind::ElementalField, row.position, taken, value);
+        return BinaryFault::None;
+    }
+
+    /// A number with as many zeros in front as its field wants: "007" may be legal, and "7" not. A component
+    /// gets as many as it may have, since in the value of the whole field nothing else tells where it ends.
+    std::string WithZeros(const BinaryPart& part, const std::string& number, int component) const {
+        if (!part.field) return number;
+        constexpr std::uint32_t kMost = 32;
+        const std::size_t shortest = std::min(part.field->minimumLength, kMost),
+                          longest = std::min(part.field->maximumLength, kMost),
+                          fewest = std::max(number.size(), shortest), most = std::max(fewest, longest);
+        const auto padded = [&](std::size_t length) {
+            std::string text = number;
+            return text.insert(text.starts_with('-'), length - text.size(), '0');
+        };
+        std::vector<Finding> found;
+        for (std::size_t i = 0; i <= most - fewest; ++i) {
+            const std::string text = padded(component ? most - i : fewest + i);
+            found.clear();
+            JudgeTreeValue(rules_, {}, {.field = *part.field, .value = text, .component = component}, found);
+            if (found.empty()) return text;
+        }
+        return padded(fewest);
     }
 
     void AddAbsentField(const Shared::IndexedSet& row, int number, Level& fields) {
@@ -177,15 +209,13 @@ private:
         }
     }
 
-    bool IsLegal(const Shared::FieldAlternative& field, std::string_view value) const {
-        const Model::Field* const stored =
-            message_.catalogue.Root().fields.Find(field.fieldId, field.className);
-        return stored &&
-               CheckLegalValue(message_.catalogue, *stored, *message_.grammar.MessageClass(), value).code ==
+    bool IsLegal(const BinaryPart& part, std::string_view value) const {
+        return part.field &&
+               CheckLegalValue(rules_.catalogue, *part.field, rules_.messageClass, value).code ==
                    ErrorCode::None;
     }
 
-    const OpenMessage& message_;
+    const ValueRules rules_;
     const Shared::DefinitionIndex& index_;
     const BinaryLayout& layout_;
     BitReader& bits_;

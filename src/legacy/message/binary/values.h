@@ -1,26 +1,12 @@
 #pragma once
 
-#include <cstdint>
-#include <optional>
 #include <string>
 #include <string_view>
 
 #include "legacy/message/binary/bits.h"
+#include "legacy/message/fields/binary_value.h"
 
 namespace Legacy {
-
-/// How a value stands in the bits of a binary message.
-struct ValueEncoding {
-    char type = 0;  ///< 'B' bits, 'F' text of fixed length, 'L' text with an end, 'U' number
-    int bitSize = 0;
-
-    // A number n stands for (n + offset) * pIncrement / qIncrement + postOffset.
-    int pIncrement = 1, qIncrement = 1, offset = 0, postOffset = 0;
-    int decimalPlaces = 0;
-    int length = 0;  ///< a number that becomes longer loses decimals; 0 for any length
-};
-
-inline constexpr int kLongestNumber = 32;  ///< in bits
 
 enum class BinaryFault {
     None,
@@ -31,11 +17,8 @@ enum class BinaryFault {
 
 /// Reads a value as text; `value` is that of the message when the answer is None.
 BinaryFault ReadValue(BitReader& bits, const ValueEncoding& encoding, std::string& value);
-/// None, or Value.
-BinaryFault WriteValue(BitWriter& bits, const ValueEncoding& encoding, std::string_view value);
-
-/// What a number in the message stands for; nothing when the encoding makes no number of it.
-std::optional<std::string> UnsignedToText(std::uint32_t raw, const ValueEncoding& encoding);
-std::optional<std::uint32_t> TextToUnsigned(std::string_view text, const ValueEncoding& encoding);
+/// None, or Value. `field` may list numbers as legal that do not fit their bits.
+BinaryFault WriteValue(BitWriter& bits, const ValueEncoding& encoding, std::string_view value,
+                       const KnownField* field = nullptr);
 
 }  // namespace Legacy

@@ -16,7 +16,8 @@ namespace {
 class BinaryWriter {
 public:
     BinaryWriter(const OpenMessage& message, const BinaryLayout& layout, BitWriter& bits)
-        : message_(message), layout_(layout), bits_(bits) {}
+        : message_(message), rules_{message.catalogue, *message.grammar.MessageClass()}, layout_(layout),
+          bits_(bits) {}
 
     /// Writes the rows `first` to `last` from the nodes that begin at `node`. Answers the first one that
     /// belongs to none of them.
@@ -104,7 +105,9 @@ private:
             if (field.group > 0) bits_.WriteBit(&occurrence != &occurrences.back());
             occurrence.parts.resize(occurrence.field->parts.size());
             for (std::size_t i = 0; i < occurrence.parts.size(); ++i) {
-                const BinaryFault fault = WriteValue(bits_, occurrence.field->parts[i], occurrence.parts[i]);
+                const BinaryPart& part = occurrence.field->parts[i];
+                const KnownField known{rules_, part.field};
+                const BinaryFault fault = WriteValue(bits_, part.encoding, occurrence.parts[i], &known);
                 if (fault != BinaryFault::None) throw fault;
             }
         }
@@ -124,13 +127,13 @@ private:
         const Model::Field* const stored =
             message_.catalogue.Root().fields.Find(field.fieldId, field.className);
         if (!stored) throw BinaryFault::Value;
-        const ValueRules rules{message_.catalogue, *message_.grammar.MessageClass()};
-        for (const std::string_view part : DivideComposite(rules, *stored, value)) parts.emplace_back(part);
+        for (const std::string_view part : DivideComposite(rules_, *stored, value)) parts.emplace_back(part);
         if (parts.empty()) throw BinaryFault::Value;
         return parts;
     }
 
     const OpenMessage& message_;
+    const ValueRules rules_;
     const BinaryLayout& layout_;
     BitWriter& bits_;
 };

@@ -4,6 +4,7 @@
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/files/catalogue.h"
+#include "legacy/message/fields/binary_value.h"
 #include "legacy/message/fields/composite_value.h"
 #include "legacy/message/fields/template_value.h"
 #include "legacy/message/grammar/forced_values.h"
@@ -62,7 +63,7 @@ public:
             if (!JudgeByKind() || found_.size() != before) return;
         }
         JudgeFixedValue();
-        JudgePattern(judged_.field, judged_.value, judged_.component);
+        JudgeEncoding(judged_.field, judged_.value, judged_.component);
     }
 
 private:
@@ -107,8 +108,10 @@ private:
         if (length > judged_.field.maximumLength) return Add(ErrorCode::FieldTooLong);
         if (value.front() == ' ') return Add(ErrorCode::LeadingBlank);
         if (value.back() == ' ') return Add(ErrorCode::TrailingBlank);
-        if (CutComposite(rules_, judged_.field, value, true).code != ErrorCode::None) {
-            Add(ErrorCode::IllegalCompositeValue, judged_.component);
+        const CompositeParts cut = CutComposite(rules_, judged_.field, value, true);
+        if (cut.code != ErrorCode::None) return Add(ErrorCode::IllegalCompositeValue, judged_.component);
+        for (std::size_t i = 0; isBinary_ && i < cut.parts.size(); ++i) {
+            JudgeBits(*judged_.field.format->components[i].field, cut.parts[i], static_cast<int>(i) + 1);
         }
     }
 
@@ -122,7 +125,7 @@ private:
             const std::string_view value = (*judged_.components)[index];
             if (!JudgeElemental(*component.field, value, 'C', number)) continue;
             if (!sum.Add(component.checksum, value)) Add(ErrorCode::WrongChecksum, number);
-            JudgePattern(*component.field, value, number);
+            JudgeEncoding(*component.field, value, number);
         }
     }
 
@@ -190,17 +193,25 @@ private:
         if (judged_.value != (fixed == "MTF_ID" ? messageId_ : fixed)) Add(ErrorCode::IllegalValue);
     }
 
-    void JudgePattern(const Model::Field& field, std::string_view value, int component) {
+    /// A value of a binary message must have the form that its bits ask for, and fit them.
+    void JudgeEncoding(const Model::Field& field, std::string_view value, int component) {
         if (!isBinary_ || value.empty()) return;
         const Model::FieldEncoding* const encoding =
             rules_.catalogue.Root().encodings.Find(field.id, field.className);
         if (!encoding) return;
         const ValuePattern& pattern = rules_.catalogue.Get<ValuePattern>(*encoding);
-        if (pattern.Matches(value)) return;
+        if (pattern.Matches(value)) return JudgeBits(field, value, component);
         const std::string upper = Ascii::ToUpper(value);
         Add(upper != value && pattern.Matches(upper) ? ErrorCode::OnlyUpperCaseMatches
                                                      : ErrorCode::IllegalValue,
             component);
+    }
+
+    void JudgeBits(const Model::Field& field, std::string_view value, int component) {
+        const std::string_view className = component ? "" : std::string_view(field.className);
+        const std::optional<ValueEncoding> encoding = EncodingOf(rules_.catalogue, field.id, className);
+        const ErrorCode code = encoding ? CheckBits(value, *encoding, {rules_, &field}) : ErrorCode::None;
+        if (code != ErrorCode::None) Add(code, component);
     }
 
     void Add(ErrorCode code, int component = 0) {

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "examples/catalogue/describe.h"
 #include "legacy/message/binary/values.h"
+#include "support/opened_catalogue.h"
 
 namespace {
 
@@ -53,7 +55,8 @@ TEST(BinaryValues, ComeBackAsTheirEncodingCanHoldThem) {
          "12.3",
          10},
         {{.type = 'U', .bitSize = 8, .offset = -10, .postOffset = 100}, "95", "95", 8},
-        {{.type = 'U', .bitSize = 4}, "17", "1", 4},
+        // 40.95 is read as 41.0, which stays the last number.
+        {{.type = 'U', .bitSize = 12, .qIncrement = 100, .decimalPlaces = 1}, "41.0", "41.0", 12},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(std::string(1, c.encoding.type) + " " + c.written);
@@ -73,6 +76,8 @@ TEST(BinaryValues, AreRefusedWhereBitsCannotSayThem) {
     for (const char* text : {"", "12,5", "inf", "nan", "1e30", "4294967296", "7X"}) {
         EXPECT_EQ(TextToUnsigned(text, number), std::nullopt) << text;
     }
+    EXPECT_EQ(TextToUnsigned("17", {.type = 'U', .bitSize = 4}), std::nullopt);
+    EXPECT_EQ(TextToUnsigned("-1", {.type = 'U', .bitSize = 32}), std::nullopt);
     EXPECT_EQ(TextToUnsigned("1", {.type = 'U', .bitSize = 8, .pIncrement = 0}), std::nullopt);
     EXPECT_EQ(UnsignedToText(1, {.type = 'U', .bitSize = 8, .qIncrement = 0}), std::nullopt);
     BitWriter writer;
@@ -81,13 +86,33 @@ TEST(BinaryValues, AreRefusedWhereBitsCannotSayThem) {
     EXPECT_EQ(WriteValue(writer, {.type = 'X', .bitSize = 8}, "A"), BinaryFault::Value);
 }
 
+TEST(BinaryValues, BeginAnewWhereTheCatalogueListsNumbersThatDoNotFit) {
+    Mission::File file{
+        .id = "2024010101",
+        .codes = {{.key = 1, .code = "[-180.0 THROUGH 359.9]"}},
+        .fields = {Mission::Elemental("0001/001", "ANGLE", 1, 6, Mission::kAny, 'F', Mission::Keys(1, 1))},
+        .classes = {{.name = "TEST"}}};
+    SetClass(file, "TEST");
+    const OpenedCatalogue catalogue(file);
+    const ValueRules rules{*catalogue, *catalogue->Root().classes.Find("TEST")};
+    const KnownField angle{rules, catalogue->Root().fields.Find("0001/001", "TEST")};
+    const ValueEncoding encoding{.type = 'U', .bitSize = 9, .pIncrement = 360, .qIncrement = 512};
+    for (const auto& [text, number] : {std::pair("359.9", 0u), {"-90.0", 384u}}) {
+        BitWriter writer;
+        EXPECT_EQ(WriteValue(writer, encoding, text), BinaryFault::Value);
+        ASSERT_EQ(WriteValue(writer, encoding, text, &angle), BinaryFault::None);
+        EXPECT_EQ(BitReader(writer.Bytes()).ReadBits(9), number);
+    }
+    EXPECT_EQ(TextToUnsigned("360.0", encoding, &angle), std::nullopt);
+}
+
 TEST(BinaryValues, LoseDecimalsThatTheirLengthHasNoRoomFor) {
     const ValueEncoding encoding{
         .type = 'U', .bitSize = 32, .qIncrement = 10000, .decimalPlaces = 3, .length = 5};
     EXPECT_EQ(UnsignedToText(1234567, encoding), "123.5");
     EXPECT_EQ(UnsignedToText(1234567890, encoding), "123457");
     EXPECT_EQ(UnsignedToText(123, {.type = 'U', .bitSize = 8, .qIncrement = 10, .decimalPlaces = 1}), "12.3");
-    EXPECT_EQ(TextToUnsigned("-12.25", {.type = 'U', .qIncrement = 10}), static_cast<std::uint32_t>(-123));
+    EXPECT_EQ(TextToUnsigned("12.25", {.type = 'U', .bitSize = 7, .qIncrement = 10}), 123u);
 }
 
 }  // namespace
