@@ -1,7 +1,6 @@
 #include "zireru4/message/set_placement.h"
 
 #include <algorithm>
-#include <unordered_map>
 #include <vector>
 
 #include "zireru4/message/place_search.h"
@@ -25,7 +24,7 @@ private:
     bool PassKnownSet(const ParsedSet& set, bool isFirst);
     PlaceQuestion QuestionOf(std::size_t set) const;
     bool HasPlaceInStructure(const SetEntry& set) const;
-    void TakePlaces(const PlaceWay& way, bool hasErrors);
+    void TakePlaces(const PlaceWay& first);
 
     AutomatonMoves& moves_;
     CandidateFinder candidates_;
@@ -46,7 +45,7 @@ bool SetPlacement::Match(std::size_t& stopped) {
         stopped = 0;  // only the window can rule out all places of a set, and it binds the first one
         return false;
     }
-    TakePlaces(*way, beginning_.errors + way->errors != 0);
+    TakePlaces(*way);
     return true;
 }
 
@@ -96,23 +95,11 @@ bool SetPlacement::HasPlaceInStructure(const SetEntry& set) const {
                        [this](const PlaceEntry* place) { return moves_.Resync(*place->component) != 0; });
 }
 
-/// In a message with errors the way tells little: sets go into segments as far as they can.
-void SetPlacement::TakePlaces(const PlaceWay& first, bool hasErrors) {
-    std::unordered_map<const SetEntry*, const PlaceEntry*> nested;
-    const auto findNested = [&](const SetEntry& set) {
-        const auto [known, isNew] = nested.try_emplace(&set, nullptr);
-        const auto isNested = [](const PlaceEntry* place) { return place->component->IsInNestedSegment(); };
-        const auto found =
-            isNew ? std::find_if(set.places.begin(), set.places.end(), isNested) : set.places.end();
-        if (found != set.places.end()) known->second = *found;
-        return known->second;
-    };
-
+void SetPlacement::TakePlaces(const PlaceWay& first) {
     const PlaceWay* way = &first;
     for (ParsedSet& set : sets_) {
         if (set.place) continue;
-        if (hasErrors) set.place = findNested(*set.format);
-        if (!set.place) set.place = way->place;
+        set.place = way->place;
         way = way->next;
     }
 }

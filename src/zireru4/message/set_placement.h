@@ -10,9 +10,8 @@
 // The same set may stand at several places, in segments above all, and its text does not say at which: only
 // the sets around it do. Those that have a single place, or tell theirs by a value, are fixed points. Between
 // them all ways over the automaton of the message are tried, and the one with the fewest sets out of order
-// counts. In a message with errors, though, sets go into nested segments wherever they can.
-// place_candidates.h lists where a set could stand, place_search.h finds the best way through these lists,
-// and automaton_moves.h remembers the moves over the automaton.
+// counts. place_candidates.h lists where a set could stand, place_search.h finds the best way through these
+// lists, and automaton_moves.h remembers the moves over the automaton.
 
 namespace Zireru4 {
 

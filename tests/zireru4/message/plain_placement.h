@@ -56,17 +56,7 @@ private:
         std::vector<const PlaceEntry*> result;
         std::size_t next = 0;
         for (const ParsedSet& set : sets_) {
-            const PlaceEntry* place = set.place;
-            if (!place) {
-                if (best.errors != 0) {
-                    for (const PlaceEntry* candidate : set.format->places) {
-                        if (!place && candidate->component->IsInNestedSegment()) place = candidate;
-                    }
-                }
-                if (!place) place = best.path[next];
-                ++next;
-            }
-            result.push_back(place);
+            result.push_back(set.place ? set.place : best.path[next++]);
         }
         return result;
     }
