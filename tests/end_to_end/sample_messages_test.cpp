@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include "end_to_end/message_trips.h"
+#include "end_to_end/typos.h"
 #include "runtime/files.h"
 
 // The messages of the sample standard, as a host sees them.
@@ -168,6 +169,39 @@ TEST_F(SampleMessages, GetTheSameVerdictAsTextAndAsXml) {
         EXPECT_EQ(asText.errors, asXml.errors);
         EXPECT_EQ(asText.status, asXml.status);
     }
+}
+
+TEST_F(SampleMessages, ShowATypoInItsLineAndKeepAllOtherSets) {
+    constexpr int kUnknownSet = 4;  // leaves no tree, unless the host wants to keep it
+    int doubled = 0, forgotten = 0, exchanged = 0;
+    for (const char* const name : {"hut-report", "hut-report-closed", "bed-request", "supply-order"}) {
+        const std::string text =
+            ReadFileContents(kStandard / "messages" / boost::filesystem::path(name).concat(".txt"));
+        SchemaReference standard;
+        const MsgId message = IdentifyMsg(AsRaw(text), &standard)->id;
+        const OperatorView right(text, message);
+        const TypedMessage typed(text);
+        for (const Typo& typo : typed.MarksAndValues()) {
+            const OperatorView view(typo.text, message);
+            EXPECT_TRUE(view.NamesLine(typo.line)) << typo.line << " in\n" << typo.text;
+            const bool hasSets = view.HasFinding(kUnknownSet)
+                                     ? OperatorView(typo.text, message, true).HasSetsOf(right, typo.set)
+                                     : view.HasSetsOf(right, typo.set);
+            EXPECT_TRUE(hasSets) << typo.line << " in\n" << typo.text;
+        }
+        const auto count = [&](const std::vector<std::string>& texts) {
+            int findings = 0;
+            for (const std::string& each : texts) findings += OperatorView(each, message).CountFindings();
+            return findings;
+        };
+        doubled += count(typed.Doubled());
+        forgotten += count(typed.Forgotten());
+        exchanged += count(typed.Exchanged());
+    }
+    // One or two for each set that does not fit any more.
+    EXPECT_LE(doubled, 33);
+    EXPECT_LE(forgotten, 18);
+    EXPECT_LE(exchanged, 39);
 }
 
 }  // namespace

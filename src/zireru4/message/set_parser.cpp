@@ -73,7 +73,7 @@ private:
         BeginSet(format);
         TextPoint start = tokenizer_.TokenStart();
         if (!IsColumnar()) tokenizer_.SetScanMode(ModeOfNextField());
-        tokenizer_.SetColumnar(IsColumnar());
+        tokenizer_.SetColumns(IsColumnar() ? format.fields.size() : 0);
         tokenizer_.Step();
 
         if (IsAtField() && (IsColumnar() || format.shape == SetShape::Gentext)) {
@@ -82,7 +82,7 @@ private:
         if (IsAtField() && IsColumnar()) ParseColumnHeaders();
         while (IsAtField() && !IsColumnar() && !format.fields[next_].inGroup) ParseField();
         if (IsAtField()) ParseRows();
-        tokenizer_.SetColumnar(false);
+        tokenizer_.SetColumns(0);
         return EndSet(start);
     }
 
@@ -98,20 +98,24 @@ private:
 
     bool EndSet(TextPoint start) {
         while (tokenizer_.IsAtFieldStart() && !tokenizer_.IsAtText()) PassEmptyField();
-        const bool hasTooManyFields = tokenizer_.IsAtFieldStart() && !tokenizer_.AtEnd();
-        if (hasTooManyFields) {
-            Report(ErrorCode::TooManyFields, tokenizer_.Location());
-        } else if (tokenizer_.IsAtFieldStart()) {
-            while (tokenizer_.Step()) {
-            }  // the text ends here, which says more than one field too many
-        }
+        if (tokenizer_.IsAtFieldStart() && !tokenizer_.EndSetBeforeField()) PassSurplusFields();
         AddMissingFields(start);
         nodes_.EndSet(start.line);
 
         ParsedSet& set = message_.sets.back();
         if (format_->unrecognised) set.node->SetText(identifier_);
         if (!set.place) set.place = FindPlaceByValues(set);
-        return !hasTooManyFields && tokenizer_.Step();
+        return tokenizer_.Step();
+    }
+
+    void PassSurplusFields() {
+        // Where the text ends here, this says more than one field too many.
+        const bool isCutOff = tokenizer_.AtEnd();
+        if (!isCutOff) Report(ErrorCode::TooManyFields, tokenizer_.Location());
+        const std::size_t findings = errors_.size();
+        while (!tokenizer_.IsAtSetEnd() && tokenizer_.Step()) {
+        }
+        if (!isCutOff) errors_.resize(findings);  // nothing more about these fields
     }
 
     void AddMissingFields(TextPoint start) {

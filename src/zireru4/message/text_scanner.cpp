@@ -39,7 +39,7 @@ TextScanner::TextScanner(std::string_view text, SetNames isSet)
       nextReturn_(text_.find('\r')) {
     while (!AtEnd() && Ascii::IsSpace(text_[position_])) {
         if (IsBeforeLineEnd()) {
-            BeginLine();
+            PassLineEnds();
         } else {
             ++position_;
         }
@@ -48,11 +48,15 @@ TextScanner::TextScanner(std::string_view text, SetNames isSet)
 
 bool TextScanner::Next() {
     if (kind_ == TokenKind::End) return false;
-    start_ = position_;
+    if (kind_ == TokenKind::Text) lineOfTextBefore_ = line_;
+    start_ = lineOfToken_ = position_;
     firstLineEnd_ = text_.npos;
     tokenStart_ = TokenEnd();
     kind_ = ReadToken();
-    if (kind_ == TokenKind::Text) tokenStart_.line = line_;
+    if (kind_ == TokenKind::Text && line_ != tokenStart_.line) {
+        lineOfToken_ = lineStart_;
+        tokenStart_ = {.line = line_};
+    }
     return true;
 }
 
@@ -60,8 +64,9 @@ TextPoint TextScanner::TokenEnd() const {
     return {.line = line_, .column = static_cast<std::uint32_t>(position_ - lineStart_)};
 }
 
-std::string_view TextScanner::FirstLineOfToken() const {
-    return text_.substr(start_, std::min(firstLineEnd_, position_) - start_);
+/// Of free text the last line, of a field that was joined the first.
+std::string_view TextScanner::LineOfToken() const {
+    return text_.substr(lineOfToken_, std::min(firstLineEnd_, position_) - lineOfToken_);
 }
 
 bool TextScanner::IsAtSetName() const {
@@ -73,18 +78,17 @@ void TextScanner::SkipToEndOfLine() {
 }
 
 bool TextScanner::SkipToSet() {
-    return IsSetAt(BehindMarkers()) && SkipToText();
+    return IsSetAt(BehindMarkers(start_)) && SkipToText();
 }
 
 bool TextScanner::SkipToText() {
-    const std::size_t text = BehindMarkers();
+    const std::size_t text = BehindMarkers(start_);
     if (IsLineEndAt(text)) return false;
     position_ = text;
     return Next();
 }
 
-std::size_t TextScanner::BehindMarkers() const {
-    std::size_t place = start_;
+std::size_t TextScanner::BehindMarkers(std::size_t place) const {
     while (IsMarkerAt(place) || (place < text_.size() && IsBlank(text_[place]))) ++place;
     return place;
 }
@@ -107,7 +111,7 @@ bool TextScanner::JoinSetName() {
 
 void TextScanner::JoinLine() {
     firstLineEnd_ = std::min(firstLineEnd_, position_);
-    BeginLine();
+    PassLineEnds();
     position_ += WordAt(position_).size();
 }
 
@@ -115,8 +119,10 @@ TokenKind TextScanner::ReadToken() {
     if (AtEnd()) return TokenKind::End;
     if (mode_ == ScanMode::FreeText || mode_ == ScanMode::AnySet) return ReadFreeText();
     if (!IsMarkerAt(position_)) return ReadText();
-    if (IsMarkerAt(position_ + 1) || IsCutSetEndAt(position_)) return ReadSetEnd();
+    const bool isSetEnd = IsMarkerAt(position_ + 1) ? !IsEmptyCellAt(position_) : IsCutSetEndAt(position_);
+    if (isSetEnd) return ReadSetEnd();
     ++position_;
+    ++cells_;
     return TokenKind::FieldMarker;
 }
 
@@ -128,7 +134,8 @@ TokenKind TextScanner::ReadText() {
         PassLineEnds();
     }
     if (position_ != start_) return TokenKind::Text;
-    BeginLine();
+    PassLineEnds();
+    cells_ = 0;
     return TokenKind::LineEnd;
 }
 
@@ -148,7 +155,7 @@ TokenKind TextScanner::ReadFreeText() {
 /// Two markers, or one that ends a line and one that is alone on the next.
 TokenKind TextScanner::ReadSetEnd() {
     position_ = PassBlanks(position_ + 1);
-    if (IsBeforeLineEnd()) BeginLine();
+    if (IsBeforeLineEnd()) PassLineEnds();
     ++position_;
     return TokenKind::SetEnd;
 }
@@ -162,17 +169,17 @@ std::size_t TextScanner::FindLineEnd() {
 /// Where the "//" stands that ends the text in this line; npos when there is none.
 std::size_t TextScanner::FindEndOfFreeText(std::size_t lineEnd) const {
     const std::string_view line = text_.substr(0, lineEnd);
-    const auto isAddress = [&](std::size_t end) { return end > 0 && line[end - 1] == ':'; };
+    const auto mayBeAddress = [&](std::size_t end) { return end > 0 && line[end - 1] == ':'; };
     std::size_t place = position_;
     while ((place = line.find(Standard::kSetTerminator, place)) != line.npos) {
         place = std::min(line.find_first_not_of(kMarker, place), line.size());
         const std::size_t end = place - Standard::kSetTerminator.size();  // of many markers the last two
-        if (!isAddress(end) && EndsFreeText(place)) return end;
+        if (mayBeAddress(end) ? EndsLineAndText(place) : EndsFreeText(place)) return end;
     }
     // The last marker of the line may be the first half of a "//".
     const std::size_t last = line.find_last_not_of(" \t");
-    const bool mayBeCut = last != line.npos && last >= position_ && line[last] == kMarker && !isAddress(last);
-    return mayBeCut && IsCutSetEndAt(last) ? last : text_.npos;
+    const bool isMarker = last != line.npos && last >= position_ && line[last] == kMarker;
+    return isMarker && IsCutSetEndAt(last, mayBeAddress(last)) ? last : text_.npos;
 }
 
 bool TextScanner::EndsFreeText(std::size_t behindMarkers) const {
@@ -180,12 +187,13 @@ bool TextScanner::EndsFreeText(std::size_t behindMarkers) const {
     const std::size_t next = PassBlanks(behindMarkers);
     if (next == behindMarkers) return false;
     if (mode_ == ScanMode::AnySet) return IsLineEndAt(next) || IsSetAt(next);
-    return IsLineEndAt(next) && IsSetOrEndAt(NextLine(next));
+    return EndsLineAndText(next);
 }
 
-void TextScanner::BeginLine() {
-    PassLineEnds();
-    lineStart_ = position_;
+/// Whether the line ends there, and a set or nothing follows.
+bool TextScanner::EndsLineAndText(std::size_t behindMarkers) const {
+    const std::size_t lineEnd = PassBlanks(behindMarkers);
+    return IsLineEndAt(lineEnd) && IsSetOrEndAt(NextLine(lineEnd));
 }
 
 void TextScanner::PassLineEnds() {
@@ -203,6 +211,7 @@ void TextScanner::PassLineEnd() {
     const std::string_view rest = text_.substr(position_);
     position_ += rest.starts_with("\r\r\n") ? 3 : rest.starts_with("\r\n") ? 2 : 1;
     ++line_;
+    lineStart_ = position_;
 }
 
 // ---- What stands at a place of the text?
@@ -231,14 +240,21 @@ bool TextScanner::IsSetNameCut(std::string_view word, std::size_t nextLine) cons
            isSet_(std::string(Ascii::TrimRight(word)).append(rest));
 }
 
-/// One marker ends the line, the other one is alone on the next, and a set or nothing follows.
-bool TextScanner::IsCutSetEndAt(std::size_t place) const {
+/// One marker ends the line, the other one begins the next, and a set or nothing follows. What may be an
+/// address goes on when the set follows in that line.
+bool TextScanner::IsCutSetEndAt(std::size_t place, bool mayBeAddress) const {
     const std::size_t lineEnd = PassBlanks(place + 1);
     if (lineEnd >= text_.size() || !IsLineEnd(text_[lineEnd])) return false;
     const std::size_t second = NextLine(lineEnd);
     if (!IsMarkerAt(second)) return false;
-    const std::size_t end = PassBlanks(second + 1);
-    return IsLineEndAt(end) ? IsSetOrEndAt(NextLine(end)) : IsSetAt(second + 1);
+    return EndsLineAndText(second + 1) || (!mayBeAddress && IsSetAt(second + 1));
+}
+
+/// Whether a row goes on behind the two markers.
+bool TextScanner::IsEmptyCellAt(std::size_t place) const {
+    if (cells_ >= columns_) return false;
+    const std::size_t next = BehindMarkers(place);
+    return !IsLineEndAt(next) && !IsSetAt(next);
 }
 
 /// Up to the next marker or line end.

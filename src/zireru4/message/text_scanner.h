@@ -35,8 +35,7 @@ enum class ScanMode {
 /// Whether a word is the identifier of a set.
 using SetNames = std::function<bool(std::string_view word)>;
 
-/// A place in the text of a message. Free text of several lines counts as a part of the last one, but columns
-/// go on from the line in which it begins, also behind it.
+/// A place in the text of a message. Free text of several lines counts as a part of the last one.
 struct TextPoint {
     std::uint32_t line = 1;    ///< from 1
     std::uint32_t column = 0;  ///< from 0
@@ -55,6 +54,9 @@ public:
     bool JoinField();        ///< adds the next line, unless a marker or a set begins there
     bool JoinSetName();      ///< adds the next line when its first word completes the identifier of a set
     ScanMode SetMode(ScanMode mode) { return std::exchange(mode_, mode); }
+    /// Of a table, whose rows are lines; 0 for other sets. While a row lacks cells, "//" with text behind it
+    /// is an empty one.
+    void SetColumns(std::size_t columns) { columns_ = columns, cells_ = 0; }
 
     ScanMode Mode() const { return mode_; }
     TokenKind Kind() const { return kind_; }
@@ -63,8 +65,11 @@ public:
     std::string_view Rest() const { return text_.substr(start_); }  ///< from the token on
     TextPoint TokenStart() const { return tokenStart_; }
     TextPoint TokenEnd() const;
-    std::string_view FirstLineOfToken() const;  ///< of one that was joined; else all of it
+    std::string_view LineOfToken() const;  ///< the part that stands in the line of `TokenStart`
     bool IsBeforeLineEnd() const { return !AtEnd() && IsLineEndAt(position_); }
+    bool IsBeforeSetOrEnd() const { return IsSetOrEndAt(position_); }
+    std::uint32_t LineOfTextBefore() const { return lineOfTextBefore_; }
+    bool IsAtSet() const { return IsSetAt(start_); }
     bool IsAtSetName() const;
 
 private:
@@ -75,12 +80,12 @@ private:
     std::size_t FindLineEnd();
     std::size_t FindEndOfFreeText(std::size_t lineEnd) const;
     bool EndsFreeText(std::size_t behindMarkers) const;
+    bool EndsLineAndText(std::size_t behindMarkers) const;
     void JoinLine();
-    void BeginLine();
     void PassLineEnds();
     void PassLineEnd();
 
-    std::size_t BehindMarkers() const;
+    std::size_t BehindMarkers(std::size_t place) const;
 
     // What stands at a place of the text?
     bool IsLineEndAt(std::size_t place) const;  ///< or the end of the text
@@ -88,7 +93,8 @@ private:
     bool IsSetAt(std::size_t place) const;
     bool IsSetNameCut(std::string_view word, std::size_t nextLine) const;
     bool IsSetOrEndAt(std::size_t place) const { return place == text_.size() || IsSetAt(place); }
-    bool IsCutSetEndAt(std::size_t place) const;
+    bool IsCutSetEndAt(std::size_t place, bool mayBeAddress = false) const;
+    bool IsEmptyCellAt(std::size_t place) const;
     std::string_view WordAt(std::size_t place) const;
     std::size_t PassBlanks(std::size_t place) const;
     std::size_t NextLine(std::size_t lineEnd) const;  ///< that is not empty
@@ -101,8 +107,12 @@ private:
     std::size_t position_ = 0;      ///< behind the token
     std::size_t firstLineEnd_ = 0;  ///< the one over which the token was joined; npos when it was not
     TextPoint tokenStart_;
+    std::size_t lineOfToken_ = 0;  ///< where the part begins that stands in the line of `tokenStart_`
+    std::uint32_t lineOfTextBefore_ = 1;
     std::uint32_t line_ = 1;     ///< the line in which `position_` lies
     std::size_t lineStart_ = 0;  ///< where columns are counted from
+    std::size_t columns_ = 0;
+    std::size_t cells_ = 0;  ///< that have begun in the row
     // The next ones of both kinds, npos for none. A text without one of them is not searched for it again.
     std::size_t nextFeed_, nextReturn_;
 };

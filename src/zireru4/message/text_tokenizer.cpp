@@ -52,7 +52,7 @@ NodeLocation TextTokenizer::Location() const {
     const bool isLineEnd = scanner_.Kind() == TokenKind::LineEnd;
     return {.line = TokenStart().line,
             .column = TokenStart().column,
-            .length = isLineEnd ? 0 : Length(scanner_.FirstLineOfToken())};
+            .length = isLineEnd ? 0 : Length(scanner_.LineOfToken())};
 }
 
 bool TextTokenizer::GoTo(State state) {
@@ -129,7 +129,8 @@ bool TextTokenizer::GoToField() {
 
 bool TextTokenizer::BeginField() {
     if (scanner_.Kind() == TokenKind::Text) return GoTo(State::FieldValue);
-    Report(ErrorCode::EmptyField, {.line = TokenStart().line});
+    // A marker before the next set is a half of the "//", which is missed there.
+    if (!scanner_.IsBeforeSetOrEnd()) Report(ErrorCode::EmptyField, {.line = TokenStart().line});
     return EndField();
 }
 
@@ -150,7 +151,7 @@ bool TextTokenizer::PassMarker() {
         Report(ErrorCode::SetNotTerminated, {.line = TokenStart().line});
         return GoTo(State::Done);
     default:  // the next set: this one has no end
-        Report(ErrorCode::NoFieldMarker, {.line = TokenStart().line});
+        Report(ErrorCode::SetNotTerminated, {.line = scanner_.LineOfTextBefore()});
         scanner_.SetMode(ScanMode::Normal);
         return GoTo(State::AfterSetEnd);
     }
@@ -160,6 +161,13 @@ bool TextTokenizer::PassSetEnd() {
     if (TokenText().size() != Standard::kSetTerminator.size()) ReportJoinedLine();
     scanner_.SetMode(ScanMode::Normal);  // what follows is no part of a free text
     scanner_.Next();
+    return GoTo(State::AfterSetEnd);
+}
+
+bool TextTokenizer::EndSetBeforeField() {
+    const bool beginsLine = TokenStart().column == Standard::kFieldSeparator.size();
+    if (!beginsLine || !scanner_.IsAtSet()) return false;
+    Report(ErrorCode::SetNotTerminated, {.line = scanner_.LineOfTextBefore()});
     return GoTo(State::AfterSetEnd);
 }
 

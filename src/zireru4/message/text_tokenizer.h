@@ -28,11 +28,17 @@ public:
     bool Step();           ///< false when there is no way on
     bool SkipToNextSet();  ///< from anywhere in a set; false when there is no other
     bool PassStrayLine();  ///< reports the line of the token as part of no set
+    /// At a field too many: false unless it opens the next set, since its marker is all that a "//" has left.
+    bool EndSetBeforeField();
 
     ScanMode SetScanMode(ScanMode mode) { return scanner_.SetMode(mode); }
     ScanMode GetScanMode() const { return scanner_.Mode(); }
-    /// In columnar sets a line end ends the row; elsewhere fields go on behind it.
-    void SetColumnar(bool columnar) { columnar_ = columnar; }
+    /// In columnar sets a line end ends the row; elsewhere, where there are 0 columns, fields go on behind
+    /// it.
+    void SetColumns(std::size_t columns) {
+        columnar_ = columns != 0;
+        scanner_.SetColumns(columns);
+    }
     /// What stands behind a set in its line is another one, also when no set is known by its name.
     void KeepUnrecognised() { keepsUnrecognised_ = true; }
 

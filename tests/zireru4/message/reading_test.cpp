@@ -115,16 +115,20 @@ TEST(Reading, ASegmentIsOpenFromItsFirstSetToTheNextOneThatStandsElsewhere) {
 
 TEST(Reading, FieldsGoOnOverLinesAndFreeTextKeepsItsLines) {
     const Letter letter;
-    ExpectReadings(letter.format,
-                   {{"\n\nMSGID/LETTER\n/HUT\n\n/017\n//\n\nBEDS\n/9/MON/1/TUE/2\n/WED/3/THU/4//\n",
-                     "S1(E1.1=LETTER E1.2=HUT E1.3=017) "
-                     "S2(E2.1=9 R2.2(E2.2=MON E2.3=1) R2.2(E2.2=TUE E2.3=2) R2.2(E2.2=WED E2.3=3) "
-                     "R2.2(E2.2=THU E2.3=4))",
-                     ""},
-                    {"TRAIL/NORTH/ICE: ON THE\nBRIDGE\n/3//\nTRAIL/SOUTH/DRY/4//\n",
-                     "S3(E3.1=NORTH E3.2=ICE: ON THE\nBRIDGE E3.3=3) S3!(E3.1=SOUTH E3.2=DRY E3.3=4)", ""},
-                    {"GENTEXT/NEWS/A/B // C\nHTTP://\n/D//\nGENTEXT\n/LOST/GLOVE//\nRMKS/\nX///\n",
-                     "S6(E6.1=NEWS E6.2=A/B // C\nHTTP://\n/D) S7(E7.1=LOST E7.2=GLOVE) S8(E8.1=\nX/)", ""}});
+    ExpectReadings(
+        letter.format,
+        {{"\n\nMSGID/LETTER\n/HUT\n\n/017\n//\n\nBEDS\n/9/MON/1/TUE/2\n/WED/3/THU/4//\n",
+          "S1(E1.1=LETTER E1.2=HUT E1.3=017) "
+          "S2(E2.1=9 R2.2(E2.2=MON E2.3=1) R2.2(E2.2=TUE E2.3=2) R2.2(E2.2=WED E2.3=3) "
+          "R2.2(E2.2=THU E2.3=4))",
+          ""},
+         {"TRAIL/NORTH/ICE: ON THE\nBRIDGE\n/3//\nTRAIL/SOUTH/DRY/4//\n",
+          "S3(E3.1=NORTH E3.2=ICE: ON THE\nBRIDGE E3.3=3) S3!(E3.1=SOUTH E3.2=DRY E3.3=4)", ""},
+         {"GENTEXT/NEWS/DETAILS AS FOLLOWS://\nGENTEXT/LOST/SEE HTTP://RMKS/X\nNOW:/\n/ \n\nRMKS/A:// ",
+          "S6(E6.1=NEWS E6.2=DETAILS AS FOLLOWS:) S7(E7.1=LOST E7.2=SEE HTTP://RMKS/X\nNOW:) S8(E8.1=A:)",
+          "8@4:0 6@4:2+1 1@5:1"},
+         {"GENTEXT/NEWS/A/B // C\nHTTP://\n/D//\nGENTEXT\n/LOST/GLOVE//\nRMKS/\nX///\n",
+          "S6(E6.1=NEWS E6.2=A/B // C\nHTTP://\n/D) S7(E7.1=LOST E7.2=GLOVE) S8(E8.1=\nX/)", ""}});
 }
 
 TEST(Reading, FreeTextKeepsItsLinesInEachRepetitionOfAGroup) {
@@ -173,6 +177,14 @@ TEST(Reading, EveryLineOfATableIsARow) {
           "S5(R5.1(E5.1=IDA E5.2=4 E5.3=" + std::string(62, 'X') +
               ") R5.1(E5.1=IDA E5.2=4 E5.3=" + std::string(63, 'X') + "))",
           "2@4:0"},
+         // A doubled marker is an empty cell. Behind the last column it ends the table.
+         {headers + "/IDA//A\n//JON/5/B\n/MIA///\nRMKS/A//\n",
+          "S5(R5.1(E5.1=IDA E5.2= E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B) R5.1(E5.1=MIA E5.2= E5.3?)) "
+          "S8(E8.1=A)",
+          "12@3:0 12@4:0 3@5:7+1"},
+         {headers + "/IDA/4/A//SIGNED BY ANN/X//\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A)) S8(E8.1=A)",
+          "3@3:11+17"},
+         {headers + "/IDA/4//RMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=4 E5.3?)) S8(E8.1=A)", "3@3:9+4"},
          // Headers that are wrong, too few, too many, on the first line, or all there is.
          {"WALKERS\n/NAME/AGES/NOTE\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", "23@2:6+4"},
          {"WALKERS\n/NAME\n/IDA/41//\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?)) S8(E8.1=A)", "23@2:0"},
@@ -181,7 +193,7 @@ TEST(Reading, EveryLineOfATableIsARow) {
          {"WALKERS\nNAME/AGE/NOTE\n/IDA/4/A\n/JON/5/B//\n",
           "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B))", "8@2:0"},
          // No "//", but the next set.
-         {headers + "/IDA/41\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?)) S8(E8.1=A)", "8@4:0"},
+         {headers + "/IDA/41\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?)) S8(E8.1=A)", "5@3:0"},
          {headers + "//\nRMKS/A//\n", "S5(R5.1(E5.1? E5.2? E5.3?)) S8(E8.1=A)", ""}});
 }
 
@@ -205,19 +217,24 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
          {"BEDS/9/MON/\n//\n", "S2(E2.1=9 R2.2(E2.2=MON E2.3=))", "12@1:0"},
          {"WALKERS\n/NAME/AGE/NOTE/\n/IDA/4/A/\n/\n/JON/5/B//\n",
           "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B))", "12@2:0 12@3:0 12@4:0"},
-         // The next set begins though there is no "//".
-         {"MSGID/LETTER/HUT/017/\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)",
-          "12@1:0 8@2:0"},
+         // The next set begins though there is no "//", or one half of it.
+         {"MSGID/LETTER/HUT/017\n\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)", "5@1:0"},
+         {"MSGID/LETTER/HUT/017/\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)", "5@1:0"},
+         {"MSGID/LETTER/HUT/017\n/RMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)",
+          "5@1:0 3@2:2+4"},
+         // Too many fields.
+         {"MSGID/LETTER/HUT/017/ABC/\n/D//\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)",
+          "11@1:21+3"},
+         {"MSGID/LETTER/HUT/017/ /\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)", "11@1:21+1"},
          // What goes on behind a set in several lines.
          {"TRAIL\nNORTH/ICE\n/3//\nRMKS/A//\n", "S3(E3.1? E3.2? E3.3?) S8(E8.1=A)", "12@1:0+5 3@2:1+9"},
          // These leave no tree.
-         {"MSGID/LETTER/HUT/017/ABC//\nRMKS/A//\n", "", "11@1:21+3"},
          {head + "\nHUTS/A//\nTOP SECRET\n/ALPHA/B//\nRMKS/A//\n", "", "4@2:0+4=HUTS 4@3:0+10=TOP SECRET"},
          {head + "\n/017//\nRMKS/A//\n", "", "4@2:0+1=/ 34@2:0+1 3@2:2+5"},
          // Cut off.
          {head + "\nTRAIL/NORTH", headTree + " S3(E3.1=NORTH E3.2? E3.3?)", "5@2:0"},
-         {head + "\nTRAIL/", headTree + " S3(E3.1? E3.2? E3.3?)", "12@2:0 5@2:0"},
-         {head + "\nTRAIL/A/B/1/", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "12@2:0 5@2:0"},
+         {head + "\nTRAIL/", headTree + " S3(E3.1? E3.2? E3.3?)", "5@2:0"},
+         {head + "\nTRAIL/A/B/1/", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "5@2:0"},
          {head + "\nTRAIL/A/B/1/X", headTree + " S3(E3.1=A E3.2=B E3.3=1)", "5@2:0"},
          {head + "\nTRAIL", headTree + " S3(E3.1? E3.2? E3.3?)", "5@2:0+5=TRAIL"},
          {head + "\nRMKS/A/", headTree + " S8(E8.1=A/)", "5@2:0"},
@@ -268,7 +285,8 @@ TEST(Reading, FindingsAboutTheLayoutNameTheLinesThatGoOn) {
           "S2(E2.1=9 R2.2(E2.2=MON  E2.3=1)) S3(E3.1=A E3.2=B   E3.3=1)", ""},
          {"MSGID/  \nLETTER/ \n/017//", "S1(E1.1=LETTER E1.2? E1.3=017)", "8@2:0 12@2:0"},
          // A wrong value stands where it begins, and what follows in its own line.
-         {"NAMES/A/ IDA \nBERG //\nMSGID/LET\nTER/HUT/017/ABC//", "", "8@2:0 26@1:8+5 8@4:0 11@4:12+3"}});
+         {"NAMES/A/ IDA \nBERG //\nMSGID/LET\nTER/HUT/017/ABC//",
+          "S4(E4.1=A E4.2=IDA BERG) S1!(E1.1=LETTER E1.2=HUT E1.3=017)", "8@2:0 26@1:8+5 8@4:0 11@4:12+3"}});
 }
 
 TEST(Reading, AValueBelongsToTheFormatThatItsDescriptorNames) {
@@ -294,7 +312,7 @@ TEST(Reading, AFindingAboutAValuePointsIntoTheTreeIfThereIsOne) {
     EXPECT_EQ(errors[0].fieldOrdinal, 1u);
 
     errors.clear();
-    EXPECT_FALSE(ParseMessage("ROAD/NO:E16/X//\n", sample.format, errors).tree);
+    EXPECT_FALSE(ParseMessage("ROAD/NO:E16//\nHUTS/X//\n", sample.format, errors).tree);
     EXPECT_EQ(errors[0].node, nullptr);
 }
 
@@ -392,9 +410,9 @@ TEST(Reading, NodesKnowTheirPlacesInTheText) {
         {letter.format, "\nMSGID/LETTER/A//\n", "2:0+16(2:7+5 2:14+0 0:0+0)"},
         // A set of several lines has 1 in place of the column, and the length of its lines.
         {letter.format, "BEDS/9/MON/1\n/TUE/2//\n", "1:1+20(1:6+0 1:8+3(1:8+2 1:12+0) 2:2+3(2:2+2 2:6+0))"},
-        // A text of several lines stands in the last of them; columns go on from the first.
-        {letter.format, "GENTEXT\n/NEWS/A\nB//\n", "2:1+16(2:2+3 3:7+2)"},
-        {letter.format, "TRAIL/NORTH/A\nB/3//\n", "1:1+30(1:7+4 2:13+2 2:17+0)"},
+        // A text of several lines stands in the last of them.
+        {letter.format, "GENTEXT\n/NEWS/A\nB//\n", "2:1+8(2:2+3 3:1+0)"},
+        {letter.format, "TRAIL/NORTH/A\nB/3//\n", "1:1+16(1:7+4 2:1+0 2:3+0)"},
         // What a row lacks would stand behind it.
         {letter.format, "WALKERS\n/NAME/AGE/NOTE\n/IDA\n/JON/4//\n",
          "2:1+14(3:2+4(3:2+2 3:5+0 0:0+0) 4:2+4(4:2+2 4:6+0 0:0+0))"},
