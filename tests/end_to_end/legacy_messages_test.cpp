@@ -363,6 +363,18 @@ TEST_F(OwnMarkers, TellMessagesOfOneNameApart) {
     EXPECT_THAT(Errors(answer.get<1>()), IsEmpty());
 }
 
+TEST_F(LegacyMessages, OfOneNameAreThoseThatATextFitsBest) {
+    const std::string right = Sample("notice.txt");
+    const auto identified = [&](const std::string& text) {
+        SchemaReference standard;
+        const auto answer =
+            IdentifyAndValidateMsg(AsRaw(text), 7 | kReportAllErrors, &standard, nullptr, false);
+        return answer.get<0>()->className + ", " + testing::PrintToString(Errors(answer.get<1>()));
+    };
+    EXPECT_EQ(identified(Replace(right, "TOPIC/LOST", "TOPCI/LOST")), R"(HARBOR, { "28 at 4:0-0 TOPCI 0" })");
+    EXPECT_EQ(identified(Replace(right, "PIER.//", "PIER.")), R"(HARBOR, { "5 at 5:0-0 RMKS 0" })");
+}
+
 TEST_F(LegacyMessages, AreCutOutOfAMail) {
     const std::string text = Sample("arrival.txt");
     const std::string mail = "Subject: SHIP AND CARGO\n\nDear harbor,\n" + text + "\n\nRegards\n";

@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <optional>
+#include <tuple>
 
 #include <dunex/functions.h>
 
@@ -44,8 +46,7 @@ Answer<std::unique_ptr<MessageIdList>> LegacyBackEnd::IdentifyMsg(std::string_vi
     return {status, MakeIdList(std::move(found))};
 }
 
-/// The first message that the text fits without an error, else the one with the highest grade; of several the
-/// last.
+/// The first message that the text fits without an error, else the one that it fits best; of equals the last.
 MessageAnswer LegacyBackEnd::IdentifyAndValidateMsg(std::string_view text, int options, bool identifyOnly) {
     std::vector<MsgId> candidates;
     const int identified = Legacy::IdentifyMessage(text, candidates);
@@ -58,6 +59,7 @@ MessageAnswer LegacyBackEnd::IdentifyAndValidateMsg(std::string_view text, int o
     Legacy::ValidateOptions checks = OptionsOf(options);
     checks.layout = LayoutFindings::Blanks;
     MessageAnswer best{Status::kNoTree};
+    std::optional<std::tuple<bool, int, std::size_t>> least;
     for (const MsgId& candidate : candidates) {
         std::vector<Finding> found;
         bool isText = false;
@@ -67,12 +69,14 @@ MessageAnswer LegacyBackEnd::IdentifyAndValidateMsg(std::string_view text, int o
                 return isText ? Legacy::ValidateText(message, text, checks, found) : 0;
             });
         if (!isText || status != 0) continue;
-        const bool isRight = found.empty();
+        const std::size_t count = found.size();
         Errors errors = MakeRecords(found);  // the host gets all, also those that the grade leaves out
         const int grade = Legacy::GradeFindings(found, true, options & kReportWarnings);
-        if (!isRight && !(best.status > 0 && (grade == 0 || grade >= best.status))) continue;
+        const std::tuple wrong(grade == Status::kNoTree, grade, count);
+        if (least && wrong > *least) continue;
+        least = wrong;
         best = {.status = grade, .id = std::make_unique<MsgId>(candidate), .errors = std::move(errors)};
-        if (isRight) break;
+        if (count == 0) break;
     }
     return best;
 }
