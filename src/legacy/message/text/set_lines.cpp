@@ -62,22 +62,25 @@ private:
     void BeginSet(SetLine& set) {
         const std::string_view line = lines_.Line();
         set.firstLine = lines_.Number();
-        const bool hasMarker = line.front() == class_.field_marker;
-        const std::string_view name = NameAt(line.substr(hasMarker));
-        set.identifier = line.substr(0, hasMarker + name.size());
+        std::size_t markers = 0;
+        while (StartsWithMarker(line.substr(markers))) ++markers;
+        const std::string_view name = NameAt(line.substr(markers));
+        set.identifier = line.substr(0, markers + name.size());
         lines_.Pass(set.identifier.size());
         if (CountCharacters(name) > kLongestIdentifier) {
             set.identifier = SubCharacters(set.identifier, 0, kLongestIdentifier);
             const bool isField = lines_.Line().starts_with(class_.field_marker);
             return Drop(isField ? ErrorCode::UnknownSet : ErrorCode::TextBehindSet);
         }
-        if (name.empty()) return Drop(ErrorCode::TextBehindSet, HasOnlyMarkers(line));
+        if (name.empty()) return Drop(ErrorCode::TextBehindSet, true);
 
         const bool isCut = IsRestBlank() && JoinName(set);
-        set.set = message_.FindSet(set.identifier);
-        if (!set.set) {
+        set.set = message_.FindSet(Ascii::Trim(set.identifier));
+        if (set.set) {
+            set.identifier = Ascii::Trim(set.identifier);
+        } else {
             if (!options_.keepUnrecognised) {
-                return Drop(hasMarker ? ErrorCode::TextBehindSet : ErrorCode::SetNotInMessage);
+                return Drop(markers > 0 ? ErrorCode::TextBehindSet : ErrorCode::SetNotInMessage);
             }
             set.set = message_.FindSet(kUnrecognisedSetName);
             Note(ErrorCode::UnrecognisedSet);
@@ -122,19 +125,19 @@ private:
             if (type_ != 'F' && IsRestBlank()) continue;
             isOver = BeginsNextSet();
             if (isOver) {
-                // The marker at its end is missing.
-                if (!endOfSet_.empty() && !IsUnrecognised()) Note(ErrorCode::NoFieldMarker);
+                NoteMissingEnd(set);
                 lines_.Cut(0);
             } else {
                 NoteMissingMark(set);
                 isOver = TakeLine(set);
             }
         }
-        if (!isOver && !endOfSet_.empty()) Note(ErrorCode::SetNotTerminated);
+        if (!isOver) NoteMissingEnd(set);
         // Every set counts, whatever is wrong with its lines.
         if (set.set) set.ordinal = ++count_;
     }
 
+    bool IsFirstLine() const { return lines_.Begin() == begin_; }
     bool IsUnrecognised() const { return Current().set->specialNumber == kUnrecognisedSet; }
 
     bool BeginsNextSet() const {
@@ -148,6 +151,15 @@ private:
         // Words between two sets are no free text.
         const bool isText = IsUnrecognised() ? hasMarkers_ : IsFreeTextSet(type_);
         return !isText && !IsContinuation(line) && FindSetAt(lines_.FromHere());
+    }
+
+    /// The marker, or half of it, is missing in the last line that has text.
+    void NoteMissingEnd(SetLine& set) {
+        if (endOfSet_.empty() || IsUnrecognised()) return;
+        Note(ErrorCode::SetNotTerminated);
+        set.errorLine = set.lastLine;
+        const std::string_view text = Ascii::TrimRight(set.text);
+        if (const std::size_t half = HalfMarkerBehind(text)) set.text = text.substr(0, text.size() - half);
     }
 
     void NoteMissingMark(const SetLine& set) {
@@ -171,13 +183,12 @@ private:
     /// Adds the line to the set. True when that ends there; the next set may begin in the same line.
     bool TakeLine(SetLine& set) {
         const std::string_view line = lines_.Line();
-        const bool isFirst = lines_.Begin() == begin_;
         hasMarkers_ |= line.find(class_.field_marker) != line.npos;
         const std::optional<SetEnd> end = FindEnd(line);
         set.text = lines_.From(begin_, end ? end->marker : line.size());
         set.lastLine = lines_.Number();
         const std::string_view own = line.substr(0, end ? end->next : line.size());
-        if (!isFirst && type_ == 'F' && static_cast<int>(CountCharacters(own)) > class_.max_line_length)
+        if (!IsFirstLine() && type_ == 'F' && static_cast<int>(CountCharacters(own)) > class_.max_line_length)
             Note(ErrorCode::LineTooLong);
         if (!end) return PassCutEnd(set);
         if (end->isText) {
@@ -198,7 +209,7 @@ private:
     std::optional<SetEnd> FindEnd(std::string_view line) {
         std::optional<SetEnd> noEnd;
         if (endOfSet_.empty()) return noEnd;
-        const std::size_t text = FindFreeText(line);
+        const std::size_t text = FindFreeText(line), lastCell = FindLastCell(line);
         for (std::size_t from = 0, marker; (marker = line.find(endOfSet_, from)) != line.npos;) {
             const std::size_t behind = marker + endOfSet_.size();
             const bool isInText = marker >= text;
@@ -210,31 +221,54 @@ private:
                 from = marker + 1;
                 continue;
             }
+            from = next - endOfSet_.size() + 1;
+            if (marker < lastCell) continue;  // there is an empty cell
             // What nobody knows becomes a set, too. No value begins with a blank.
             const bool keepsText = options_.keepUnrecognised;
             if (keepsText && (!options_.joinsUnknown || line[behind] == ' ')) return SetEnd{marker, next};
-            // Without a sign for no data, it is two field markers with an empty value between them.
-            if (class_.no_data_marker) noEnd = SetEnd{marker, keepsText ? next : line.size(), !keepsText};
-            from = next - endOfSet_.size() + 1;
+            // Else it is two field markers with an empty value between them, where the set may go on so.
+            const bool isEnd = class_.no_data_marker && (IsFirstLine() || type_ == 'C');
+            if (isEnd) noEnd = SetEnd{marker, keepsText ? next : line.size(), !keepsText};
         }
         return noEnd;
     }
 
+    /// Where the last cell of a row begins, in a table that unknown text does not end.
+    std::size_t FindLastCell(std::string_view line) const {
+        if (type_ != 'C' || IsFirstLine() || !options_.joinsUnknown) return 0;
+        int columns = static_cast<int>(
+            std::ranges::count(Current().set->grammar->Definition().columnHeader, class_.field_marker));
+        return PassMarkers(line, IsContinuation(line) ? continuation_.size() : 0, columns);
+    }
+
     /// Where free text begins in the line, if it does or has done so before.
     std::size_t FindFreeText(std::string_view line) {
-        std::size_t begin = 0;
-        for (; markersBeforeText_ > 0; --markersBeforeText_) {
+        const std::size_t begin = PassMarkers(line, 0, markersBeforeText_);
+        return markersBeforeText_ < 0 ? line.npos : begin;
+    }
+
+    /// Behind so many field markers. Those that the line lacks are left of `count`.
+    std::size_t PassMarkers(std::string_view line, std::size_t begin, int& count) const {
+        for (; count > 0; --count) {
             begin = line.find(class_.field_marker, begin);
             if (begin++ == line.npos) return line.npos;
         }
-        return markersBeforeText_ < 0 ? line.npos : begin;
+        return begin;
+    }
+
+    /// How much of the end-of-set marker the text ends with, when it lacks the rest.
+    std::size_t HalfMarkerBehind(std::string_view text) const {
+        std::size_t half = endOfSet_.empty() ? 0 : endOfSet_.size() - 1;
+        while (half > 0 && !text.ends_with(endOfSet_.substr(0, half))) --half;
+        return half;
     }
 
     /// The first half of the marker may end the line. Behind the second one, a set or nothing follows.
     bool PassCutEnd(SetLine& set) {
         const std::string_view line = Ascii::TrimRight(lines_.Line());
-        if (endOfSet_.size() < 2 || !line.ends_with(endOfSet_.front())) return false;
-        const std::string_view second = endOfSet_.substr(1);
+        const std::size_t half = HalfMarkerBehind(line);
+        if (half == 0) return false;
+        const std::string_view second = endOfSet_.substr(half);
         std::string_view rest = Ascii::TrimLeft(lines_.Rest());
         if (!rest.starts_with(second)) return false;
         rest.remove_prefix(second.size());
@@ -242,7 +276,7 @@ private:
         const bool isEnd = FindSetAt(rest) || !behind.Next() ||
                            (Ascii::TrimLeft(behind.Line()).empty() && IsSetOrEnd(behind.Rest()));
         if (!isEnd) return false;
-        set.text = lines_.From(begin_, line.size() - 1);
+        set.text = lines_.From(begin_, line.size() - half);
         while (lines_.Next() && IsRestBlank()) {
         }
         Note(ErrorCode::NoFieldMarker, true);
@@ -256,11 +290,6 @@ private:
         if (text.empty()) return false;
         return text.front() == class_.field_marker ||
                (!endOfSet_.empty() && text.front() == endOfSet_.front() && text.starts_with(endOfSet_));
-    }
-
-    bool HasOnlyMarkers(std::string_view line) const {
-        return line.find_first_not_of(std::string(kBlanks) + class_.field_marker + std::string(endOfSet_)) ==
-               line.npos;
     }
 
     /// Up to a marker, or to the end of the line without blanks there.

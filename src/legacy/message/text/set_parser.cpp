@@ -62,11 +62,11 @@ private:
     std::size_t FieldsBegin() const {
         const std::string_view line = lines_.Line();
         if (lines_.Begin() == 0) return std::min(line.find(class_.field_marker), line.size());
-        if (line.starts_with(class_.field_marker)) return 0;  // the mark is missing
         const std::size_t begin = continuation_.size();
         const bool isMarked =
             line.starts_with(continuation_) && (begin == line.size() || line[begin] == class_.field_marker);
-        return isMarked ? begin : line.npos;
+        if (isMarked) return begin;
+        return line.starts_with(class_.field_marker) ? 0 : line.npos;  // perhaps the mark is missing
     }
 
     /// Without a marker, a line belongs to the field before it, unless it is the free text.

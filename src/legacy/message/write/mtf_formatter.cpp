@@ -17,6 +17,12 @@ std::size_t Length(std::string_view text) {
     return CountCharacters(text);
 }
 
+bool HasNoText(const MtfNode& group) {
+    const MtfNode* field = group.GetFirstChild();
+    while (field && GetMtfNodeValue(field).empty()) field = field->next;
+    return !field;
+}
+
 /// The text as it grows, line by line. Columns count characters.
 class LineWriter {
 public:
@@ -229,7 +235,7 @@ private:
     void EndRow(const MtfNode& row) {
         // Without its empty cells nothing but the mark would be left of an empty row, and that ends the
         // table.
-        if (Mtf_ParseTreeSetIsEmpty(&row) && *index_.classDefinition.set_continuation)
+        if (*index_.classDefinition.set_continuation && HasNoText(row))
             lines_.ForgetEnd();
         else
             lines_.CutAtEnd();

@@ -79,6 +79,21 @@ TEST(Markers, AreThoseOfTheClassWhenMessagesAreReadAndWritten) {
         {{.fieldMarker = '/', .noDataMarker = '-', .descriptorMarker = ':', .setContinuation = " "},
          "PAIR/A/OF:B\nMORE/SOME TEXT\nIN LINES\nPAIR/ABCDE/OF:ABCDE\n"
          "TABLE\n /LEFT /RIGHT\n /A    /    B\n /C    /  DEF\nNOTE/A\nTEXT BELOW"},
+        // with the same sign for further lines and for fields
+        {{.fieldMarker = '|',
+          .noDataMarker = '~',
+          .descriptorMarker = '=',
+          .endOfSetMarker = "<>",
+          .setContinuation = "|"},
+         "PAIR|A|OF=B<>\nMORE|SOME TEXT\nIN LINES<>\nPAIR|ABCDE\n||OF=ABCDE<>\n"
+         "TABLE\n||LEFT |RIGHT\n||A    |    B\n||C    |  DEF<>\nNOTE|A\nTEXT BELOW<>"},
+        {{.fieldMarker = '/',
+          .noDataMarker = '-',
+          .descriptorMarker = ':',
+          .endOfSetMarker = "//",
+          .setContinuation = "/"},
+         "PAIR/A/OF:B//\nMORE/SOME TEXT\nIN LINES//\nPAIR/ABCDE\n//OF:ABCDE//\n"
+         "TABLE\n//LEFT /RIGHT\n//A    /    B\n//C    /  DEF//\nNOTE/A\nTEXT BELOW//"},
     };
     for (const auto& c : cases) {
         const OpenedCatalogue catalogue(CatalogueWith(c.markers));
@@ -155,10 +170,12 @@ TEST(Markers, OfAnEmptyRowStandInFrontOfItsCells) {
     const auto row = [](const char* value) {
         return With(CreateFieldGroupNode(2, 1), {Field(2, 1, value), Field(2, 2, nullptr)});
     };
-    const OwnedTree tree(With(CreateSetNode(2), {row("A"), row(nullptr), row("B")}));
     std::string written;
-    FormatText(message.grammar, tree.get(), true, written);
-    EXPECT_EQ(written, "TABLE\n+|LEFT |RIGHT\n+|A\n+|~    |    ~\n+|B<>");
+    for (const char* const empty : {static_cast<const char*>(nullptr), ""}) {
+        const OwnedTree tree(With(CreateSetNode(2), {row("A"), row(empty), row("B")}));
+        FormatText(message.grammar, tree.get(), true, written);
+        EXPECT_EQ(written, "TABLE\n+|LEFT |RIGHT\n+|A\n+|~    |    ~\n+|B<>");
+    }
     EXPECT_EQ(Read(*catalogue, "PAIR|A<>\n" + written).find("S1(E1.1=A E1.2?) S2("), 0u);
 }
 

@@ -116,7 +116,15 @@ TEST_F(Parsing, MakesATreeOrSaysWhyThereIsNone) {
          "60 line 3 UNRECOG",
          20003,
          {.keepUnrecognised = true, .reportWarnings = true}},
-        {order + "BERTH/N07/PORT", "", "5 line 3 BERTH", 20001},
+        {order + "//SIGNED//",
+         " S995(E995.1?)",
+         "60 line 3 UNRECOG",
+         20003,
+         {.keepUnrecognised = true, .reportWarnings = true}},
+        // without its end a set is there, and the finding names the line that lacks it
+        {order + "BERTH/N07/PORT", " S4(V4.1=N07 E4.3=PORT)", "5 line 3 BERTH", 20003},
+        {order + "BERTH/N07\n/PORT/\n\nRMKS/A//", " S4(V4.1=N07 E4.3=PORT) S998(E998.1=A)", "5 line 4 BERTH",
+         20003},
     };
     const OpenMessage message = Open("BERTH ORDER", "HARBOR");
     for (const Case& c : cases) {
@@ -130,7 +138,8 @@ TEST_F(Parsing, MakesATreeOrSaysWhyThereIsNone) {
 
 TEST_F(Parsing, WritesUnrecognisedSetsAsTheyWere) {
     const OpenMessage message = Open("BERTH ORDER", "HARBOR");
-    for (const char* const set : {"PARTY/TONIGHT//", "PARTY//", "PARTY/-//", "1LIST\n/A/B\n/1/2//"}) {
+    for (const char* const set :
+         {"PARTY/TONIGHT//", "PARTY//", "PARTY/-//", "1LIST\n/A/B\n/1/2//", "//SIGNED//", "//BY/ANN//"}) {
         std::vector<Finding> found;
         OwnedTree tree;
         const std::string text = std::string(kOrder) + set;

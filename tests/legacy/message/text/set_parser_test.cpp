@@ -78,7 +78,7 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"HOLD/1//HOLD/2///  HOLD/3//// ", "HOLD!3(1=1) HOLD!3(1=2) HOLD!3(1=3)"},
         Case{"HOLD/1// CREW\n/NAME                /BORN/TASK\n/MIA                 /2001/-//",
              "HOLD!3(1=1) CREW(1=MIA                  2=2001 3=-)"},
-        Case{"HOLD/1//\n//\nHOLD/2//", "HOLD(1=1) /!3() HOLD(1=2)"},
+        Case{"HOLD/1//\n//\nHOLD/2//", "HOLD(1=1) //!3() HOLD(1=2)"},
         // names and ends in two pieces
         Case{"HO\nLD/1/\n/\nRM\nKS/ONE/\n/", "HOLD!8(1=1) RMKS!8(1=ONE)"},
         Case{"HOLD/1/\n/2//", "HOLD(1=1 0= 0=2) 11@1:0-0#1.3"},
@@ -88,8 +88,13 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"HOLD\n1//", "HOLD!8(1=1)"},
         Case{"SHIP/SEA CAT/OY\nA\nB2/HELSINGO\nR//", "SHIP!8(1=SEA CAT 2=OYAB2 3=HELSINGOR) 20@3:4-11#1.3"},
         Case{"SHIP/SEA CAT/OYAB2/-/M\n:4.5//", "SHIP!8(1=SEA CAT 2=OYAB2 3=- 4=4.5)"},
-        // the end is missing, and a set follows
-        Case{"HOLD/1\nHOLD/2//", "HOLD!8(1=1) HOLD(1=2)"},
+        // the end is missing, or half of it, and a set or nothing follows
+        Case{"HOLD/1\nHOLD/2//", "HOLD!5(1=1) HOLD(1=2)"},
+        Case{"HOLD/1/ \n\nHOLD/2/", "HOLD!5(1=1) HOLD!5(1=2)"},
+        // blanks around names
+        Case{"HOLD/1//\n HOLD/2//\nHOLD /3//", "HOLD(1=1) HOLD(1=2) HOLD(1=3)"},
+        // a marker too many
+        Case{"SHIP/SEA CAT\n/OYAB2//M:4.5\n//", "SHIP(1=SEA CAT 2=OYAB2 3= 4=4.5) 15@2:8-7#1.3"},
         // text may have markers
         Case{"RMKS/LATER 8// RMKS/NEXT//HOLD/1//", "RMKS!3(1=LATER 8// RMKS/NEXT) HOLD(1=1) 18@1:13-13#1.1"},
         Case{"RMKS/A//  \nHOLD/1//", "RMKS!6(1=A) HOLD(1=1)"},
@@ -124,12 +129,20 @@ TEST(ParsedTextTest, ReadsTablesRowByRow) {
     EXPECT_EQ(
         Parse(table),
         "CREW(1=KAREN SØRENSEN       2=1975 3=CAPTAIN 1=JON BERG             2=1888 3=MATE) 19@4:23-26#1.5");
+    // A marker too many stands in front of an empty cell until the row is full.
+    const std::string head = "CREW\n/NAME                /BORN/TASK\n";
+    EXPECT_EQ(Parse(head + "/MIA                 //MATE\n/JON                 /1988/MATE//"),
+              "CREW(1=MIA                  2= 3=MATE 1=JON                  2=1988 3=MATE) 15@3:23-22#1.2 "
+              "24@3:0-0#1.2");
+    EXPECT_EQ(Parse("CREW\n/NAME                //BORN\n/MIA                 /2001/-//"),
+              "CREW(1=MIA                  2=2001 3=-) 23@2:0-0#1.0 23@2:0-0#1.0");
+    EXPECT_EQ(Parse(head + "/MIA                 /2001/-//SEE YOU\nHOLD/1//"), "CREW!3() HOLD(1=1)");
 }
 
 TEST(ParsedTextTest, ReadsAnyNumberOfNamesThatStandAlone) {
     std::string text;
     for (int line = 0; line < 200'000; ++line) text += "HOLD\n";
-    EXPECT_EQ(Parse(text + "HOLD/1//").substr(0, 11), "HOLD!8(1=HO");
+    EXPECT_EQ(Parse(text + "HOLD/1//").substr(0, 11), "HOLD!5(1=HO");
 }
 
 }  // namespace
