@@ -30,8 +30,8 @@ void Tidy(Name& name, bool keepCase) {
     CopyText(name, keepCase ? text : TitleCase(text));
 }
 
-/// Puts a name in the place of a placeholder, if the host has left it in the text. A line without a set has
-/// no name, and its sentence no gap: "The section is not terminated".
+/// Puts a name or number in the place of a placeholder, if the host has left it in the text. A line without a
+/// set has no name, and its sentence no gap: "The section is not terminated".
 std::string FillName(std::string text, std::string_view placeholder, std::string_view name) {
     const std::size_t place = text.find(placeholder);
     if (place == std::string::npos) return text;
@@ -43,7 +43,8 @@ std::string FillName(std::string text, std::string_view placeholder, std::string
 /// Where it is: "Exer section", "Order section group" or "form".
 std::string DescribePlace(const MSG_ERRORCODE_LIST_T& error, const std::string& segment,
                           const std::string& set, const ErrorTexts& texts, TextForm form) {
-    if (error.field_number) return FillName(texts.Text(TextRow::SetContext, form), "%s", set);
+    const bool isInField = error.field_number || error.component_number;
+    if (isInField) return FillName(texts.Text(TextRow::SetContext, form), "%s", set);
     // Outside of segments some errors have the number of a set here, but no name.
     const bool isInSegment = error.segment && !segment.empty();
     return isInSegment ? FillName(texts.Text(TextRow::SegmentContext, form), "%s", segment)
@@ -85,7 +86,7 @@ std::optional<std::string> DescribeError(MSG_ERRORCODE_LIST_T& error, const MESS
 
     const std::string segment(TextOfName(error.segment_name));
     const std::string set(TextOfName(elementNames && hasElement ? error.element_name : error.set_name));
-    const std::string field = std::to_string(error.field_number);
+    const std::string field = error.field_number ? std::to_string(error.field_number) : "";
     const std::string place = DescribePlace(error, segment, set, texts, form);
     const std::string component =
         error.component_number > 0 ? " in component " + std::to_string(error.component_number) : "";
@@ -96,6 +97,7 @@ std::optional<std::string> DescribeError(MSG_ERRORCODE_LIST_T& error, const MESS
     const bool named = !options.placeholders;
     std::string text = texts.Text(static_cast<TextRow>(error.code - 1), form);
     if (named && set.empty()) text = FillName(std::move(text), "%2$s", set);
+    if (named && field.empty()) text = FillName(std::move(text), "%3$s", field);
     const std::string sentence =
         FormatPositional(text, named ? segment : "{1}", named ? set : "{2}", named ? field : "{3}", component,
                          condition, named ? place : "{4}", error.detail, error.min_length, error.max_length,

@@ -74,6 +74,23 @@ TEST(ErrorSentence, LeavesNoGapForALineWithoutSet) {
     EXPECT_EQ(Sample(14, "", "").Describe(longText), "The value of field 3 in the section is illegal");
 }
 
+TEST(ErrorSentence, LeavesNoGapForAFieldWithoutNumber) {
+    const struct {
+        int code;
+        const char* sentence;
+    } cases[] = {
+        {12, "Field in the Exer section is not filled in"},
+        {18, "Field in the Exer section contains illegal character or character combination"},
+        {64, "The text in field in Exer must be 0 characters long"},
+    };
+    for (const auto& c : cases) {
+        Sample part(c.code);
+        part.record.field_number = 0;
+        part.record.component_number = 2;
+        EXPECT_EQ(part.Describe({.longText = true}), c.sentence);
+    }
+}
+
 TEST(ErrorSentence, CallsAnUnknownLineByItsText) {
     Sample unknown(5, "UNRECOG", "1AIRINFO");
     for (int time = 1; time <= 2; ++time)
