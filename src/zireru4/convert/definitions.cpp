@@ -28,7 +28,9 @@ public:
 
 private:
     void AddNestedSegment(const SegmentStructure& segment, char alternativeKind) {
-        AddBoundary(segment, alternativeKind, "(START)", kSegmentStart);
+        std::uint32_t startFlags = kSegmentStart;
+        if (segment.IsRepeatable()) startFlags |= kRepeats;
+        AddBoundary(segment, alternativeKind, "(START)", startFlags);
         const std::size_t firstSet = sets_.size();
         ++depth_;
         AddContent(segment, true);
@@ -71,9 +73,9 @@ private:
     }
 
     void AddBoundary(const SegmentStructure& segment, char alternativeKind, std::string_view name,
-                     std::uint32_t flag) {
+                     std::uint32_t flags) {
         MESSAGE_AUTOMAT_T& entry = entries_.Append();
-        entry.flags = flag;
+        entry.flags = flags;
         entry.occurrence = segment.GetOccurrence();
         CopyText(entry.set_id, name);
         entry.set_name = NewText(segment.name);

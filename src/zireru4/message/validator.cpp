@@ -119,18 +119,21 @@ void Validator::CheckSegmentPlace(const MtfNode* segment, const Component* compo
 
 void Validator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
     if (set->GetProd() == kUnrecognisedSet) errors_->AddNodeError(ErrorCode::UnrecognisedSet, set);
-    if (!MoveBehind(&position)) errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
+    // The way to one set too many leads through another segment, which nobody misses.
+    const bool isSurplus = isWhole_ && (*counts_)[set->GetProd()] == 0;
+    if (!MoveBehind(&position, !isSurplus)) errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
 }
 
 /// Moves on to the component, for null to the end of the message, and reports what had to stand before it.
 /// False when it cannot come after the present place.
-bool Validator::MoveBehind(const Component* next) {
-    return walk_.Advance(next) || JumpBehind(next);
+bool Validator::MoveBehind(const Component* next, bool reportsMissing) {
+    return walk_.Advance(next) || JumpBehind(next, reportsMissing);
 }
 
-bool Validator::JumpBehind(const Component* next) {
+bool Validator::JumpBehind(const Component* next, bool reportsMissing) {
     AutomatonWalk::Path passed;
     const bool isPossible = walk_.JumpBehind(next, passed, false);
+    if (!reportsMissing) return isPossible;
     for (const AutomatonMoves::Transition* transition : passed) ReportMissing(*transition);
     return isPossible;
 }
@@ -164,18 +167,19 @@ Validator::Counts Validator::CountPlaces(const MtfNode* first) const {
     return counts;
 }
 
-/// Reports a wrong number once for all nodes of the component: the count then becomes one that is right.
+/// Reports a wrong number once for all nodes of the component.
 void Validator::CheckRepetitions(const MtfNode* node, const Component& component, RepetitionCodes codes) {
     if (!isWhole_ || component.maximumRepeatability == 0) return;
     std::uint32_t& count = (*counts_)[component.automatNumber];
     const auto minimum = static_cast<std::uint32_t>(component.minimumRepeatability);
     const auto maximum = static_cast<std::uint32_t>(component.maximumRepeatability);  // -1 is no limit
+    if (count == 0) return;
     if (count < minimum) {
         errors_->AddNodeError(codes.tooFew, node);
         count = minimum;
     } else if (count > maximum) {
         errors_->AddNodeError(codes.tooMany, node);
-        count = maximum;
+        count = 0;
     }
 }
 

@@ -55,8 +55,8 @@ private:
     // The checks. Each adds the findings that its name suggests.
     void CheckSegmentPlace(const Node* segment, const Component* component);
     void CheckSetPlace(const Node* set, const SetPosition& position);
-    bool MoveBehind(const Component* next);
-    bool JumpBehind(const Component* next);
+    bool MoveBehind(const Component* next, bool reportsMissing = true);
+    bool JumpBehind(const Component* next, bool reportsMissing = true);
     void ReportMissing(const AutomatonMoves::Transition& passed);
     void CheckRepetitions(const Node* node, const Component& component, RepetitionCodes codes);
     void CheckNarrative(const Node* set);
@@ -73,7 +73,8 @@ private:
 
     bool isWhole_ = true;                 ///< the tree is to be the whole message
     const Component* restart_ = nullptr;  ///< what may come behind a part of a message
-    Counts* counts_ = nullptr;            ///< how often each component stands beside the present node
+    Counts* counts_ = nullptr;            ///< how often each component stands beside the present node, or 0
+                                          ///< when a finding says that it does so too often
     std::uint32_t setCount_ = 0;          ///< with the present set
     std::uint32_t openSegments_ = 0;      ///< those that were entered and not passed to their end since
     const Node* before_ = nullptr;        ///< the node before the present one, in the same segment

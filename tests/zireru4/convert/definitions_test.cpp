@@ -43,9 +43,9 @@ protected:
 TEST_F(Definitions, AMessageIsListedWithItsSegmentsInBrackets) {
     const auto definition = CreateMessageDefinition(sample_.format);
     EXPECT_EQ(SequenceOf(*definition), " M0O MSGID MESSAGEIDENTIFIER\n"
-                                       " O4O (START) Vehicles\n"
+                                       " O5O (START) Vehicles\n"
                                        "[ M2O VEHICLE VEHICLE\n"
-                                       " O4O (START) Stops\n"
+                                       " O5O (START) Stops\n"
                                        "|[ M2O STOP STOP\n"
                                        "]] O0O LOAD LOAD\n"
                                        " O8O (END) Stops\n"

@@ -107,6 +107,22 @@ TEST(Validator, FindsMissingSegmentsWithTheirRequiredSets) {
     EXPECT_EQ(Validate(format, "1; 9"), "32#2, 30/2#3, 30#10") << "the way behind a segment closes it";
 }
 
+TEST(Validator, MissesNothingAroundASetThatStandsTwiceInItsSegment) {
+    DefinitionBuilder build;
+    const MessageFormat& format = *build.Message(
+        "M", {build.Segment("S",
+                            {build.Set("A", {.number = 1, .required = true}),
+                             build.Set("B", {.number = 2, .required = true}), build.Set("C", {.number = 3})},
+                            {.required = true, .maximum = -1})});
+    // 1 S, 2 A, 3 B, 4 C
+    const Case cases[] = {
+        {"1(2; 2; 3; 4)", "54@3 1/1#2"},
+        {"1(2; 3; 4; 2; 3)", "54@3 1/1#2, 54@6 2/1#3"},
+        {"1(2; 2)", "54@3 1/1#2, 30/2#3"},
+    };
+    for (const Case& each : cases) EXPECT_EQ(Validate(format, each.message), each.findings) << each.message;
+}
+
 TEST(Validator, LetsSpecialSetsEndAMessageWhoseLastSetRepeats) {
     DefinitionBuilder build;
     const MessageFormat& format =
