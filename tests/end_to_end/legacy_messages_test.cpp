@@ -538,7 +538,7 @@ TEST_F(LegacyMessages, SayWhatSingleValuesAreWorth) {
     ASSERT_TRUE(tooShort);
     EXPECT_EQ(tooShort->code, 64);
     EXPECT_STREQ(tooShort->upper_bound, "23");
-    EXPECT_THAT(Errors(ValidateElmField(&kArrival, &hour, 5, 2, "", 'M')), ElementsAre("12 at 0:0-0 TIME 1"));
+    EXPECT_THAT(Errors(ValidateElmField(&kArrival, &hour, 5, 2, "", 'M')), ElementsAre("12 at 0:0-0 TIME 0"));
 
     TreeHandle unknown;
     unknown.slot() = CreateSetNodeWithText(995, true, "LOST");

@@ -1,3 +1,4 @@
+#include "api/tree/field_walk.h"
 #include "legacy/back_end/legacy_back_end.h"
 #include "legacy/back_end/with_message.h"
 #include "legacy/message/fields/composite_value.h"
@@ -25,8 +26,9 @@ Owned<MSG_ERRORCODE_LIST_T> Judge(const Legacy::OpenMessage& message, const Shar
                                   const Legacy::JudgedValue& value) {
     std::vector<Finding> found;
     if (value.value.empty() && Shared::IsRequired(value.occurrence)) {
-        found.push_back(
-            {.code = ErrorCode::EmptyField, .field_number = 1, .component_number = value.component});
+        found.push_back({.code = ErrorCode::EmptyField,
+                         .field_number = value.number,
+                         .component_number = value.component});
     } else if (set.setNumber != kUnrecognisedSet) {
         const Legacy::ValueRules rules{message.catalogue, *message.grammar.MessageClass()};
         Legacy::JudgeTreeValue(rules, message.grammar.Index().messageId, value, found);
@@ -39,10 +41,18 @@ Owned<MSG_ERRORCODE_LIST_T> Judge(const Legacy::OpenMessage& message, const Shar
 }
 
 /// The set that a field stands in.
-int SetNumberOf(const MtfNode& field) {
+const MtfNode& SetOf(const MtfNode& field) {
     const MtfNode* node = &field;
     while (node->parent && node->GetKind() != MtfNodeKind::Set) node = node->parent;
-    return node->GetProd();
+    return *node;
+}
+
+/// Which field of its set it is, from 1: in a table the rows before it count, too.
+int NumberOf(const MtfNode& field) {
+    int number = 1;
+    MtfFieldIterator each(SetOf(field).GetFirstChild());
+    for (; !each.AtEnd() && each.current != &field; each.Next()) ++number;
+    return number;
 }
 
 /// The parts of a value with problems, as the host gets them.
@@ -100,7 +110,7 @@ Answer<BackEnd::Errors> LegacyBackEnd::ValidateField(const MsgId* message, const
     if (value.empty() && !checkEmpty) return {0};
     return AsFailure(AnswerOf("mtfss_ValidateField", *message, [&](const Legacy::OpenMessage& open) {
         const Shared::DefinitionIndex& index = open.grammar.Index();
-        const Shared::IndexedSet* const set = index.FindSet(SetNumberOf(*field));
+        const Shared::IndexedSet* const set = index.FindSet(SetOf(*field).GetProd());
         if (!set || !set->definition) throw NoAnswer{kBadSetNumber};
         // No catalogue says what the lines of an unknown set may hold.
         if (set->setNumber == kUnrecognisedSet) return Owned<MSG_ERRORCODE_LIST_T>();
@@ -111,7 +121,7 @@ Answer<BackEnd::Errors> LegacyBackEnd::ValidateField(const MsgId* message, const
                       .value = value,
                       .occurrence = entry.occurrence,
                       .fixedValue = index.ForcedValue(*set, entry, set->position),
-                      .position = entry.position});
+                      .number = NumberOf(*field)});
     }));
 }
 

@@ -43,7 +43,7 @@ Answer<WrittenMessage> LegacyBackEnd::FormatMsg(const MsgId* message, const MtfN
     const int status = WithMessage("mtfss_FormatMsg", *message, [&](const Legacy::OpenMessage& open) {
         OwnedTree filled;
         if (options & kLeaveOutEmpty) {
-            filled = Legacy::EmptyParts(open.grammar, tree).CopyOthers(tree);
+            filled = Legacy::EmptyParts(open.grammar, tree).CopyOthers(tree).tree;
             tree = filled.get();
         }
         return Write(open, tree, options, form, trimFields, answer.result.text);

@@ -105,7 +105,7 @@ private:
     void CheckEnd(int last, int group) {
         for (const Shared::FieldAlternative& field : Fields()) {
             if (field.position > last && field.group == group)
-                return Report(ErrorCode::EmptyField, field.position);
+                return Report(ErrorCode::EmptyField, count_ + field.position - last - 1);
         }
     }
 
@@ -135,7 +135,7 @@ private:
                 value.empty() && IsLeftOut(node, field)
                     ? std::nullopt
                     : index.ForcedValue(set_, field, set_.position ? set_.position : set_.setNumber),
-            .position = field.position};
+            .number = count_};
         JudgeTreeValue({message_.catalogue, *message_.grammar.MessageClass()}, index.messageId, judged,
                        found_);
     }

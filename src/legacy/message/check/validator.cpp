@@ -23,7 +23,7 @@ struct FirstIsEnough {};
 /// Walks a tree from the top down, and judges each level by the rows of its segment.
 class TreeCheck {
 public:
-    TreeCheck(const OpenMessage& message, const EmptyParts* empty, int options, std::vector<Finding>& found)
+    TreeCheck(const OpenMessage& message, const EmptyParts& empty, int options, std::vector<Finding>& found)
         : message_(message), index_(message.grammar.Index()), empty_(empty), options_(options),
           found_(found) {}
 
@@ -37,8 +37,8 @@ public:
         Position position{level};
         bool isFirst = true;
         for (const MtfNode* node = first; node; node = node->next) {
-            if (empty_ && empty_->Contains(node)) {
-                ++ordinal_;
+            if (empty_.Contains(node)) {
+                ordinal_ += CountSets(*node);
                 continue;
             }
             const Shared::IndexedSet* const set = index_.FindSet(node->GetProd());
@@ -189,11 +189,19 @@ private:
 
     const OpenMessage& message_;
     const Shared::DefinitionIndex& index_;
-    const EmptyParts* const empty_;
+    const EmptyParts& empty_;
     const int options_;
     std::vector<Finding>& found_;
     int ordinal_ = 1;
 };
+
+/// Hosts get the numbers that sets have in their own tree.
+void NumberAsIn(const FilledTree& filled, Finding& finding) {
+    for (int* const number : {&finding.set_ordinal, &finding.segment}) {
+        const auto index = static_cast<std::size_t>(*number) - 1;
+        if (index < filled.numbers.size()) *number = filled.numbers[index];
+    }
+}
 
 }  // namespace
 
@@ -210,10 +218,13 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
     const bool isPart = firstSet != 0 || lastSet != 0;
     if (const int status = message.grammar.CheckPart(firstSet, lastSet)) return status;
     const int first = std::max(1, firstSet), last = lastSet == 0 ? index.RowCount() : lastSet;
-    const EmptyParts empty(message.grammar, tree);
-    TreeCheck check(message, options & Dunex::Engine::kCheckEmptyParts ? nullptr : &empty, options, found);
-    check.CheckLevel(tree, {segmentStart, first, last});
+    const EmptyParts empty(message.grammar, options & Dunex::Engine::kCheckEmptyParts ? nullptr : tree);
+    TreeCheck(message, empty, options, found).CheckLevel(tree, {segmentStart, first, last});
     if (!found.empty()) return 0;  // rules and lengths say something only about right sets
+
+    // They see the message as it is sent.
+    const FilledTree filled = empty.HasAny() ? empty.CopyOthers(tree) : FilledTree();
+    if (filled.tree) tree = filled.tree.get();
 
     const bool withSnRules =
         (options & Dunex::Engine::kCheckRules) && (options & Dunex::Engine::kCheckStructure);
@@ -224,6 +235,7 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
     if (!rules.acn.empty()) {
         if (const int status = ruleCheck.JudgeConditions(tree, {isPart, first, last}, found)) return status;
     }
+    for (Finding& finding : found) NumberAsIn(filled, finding);
 
     const int mostLines = index.classDefinition.max_lines;
     if (!isPart && mostLines > 0 && HasMoreLines(message.grammar, tree, mostLines)) {

@@ -217,7 +217,7 @@ private:
     void Add(ErrorCode code, int component = 0) {
         Finding& finding = found_.emplace_back();
         finding.code = code;
-        finding.field_number = judged_.position;
+        finding.field_number = judged_.number;
         finding.component_number = component;
     }
 

@@ -18,7 +18,7 @@ struct JudgedValue {
     const std::vector<std::string_view>* components = nullptr;
     char occurrence = 'O';                            ///< 'R': it must have data
     std::optional<std::string_view> fixedValue = {};  ///< a text, or a word for one, such as "MTF_ID"
-    int position = 0, component = 0;                  ///< only for the findings
+    int number = 0, component = 0;                    ///< which field of the set, which part: for findings
 };
 
 /// Judges a value in detail, without regard to the text around it. Appends what is wrong with it.

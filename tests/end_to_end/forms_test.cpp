@@ -1,0 +1,267 @@
+#include "end_to_end/host_folder.h"
+
+#include <map>
+#include <random>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "end_to_end/message_trips.h"
+#include "runtime/files.h"
+
+// A form editor holds a message as a tree: what it may insert there, what of it is sent, and whether the
+// engine says the same about the tree and its text.
+
+namespace {
+
+using namespace Dunex::Engine;
+
+constexpr int kOutOfPlace = 34;
+
+/// Segments and sets to insert, by their numbers in the definition: those of a message that has them.
+class Parts {
+public:
+    explicit Parts(const TreeHandle& message) { Add(message.get(), 0); }
+
+    /// Whether it stands directly in that segment; 0 for the message itself.
+    bool Has(int number, int segment) const {
+        const auto known = parts_.find(number);
+        return known != parts_.end() && known->second.segment == segment;
+    }
+
+    MtfNode* Copy(int number) const {
+        const MtfNode* const part = parts_.at(number).node;
+        MtfNode* copy = nullptr;
+        Mtf_CopyParseTree(part, &copy);
+        MtfNode::DeleteMtfNode(std::exchange(copy->next, nullptr));  // its siblings were copied, too
+        return copy;
+    }
+
+private:
+    struct Part {
+        const MtfNode* node;
+        int segment;
+    };
+
+    void Add(const MtfNode* node, int segment) {
+        for (; node; node = node->next) {
+            parts_.try_emplace(node->GetProd(), Part{node, segment});
+            if (node->GetKind() == MtfNodeKind::Segment) Add(node->GetFirstChild(), node->GetProd());
+        }
+    }
+
+    std::map<int, Part> parts_;
+};
+
+struct Offer {
+    MtfNode** place;
+    MtfNode* parent;
+    int number;
+};
+
+void Collect(const GHOST_ITEM_T* ghost, MtfNode** level, MtfNode* parent, const Parts& parts,
+             std::vector<Offer>& offers) {
+    for (; ghost; ghost = ghost->next) {
+        MtfNode** place = level;
+        MtfNode* before = nullptr;
+        for (int i = 0; i < ghost->position; ++i) {
+            before = *place;
+            place = &before->next;
+        }
+        for (int number = ghost->first; number <= ghost->last; ++number) {
+            if (parts.Has(number, parent ? parent->GetProd() : 0)) offers.push_back({place, parent, number});
+        }
+        if (ghost->children) Collect(ghost->children, &before->firstChild, before, parts, offers);
+    }
+}
+
+bool HasSetOutOfPlace(const MsgId& id, const TreeHandle& tree) {
+    const ErrorListHandle errors =
+        ValidateMsg(&id, kCheckStructure | kReportAllErrors, 0, 0, 0, tree.get(), false, nullptr);
+    for (const auto* error = errors.get(); error; error = error->next)
+        if (error->code == kOutOfPlace) return true;
+    return false;
+}
+
+/// Begins with an empty message, and inserts something that is offered again and again.
+void Edit(const MsgId& id, const Parts& parts, std::mt19937& random) {
+    TreeHandle tree;
+    for (int i = 0; i < 20; ++i) {
+        std::vector<Offer> offers;
+        Collect(MsgGhost(id, tree.get()).get(), &tree.slot(), nullptr, parts, offers);
+        if (offers.empty()) return;
+        const Offer& offer = offers[random() % offers.size()];
+        MtfNode* const part = parts.Copy(offer.number);
+        part->parent = offer.parent;
+        part->next = std::exchange(*offer.place, part);
+        ASSERT_FALSE(HasSetOutOfPlace(id, tree)) << offer.number << " in\n"
+                                                 << MessageTrips(id).Write(tree, 't');
+    }
+}
+
+constexpr int kChecks = kCheckStructure | kCheckValues | kCheckRules | kReportAllErrors;
+constexpr int kBrokenRule = 35, kBrokenCondition = 36;
+
+/// What is said about a message, as a tree or as the text that is sent.
+class Verdict {
+public:
+    explicit Verdict(const ErrorListHandle& errors) {
+        for (const auto* error = errors.get(); error; error = error->next) {
+            const bool isRule = error->code == kBrokenRule || error->code == kBrokenCondition;
+            if (isRule) {
+                rules.insert(std::string(error->set_name) + ' ' + error->condition);
+            } else {
+                places.emplace(error->set_ordinal, error->field_number);
+            }
+        }
+    }
+
+    std::multiset<std::string> rules;      ///< those that are broken
+    std::set<std::pair<int, int>> places;  ///< set and field of all other errors
+};
+
+struct Form {
+    MsgId id;
+    TreeHandle tree;
+
+    explicit Form(const std::string& text) {
+        SchemaReference standard;
+        id = *IdentifyAndValidateMsg(AsRaw(text), kChecks, &standard, nullptr, false).get<0>();
+        tree = MessageTrips(id).Read(text).tree;
+    }
+
+    ErrorListHandle Judge() const { return ValidateMsg(&id, kChecks, 0, 0, 0, tree.get(), false, nullptr); }
+
+    /// The text, and whether it has "-" for a value that is missing.
+    std::pair<std::string, bool> Send(char form = 't') const {
+        const auto sent = FormatMsg(&id, tree.get(), kLeaveOutEmpty, true, form, nullptr);
+        const TextHandle text = sent.get<0>();
+        return {text ? std::string(text->buffer, text->length) : "", sent.get<1>()};
+    }
+
+    ErrorListHandle JudgeText() const {
+        RAW_T unused{};
+        return ValidateBuffer(&id, kChecks, 0, 0, AsRaw(Send().first), false, unused);
+    }
+};
+
+/// Calls visit(node) for the nodes of the level and all below them.
+template <class Visit> void ForEachNode(MtfNode* node, const Visit& visit) {
+    for (; node; node = node->next) {
+        visit(*node);
+        if (node->GetKind() < MtfNodeKind::CompositeValue) ForEachNode(node->firstChild, visit);
+    }
+}
+
+/// The values of the node and of all below it.
+std::vector<MtfNode*> ValuesOf(MtfNode& part) {
+    std::vector<MtfNode*> values;
+    const auto add = [&](MtfNode& node) {
+        if (node.GetKind() >= MtfNodeKind::CompositeValue) values.push_back(&node);
+    };
+    add(part);
+    if (values.empty()) ForEachNode(part.firstChild, add);
+    return values;
+}
+
+class Forms : public HostFolder {
+protected:
+    Forms() {
+        ImportMissionFile(nullptr, (examples_ + "standard/schema").c_str(), true);
+        ImportMissionFile(nullptr, (examples_ + "catalogue/mission").c_str(), true);
+    }
+
+    std::string Sample(const std::string& file) const { return ReadFileContents(examples_ + file); }
+
+    std::vector<std::string> AllSamples() const {
+        std::vector<std::string> texts;
+        for (const char* const folder : {"standard/messages", "catalogue/messages"}) {
+            for (const auto& entry : boost::filesystem::directory_iterator(examples_ + folder))
+                if (entry.path().extension() == ".txt") texts.push_back(ReadFileContents(entry.path()));
+        }
+        return texts;
+    }
+
+    const std::string examples_ = DUNEX_SOURCE_DIR "/examples/";
+};
+
+TEST_F(Forms, HaveRoomForSetsWhereTheyMayBeInserted) {
+    std::mt19937 random(1);
+    for (const char* const file : {"catalogue/messages/arrival.txt", "catalogue/messages/weather.txt",
+                                   "catalogue/messages/pilot-form.txt", "standard/messages/hut-report.txt",
+                                   "standard/messages/supply-order.txt"}) {
+        SCOPED_TRACE(file);
+        const Form form(Sample(file));
+        const Parts parts(form.tree);
+        for (int i = 0; i < 10 && !HasFailure(); ++i) Edit(form.id, parts, random);
+    }
+}
+
+TEST_F(Forms, AreSentWithoutAFirstSetThatNobodyHasFilledIn) {
+    const std::string text = Sample("catalogue/messages/arrival-short.txt");
+    const std::string rest = text.substr(text.find("MSGID"));
+    const Form form(text);
+    for (MtfNode* value : ValuesOf(*form.tree.get())) value->SetValue("");
+    EXPECT_EQ(form.Send().first + '\n', rest);
+    EXPECT_EQ(form.Send('x'), Form(rest).Send('x'));
+
+    // Only drills do without a serial number. The finding names MSGID by its place in the form.
+    const ErrorListHandle ofForm = form.Judge(), ofText = form.JudgeText();
+    ASSERT_TRUE(ofForm && ofText);
+    EXPECT_EQ(ofForm->set_ordinal, 2);
+    EXPECT_EQ(ofText->set_ordinal, 1);
+}
+
+TEST_F(Forms, BreakTheRulesThatTheirTextsBreak) {
+    int compared = 0;
+    for (const std::string& text : AllSamples()) {
+        Form form(text);
+        const auto compare = [&] {
+            const auto [sent, hasPlaceholder] = form.Send();
+            if (hasPlaceholder) return;  // which a text has as a value
+            EXPECT_EQ(Verdict(form.Judge()).rules, Verdict(form.JudgeText()).rules) << sent;
+            ++compared;
+        };
+        ForEachNode(form.tree.slot(), [&](MtfNode& part) {
+            std::vector<std::pair<MtfNode*, std::string>> values;
+            for (MtfNode* value : ValuesOf(part)) {
+                values.emplace_back(value, value->GetValue() ? value->GetValue() : "");
+                value->SetValue("");
+            }
+            compare();
+            for (const auto& [value, content] : values) value->SetValue(content.c_str());
+        });
+
+        const Parts parts(form.tree);
+        std::vector<Offer> offers;
+        Collect(MsgGhost(form.id, form.tree.get()).get(), &form.tree.slot(), nullptr, parts, offers);
+        for (const Offer& offer : offers) {
+            MtfNode* const part = parts.Copy(offer.number);
+            for (MtfNode* value : ValuesOf(*part)) value->SetValue("");
+            part->parent = offer.parent;
+            part->next = std::exchange(*offer.place, part);
+            compare();
+            *offer.place = std::exchange(part->next, nullptr);
+            MtfNode::DeleteMtfNode(part);
+        }
+    }
+    EXPECT_GT(compared, 100);
+}
+
+TEST_F(Forms, HaveWrongValuesWhereTheirTextsHaveThem) {
+    for (const std::string& text : AllSamples()) {
+        const Form form(text);
+        ForEachNode(form.tree.get(), [&](MtfNode& field) {
+            if (field.GetKind() < MtfNodeKind::CompositeValue) return;
+            const std::string right = field.GetValue() ? field.GetValue() : "";
+            field.SetValue("#");
+            const auto places = Verdict(form.Judge()).places;
+            EXPECT_EQ(places, Verdict(form.JudgeText()).places) << right << " in\n" << text;
+            const ErrorListHandle alone = ValidateField(&form.id, &field, true);
+            EXPECT_EQ(alone ? alone->field_number : 0, places.empty() ? 0 : places.begin()->second);
+            field.SetValue(right.c_str());
+        });
+    }
+}
+
+}  // namespace
