@@ -23,9 +23,20 @@ std::string RemoveSectionLines(std::string_view text) {
     return result;
 }
 
-/// The field with this number behind the first "MSGID"; none when the text ends before it.
+/// The first "MSGID" that begins a set, or else any: somebody may quote that of another message.
+std::size_t FindMsgid(std::string_view text) {
+    constexpr std::string_view kName = "MSGID";
+    const std::size_t first = text.find(kName);
+    for (std::size_t begin = first; begin != text.npos; begin = text.find(kName, begin + 1)) {
+        const bool isBegin = begin == 0 || text[begin - 1] == '\n' || text[begin - 1] == '/';
+        if (isBegin && Ascii::TrimLeft(text.substr(begin + kName.size())).starts_with('/')) return begin;
+    }
+    return first;
+}
+
+/// The field with this number behind it; none when the text ends before it.
 std::optional<std::string> MsgidField(std::string_view text, int number) {
-    std::size_t start = text.find("MSGID");
+    std::size_t start = FindMsgid(text);
     for (; number > 0 && start != std::string::npos; --number) {
         start = text.find('/', start);
         if (start != std::string::npos) ++start;

@@ -136,8 +136,15 @@ Answer<BackEnd::Errors> Zireru4BackEnd::ValidateBuffer(const MsgId* message, std
     return {0, CreateMsgErrorcodeList(*format, findings, options & kReportAllErrors, true)};
 }
 
-Answer<MessageParts> Zireru4BackEnd::ExtractBuffer(std::string_view text, const MsgId*, bool) {
-    const std::optional<ExtractedParts> parts = ExtractMessage(text);
+Answer<MessageParts> Zireru4BackEnd::ExtractBuffer(std::string_view text, const MsgId* message, bool) {
+    const auto identify = [&](std::string_view found) {
+        const Definition::Standard* const named = message ? StandardOf(*message) : nullptr;
+        if (named) return named;
+        std::vector<MsgId> candidates;
+        IdentifyMessage(found, baselines_, candidates);
+        return candidates.empty() ? nullptr : StandardOf(candidates.front());
+    };
+    const std::optional<ExtractedParts> parts = ExtractMessage(text, identify);
     if (!parts) return {Status::kNoText};
     return {0, {std::string(parts->before), std::string(parts->content), std::string(parts->after)}};
 }

@@ -1,83 +1,69 @@
 #include <algorithm>
 
 #include "runtime/ascii.h"
+#include "shared/extraction/message_lines.h"
 #include "zireru4/message/processing.h"
+#include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {
 namespace {
 
-constexpr std::string_view kSetEnd = "//";
-
-/// The length of a line end, perhaps with carriage returns in front; 0 when there is none.
-std::size_t LineEndAt(std::string_view text, std::size_t position) {
-    const std::size_t feed = text.find_first_not_of('\r', position);
-    return feed != text.npos && text[feed] == '\n' ? feed + 1 - position : 0;
-}
-
-/// The first "//" that ends a line, blanks or not.
-std::size_t FindSetEnd(std::string_view text) {
-    std::size_t end = text.find(kSetEnd);
-    while (end != text.npos) {
-        const std::size_t next = text.find_first_not_of(' ', end + kSetEnd.size());
-        if (next == text.npos || LineEndAt(text, next) > 0) break;
-        end = text.find(kSetEnd, end + 1);
-    }
-    return end;
-}
-
-std::size_t LineStart(std::string_view text, std::size_t position) {
-    return text.substr(0, position).rfind('\n') + 1;
-}
+using Definition::Standard;
+using Shared::MessageLines;
 
 /// The line begins with an identifier and a marker. One that begins with the marker goes on with a set.
-bool OpensSet(std::string_view text, std::size_t line) {
+bool OpensSet(std::string_view line) {
     constexpr std::size_t kLongestIdentifier = 8;
-    std::size_t length = 0;
-    std::string_view rest = text.substr(line);
-    while (length < rest.size() && length < kLongestIdentifier &&
-           (Ascii::IsUpper(rest[length]) || Ascii::IsDigit(rest[length]))) {
-        ++length;
-    }
-    return length > 0 && rest.substr(length).starts_with('/');
+    const auto end =
+        std::ranges::find_if_not(line, [](char c) { return Ascii::IsUpper(c) || Ascii::IsDigit(c); });
+    const auto length = static_cast<std::size_t>(end - line.begin());
+    return length > 0 && length <= kLongestIdentifier && end != line.end() && *end == '/';
 }
 
-/// The line that names the message. Where sets were joined and then cut, it may be long before the first end.
-std::size_t FindNameLine(std::string_view text) {
-    if (text.starts_with("MSGID/")) return 0;
-    const std::size_t lineEnd = text.find("\nMSGID/");
-    return lineEnd == text.npos ? text.npos : lineEnd + 1;
-}
-
-/// The line that opens the set of which `position` is a part; the first line when there is none.
-std::size_t FindFirstLine(std::string_view text, std::size_t position) {
-    std::size_t line = LineStart(text, position);
-    while (line > 0 && !OpensSet(text, line)) line = LineStart(text, line - 1);
+/// The line that names the message, or the one that opens the first set with an end.
+std::optional<std::size_t> FindFirstLine(const MessageLines& lines) {
+    if (const auto name = lines.FindName()) return lines.FirstOfSets(*name);
+    std::optional<std::size_t> line = lines.FindSetEnd();
+    while (line && *line > 0 && !OpensSet(lines[*line])) --*line;
     return line;
 }
 
-/// Behind the last "//" that blanks, a line end or nothing follow, and behind one of these.
-std::size_t FindMessageEnd(std::string_view text) {
-    std::size_t setEnd = text.rfind(kSetEnd);
-    while (true) {
-        const std::size_t end = setEnd + kSetEnd.size();
-        if (end == text.size()) return end;
-        if (text[end] == ' ' || text[end] == '\t') return end + 1;
-        if (const std::size_t lineEnd = LineEndAt(text, end)) return end + lineEnd;
-        setEnd = text.rfind(kSetEnd, setEnd - 1);
+/// Behind the last "//" that white space or nothing follows; 0 when there is none.
+std::size_t FindLastEnd(std::string_view text) {
+    std::size_t marker = text.rfind(Standard::kSetTerminator);
+    while (marker != text.npos) {
+        const std::size_t end = marker + Standard::kSetTerminator.size();
+        if (end == text.size() || Ascii::IsSpace(text[end])) return end;
+        text = text.substr(0, marker + 1);
+        marker = text.rfind(Standard::kSetTerminator);
     }
+    return 0;
+}
+
+/// Without the line end, or the blank, behind a message.
+std::string_view BehindBlank(std::string_view text) {
+    const std::size_t last = std::min(text.find_first_not_of('\r'), text.size());
+    return text.substr(std::min(last + 1, text.size()));
 }
 
 }  // namespace
 
-std::optional<ExtractedParts> ExtractMessage(std::string_view text) {
+std::optional<ExtractedParts> ExtractMessage(std::string_view text, const IdentifyStandard& identify) {
     text = Ascii::TrimRight(text);
-    const std::size_t setEnd = FindSetEnd(text);
-    if (setEnd == text.npos) return std::nullopt;
+    const Standard* standard = nullptr;
+    const MessageLines lines(text, {}, [&](std::string_view name) {
+        return standard && standard->Find(Definition::kSetById, name, Definition::Report::No);
+    });
+    std::optional<std::size_t> first = FindFirstLine(lines);
+    if (!first || !lines.FindSetEnd()) return std::nullopt;
+    standard = identify(text.substr(lines.BeginOf(*first)));
+    if (standard) first = FindFirstLine(lines);  // there may be known sets before it
 
-    const std::size_t begin = FindFirstLine(text, std::min(setEnd, FindNameLine(text)));
-    const std::size_t end = FindMessageEnd(text);
-    return ExtractedParts{text.substr(0, begin), Ascii::TrimRight(text.substr(begin, end - begin)),
-                          text.substr(end)};
+    const std::size_t begin = lines.BeginOf(*first);
+    const std::size_t end = standard ? lines.EndOfMessage(*first) : FindLastEnd(text);
+    if (end <= begin) return std::nullopt;
+    return ExtractedParts{text.substr(0, begin), text.substr(begin, end - begin),
+                          BehindBlank(text.substr(end))};
 }
 
 }  // namespace Zireru4

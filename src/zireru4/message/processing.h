@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -13,7 +14,7 @@
 #include "api/tree/owned_tree.h"
 #include "zireru4/message/validation_error.h"
 #include "zireru4/sn/evaluation/phrases.h"
-#include "zireru4/store/definition/message_format.h"
+#include "zireru4/store/definition/standard.h"
 #include "zireru4/store/schema_manager.h"
 
 // What the back-end asks about messages. The answers stand in identification.cpp, parsing.cpp,
@@ -72,8 +73,11 @@ struct ExtractedParts {
     std::string_view before, content, after;
 };
 
-/// Finds a message in a longer text.
-std::optional<ExtractedParts> ExtractMessage(std::string_view text);
+/// The standard of the message with which a text begins; null when nobody knows it.
+using IdentifyStandard = std::function<const Definition::Standard*(std::string_view text)>;
+
+/// Finds a message in a longer text. One that nobody knows reaches to the last "//".
+std::optional<ExtractedParts> ExtractMessage(std::string_view text, const IdentifyStandard& identify);
 
 /// The characters that a field of this format may hold, for people.
 std::string DescribeLegalCharacters(const Definition::FieldFormat& format);

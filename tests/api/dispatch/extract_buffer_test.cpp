@@ -83,6 +83,7 @@ TEST_F(ExtractBuffer, LooksForTheMessageThatTheTextNames) {
         {"EXER/A//\nMSGID/ ABC /X//", "ABC"},
         {"MSGID/X/DEF\n", "DEF"},
         {"MSGID/DEF/ABC//", "ABC"},
+        {"| MSGID/ABC//\nMSGID/DEF//", "DEF"},
         {"MSGID/X/Y/ABC//", ""},
         {"ABC/DEF//MSGID", ""},
         {"/ABC/", ""},

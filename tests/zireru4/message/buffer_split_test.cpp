@@ -10,7 +10,8 @@ using namespace Zireru4;
 namespace {
 
 std::string Split(const std::string& text) {
-    const std::optional<ExtractedParts> parts = ExtractMessage(text);
+    const std::optional<ExtractedParts> parts =
+        ExtractMessage(text, [](std::string_view) { return nullptr; });
     if (!parts) return "none";
     return std::string("[").append(parts->before) + "|" + std::string(parts->content) + "|" +
            std::string(parts->after) + "]";

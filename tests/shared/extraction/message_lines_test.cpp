@@ -1,0 +1,85 @@
+#include "shared/extraction/message_lines.h"
+
+#include <set>
+#include <string>
+
+#include <boost/algorithm/string/replace.hpp>
+#include <gtest/gtest.h>
+
+namespace Shared {
+namespace {
+
+/// Puts the message into brackets. Its sets are MSGID, EXER, AMPN, POSN, CNCL, CREW and RMKS.
+std::string Mark(std::string text, const SetMarkers& markers = {}) {
+    static const std::set<std::string_view> names{"MSGID", "EXER", "AMPN", "POSN", "CNCL", "CREW", "RMKS"};
+    const MessageLines lines(text, markers, [](std::string_view name) { return names.contains(name); });
+    const std::optional<std::size_t> name = lines.FindName();
+    if (!name) return "no message";
+    const std::size_t first = lines.FirstOfSets(*name);
+    return text.insert(lines.EndOfMessage(first), "]").insert(lines.BeginOf(first), "[");
+}
+
+std::string WithoutBrackets(std::string text) {
+    std::erase_if(text, [](char c) { return c == '[' || c == ']'; });
+    return text;
+}
+
+TEST(MessageLines, EndWithTheLastLineThatBeginsASet) {
+    for (const std::string mail : {
+             "Dear all,\n[MSGID/A//\nRMKS/B//]\nRegards",
+             "[MSGID/A//\nRMKS/B//]\n\nhttps://example.org/ops\n24/12/2026\nN/A\nOps/Int "
+             "Cell\nUNCLASSIFIED//",
+             "[MSGID/A//\nRMKS/B//]\n//SIGNED//\nand/or call me//\nOPS / INT CELL//",
+             // Known ones need no fields, and a mistyped one is not lost.
+             "[MSGID/A//\nCNCL//]\nUNCLASSIFIED//",
+             "[MSGID/A//\n\nPOSN /NORTH//]\n",
+             "[MSGID/A//\nRM/KS/B//]\nN/A",
+             "[MSGID/A//\n\nRMSK/THANK YOU\nAND GOOD NIGHT.//]\nUNCLASSIFIED//",
+             "[MSGID/A//\nCRWE\n/NAME/AGE\n/ANN /32//]",
+             "[MSGID/A//]\nOPS/INT CELL\n\nUNCLASSIFIED//",
+             "[MSGID/A//]\nANN SMITH\nOPS/INT CELL\nUNCLASSIFIED//",
+             // What ends it is a line.
+             "[MSGID/A//\nRMKS/SEE HTTPS://HARBOR.EXAMPLE\nFOR MORE, AND ASK ANN // OPS\n\nTODAY.//  ]\n// "
+             "Ann //",
+             "[MSGID/A//POSN/NORTH//RM\nKS/B//]\nUNCLASSIFIED//",
+             "[MSGID/A//\nRMKS/B/\n/]\nRegards",
+             "[MSGID/A//\nRMKS/SEE HTTPS://\nHARBOR.EXAMPLE//]\nRegards",
+             "[MSGID/A//\nRMKS/DETAILS FOLLOW://]\n\nUNCLASSIFIED//",
+             // Its end is missing.
+             "[MSGID/A//\nRMKS/THANK YOU\nAND GOOD NIGHT.]\n\nRegards",
+         }) {
+        const std::string expected = boost::replace_all_copy(mail, "  ]", "]  ");
+        EXPECT_EQ(Mark(WithoutBrackets(mail)), expected);
+        const std::string sent = boost::replace_all_copy(expected, "\n", "\r\r\n");
+        EXPECT_EQ(Mark(WithoutBrackets(sent)), sent);
+    }
+}
+
+TEST(MessageLines, BeginWithTheSetsBeforeTheOneThatNamesTheMessage) {
+    for (const std::string mail : {
+             "TO VALLEY DEPOT//OPS//\n[MSGID/A//]",
+             "UNCLAS //N04400//\n// forwarded by Ann //\nhttps://example.com//\n[MSGID/A//]",
+             "| MSGID/B//\n> MSGID/C//\nSEE MSGID/D//\n[MSGID/A//]",
+             "UNCLASSIFIED//\n[EXER/WINTER//\nAMPN/IT BEGINS AT\nNOON//\n\nMSGID/A//]",
+             "Dear all,\nOPS/INT CELL\n\n[EXRE/WINTER//\nPOSN /NORTH//\nMSGID/A//]",
+             "[\xEF\xBB\xBFMSGID/A//]\nRegards",
+             "Dear all,\n[EXER/WINTER\nGAMES\n\nMSGID/A//]",
+             "EXER/SUMMER//\nDear all,\n[MSGID/A//]",
+             "UNCLASSIFIED//\n[EXER/WINTER//AMPN/IT BEG\nINS AT NOON//MSGID/A//]",
+         }) {
+        EXPECT_EQ(Mark(WithoutBrackets(mail)), mail);
+    }
+    EXPECT_EQ(Mark("MSGID FOLLOWS\nRMKS/A//"), "no message");
+}
+
+TEST(MessageLines, HaveTheMarkersOfTheirMessage) {
+    EXPECT_EQ(Mark("RMKS/A//\nMSGID|A<>\nCNCL<>\nRMKS/A//", {'|', "<>"}),
+              "RMKS/A//\n[MSGID|A<>\nCNCL<>]\nRMKS/A//");
+    // Without one at its end, a set has lines that go on with it.
+    EXPECT_EQ(Mark("Dear all,\nMSGID/A\nCREW\n+/NAME/AGE\n+/ANN /32\nRegards", {'/', "", "+"}),
+              "Dear all,\n[MSGID/A\nCREW\n+/NAME/AGE\n+/ANN /32]\nRegards");
+    EXPECT_EQ(Mark("MSGID/A\nCNCL\nRegards", {'/', ""}), "[MSGID/A\nCNCL]\nRegards");
+}
+
+}  // namespace
+}  // namespace Shared
