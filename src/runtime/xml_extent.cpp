@@ -4,6 +4,9 @@
 #include <array>
 #include <iterator>
 #include <optional>
+#include <string>
+
+#include "runtime/ascii.h"
 
 using namespace std::string_view_literals;
 
@@ -109,10 +112,36 @@ End EndOfReference(const AsciiText& text, std::size_t markup) {
     return text.HasAt(end, ";") && end - markup < kLongest ? End(end) : std::nullopt;
 }
 
+/// Of what begins a document. Words of a longer text may look like that.
+End EndOfFirstInstruction(const AsciiText& text, std::size_t markup) {
+    // In these encodings other characters can stand for a '<'.
+    constexpr std::string_view kHiding[] = {"UTF-7", "UTF7", "IMAP"};
+    constexpr std::size_t kLongest = 1000;
+    const std::size_t last = std::min(markup + kLongest, text.Size());
+    std::string instruction;
+    for (std::size_t end = markup + 1; end < last && text[end] != '<'; ++end) {
+        instruction += Ascii::ToUpper(text[end]);
+        if (!instruction.ends_with("?>")) continue;
+        const bool isHiding = std::ranges::any_of(
+            kHiding, [&](std::string_view name) { return instruction.find(name) != instruction.npos; });
+        return isHiding ? std::nullopt : End(end);
+    }
+    return std::nullopt;
+}
+
 End EndOfComment(const AsciiText& text, std::size_t markup) {
     const std::size_t end = text.Find("--", markup + "<!--"sv.size());
     const bool isRight = end == text.Size() || text.HasAt(end, "-->");
     return isRight ? End(end) : std::nullopt;
+}
+
+/// "<!ENTITY % name 'text'>": wherever other declarations name it, the text is put in.
+bool DeclaresParameter(const AsciiText& text, std::size_t markup) {
+    constexpr std::string_view kEntity = "<!ENTITY";
+    if (!text.HasAt(markup, kEntity)) return false;
+    std::size_t name = markup + kEntity.size();
+    while (name < text.Size() && kBlanks.Contain(text[name])) ++name;
+    return text.HasAt(name, "%");
 }
 
 /// The '[' of a document type, or the '>' of a declaration.
@@ -120,7 +149,12 @@ End EndOfDeclaration(const AsciiText& text, std::size_t markup) {
     std::size_t end = text.FindAnyOf(kInDeclaration, markup);
     while (end < text.Size() && (text[end] == '"' || text[end] == '\''))
         end = text.FindAnyOf(kInDeclaration, text.Find(text[end] == '"' ? "\"" : "'", end + 1) + 1);
-    return end;
+    if (!DeclaresParameter(text, markup)) return end;
+    // A '&' can hide the names of others: a few that name each other ten times make a text without end.
+    constexpr std::size_t kLongest = 1000;
+    if (end - markup > kLongest) return std::nullopt;
+    while (markup < end && text[markup] != '&') ++markup;
+    return markup == end ? End(end) : std::nullopt;
 }
 
 /// Its '>'.
@@ -149,12 +183,15 @@ XmlExtent MeasureXml(std::string_view bytes, XmlDeclarations declarations) {
         } else if (text.HasAt(markup, "<!--")) {
             end = EndOfComment(text, markup);
         } else if (text.HasAt(markup, "<?")) {
-            if (markup == first || !IsDocument(text, markup)) end = text.Find("?>", markup);
+            if (markup == first)
+                end = EndOfFirstInstruction(text, markup);
+            else if (!IsDocument(text, markup))
+                end = text.Find("?>", markup);
         } else if (text.HasAt(markup, "<![CDATA[")) {
             end = text.Find("]]>", markup);
         } else if (text.HasAt(markup, "<!")) {
             end = EndOfDeclaration(text, markup);
-            if (text.HasAt(*end, "[") && declarations == XmlDeclarations::Refused) end.reset();
+            if (end && text.HasAt(*end, "[") && declarations == XmlDeclarations::Refused) end.reset();
         } else if (extent.root == 0) {
             end = EndOfTag(text, markup);
             if (text.HasAt(markup, "</")) {

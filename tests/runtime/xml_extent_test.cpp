@@ -49,6 +49,8 @@ TEST(XmlExtent, StopsWhereAReaderWouldBeBusyForLong) {
         {"<b a='", "<b/>'/>"},
         {"<b><?xml-style?>", "<?xml version='1.0'?></b>"},
         {"<!-- don't -->", "<!DOCTYPE a [<!ENTITY b 'c'>]><a/>"},
+        {"", "<?xml version='1.0' encoding='utf-7'?>+ADw-a/>"},
+        {"", "<?xml encoding='IBM037'" + std::string(1000, 'o') + "?>"},
     };
     for (const auto& c : cases) {
         const std::string text = c.right + c.wrong;
@@ -58,8 +60,15 @@ TEST(XmlExtent, StopsWhereAReaderWouldBeBusyForLong) {
         EXPECT_EQ(MeasureXml("\xFF\xFE" + Widen(text, 2, 0)).readable, 2 + 2 * readable)
             << text.substr(0, 80);
     }
-    const std::string declared = "<!DOCTYPE a [<!-- don't --><!ENTITY b '<c>'>]><a/>";
-    EXPECT_EQ(MeasureXml(declared, XmlDeclarations::Admitted).readable, declared.size());
+    const auto declare = [](const std::string& text) {
+        const std::string document =
+            "<!DOCTYPE a [<!-- don't --><!ENTITY b '<&c;>'><!ENTITY % d \"" + text + "\">]><a/>";
+        const std::size_t readable = MeasureXml(document, XmlDeclarations::Admitted).readable;
+        return readable == document.size() ? "" : document.substr(0, readable);
+    };
+    EXPECT_EQ(declare("<!ELEMENT a ANY>"), "");
+    for (const std::string& text : {std::string("&#37;e;&#37;e;"), std::string(1000, ' ')})
+        EXPECT_TRUE(declare(text).ends_with("'><")) << declare(text);
 }
 
 TEST(XmlExtent, FindsTheWantedDocument) {
@@ -67,8 +76,9 @@ TEST(XmlExtent, FindsTheWantedDocument) {
     const auto find = [&](const std::string& text) {
         return std::string(FindXmlDocument(text, [&](std::string_view found) { return found == wanted; }));
     };
-    for (const std::string before : {"", "<?xm?> <", "<?xml version='1.0'?><a/>", "<?xml version='1.0'?><a>",
-                                     "<?xml version='1.0'?><!DOCTYPE a [", "<?xmx?><?xmx?>"}) {
+    for (const std::string before :
+         {"", "<?xm?> <", "<?xml version='1.0'?><a/>", "<?xml version='1.0'?><a>",
+          "<?xml version='1.0'?><!DOCTYPE a [", "<?xmx?><?xmx?>", "SEE <?xml AND SO ON\n", "see <?xm\n"}) {
         EXPECT_EQ(find(before + wanted + " Regards"), wanted) << before;
     }
     EXPECT_EQ(find("<?xml version='1.0'?><a/>"), "");
