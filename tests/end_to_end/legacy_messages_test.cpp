@@ -333,6 +333,7 @@ TEST_F(LegacyMessages, AreFoundWhereverTheirFirstSetWasCut) {
                       false);
         EXPECT_TRUE(message.ends_with("JUN//")) << message;
     }
+    EXPECT_EQ(identified("MSGID/PILOT FORM\nSHIP/SEA CAT/142/12K//"), "PILOT FORM") << "without an end";
     // Where each line could begin the set anew, none is read again and again.
     std::string lines;
     for (int i = 0; i < 50'000; ++i) lines += "MSGID\n";
@@ -428,6 +429,9 @@ TEST_F(HostFolder, ReadsMessagesWhoseSetsEndWithTheirLines) {
                   false);
     EXPECT_EQ(message, "MSGID/ARRIVAL/SEA CAT\nHOLD/1\n/COAL");
     EXPECT_EQ(after, "\nRegards");
+
+    const std::string unknown = "MSGID/OTHER/HQ\nSHIP/ALPHA/ARRIVAL";
+    EXPECT_FALSE(IdentifyMsg(AsRaw(unknown), nullptr)) << "the name of a ship is none of a message";
 
     const MsgId order{"2024061501", "HARBOR", "BERTH ORDER"};
     const std::string right = "MSGID/BERTH ORDER/HARBOR OFFICE/017/JUN\nSHIP/SEA CAT/OYAB2\nBERTH/N07/PORT\n"

@@ -122,12 +122,23 @@ private:
             if (!isBehindLineEnd || text.size() > kLongestName) continue;
             std::string next(text);
             if (part == 0 && !IsIdentifying(next)) next.insert(0, name);
-            if (!IsIdentifying(next)) continue;
+            if (!IsIdentifying(next)) {
+                if (!IsOtherSet(parts, part)) continue;
+                next = text;
+            }
             if (auto id = FindIn(name, parts.subspan(first, part - first))) return id;
             name = std::move(next);
             first = part + 1;
         }
         return FindIn(name, parts.subspan(first));
+    }
+
+    /// A line that names a set goes on with the one before only where both together are the id.
+    bool IsOtherSet(Parts parts, std::size_t part) const {
+        if (!catalogue_.Root().sets.Find(parts[part].text)) return false;
+        if (part == 0) return true;
+        const std::string joined = std::string(Ascii::Trim(parts[part - 1].text)).append(" ");
+        return !IsMessageId(catalogue_, joined + std::string(Ascii::Trim(parts[part].text)));
     }
 
     std::optional<std::string> FindIn(std::string_view name, Parts parts) const {
