@@ -156,10 +156,10 @@ private:
         MtfNode* const node = tree_.Append(level, MtfNodeKind::Set, number);
         FieldLevel fields{{node}, set.Definition(), number};
         for (const XmlElement& inner : element.inside) {
-            // One that holds its text itself is a field, whatever it is called.
-            const bool isGroup = !inner.inside.empty() && inner.number == 0 && inner.name == kFieldGroupName;
+            const bool isField = IsField(fields.set, inner);
+            const bool isGroup = !isField && inner.number == 0 && inner.name == kFieldGroupName;
             const IndexedSet* const amplification =
-                inner.inside.empty() ? nullptr : FindSpecialSet(inner, kSetInformation, kGroupInformation);
+                isField ? nullptr : FindSpecialSet(inner, kSetInformation, kGroupInformation);
             if (amplification && !(isGroup && HasGroups(fields.set)))
                 ReadSet(level, *amplification, inner);
             else if (isGroup)
@@ -169,6 +169,15 @@ private:
         }
         AddAbsentFields(fields, PositionCount(fields.set) + 1);
         if (number == kUnrecognisedSet) TakeIdentifier(*node);
+    }
+
+    /// One that holds its text itself is a field, whatever it is called. An empty one may be a set or a
+    /// group.
+    bool IsField(const SetDefinition& set, const XmlElement& element) const {
+        if (!element.inside.empty()) return false;
+        return !IsBlank(element.text) || std::ranges::any_of(set.alternatives, [&](const auto& field) {
+            return names_.OfPosition(set, field.position).text == element.name;
+        });
     }
 
     /// The identifier of a set that no definition has stands in front of its text. Lines of tables begin with
@@ -219,6 +228,7 @@ private:
     /// All groups are called the same: the first field tells which one it is.
     void ReadGroup(FieldLevel& fields, const XmlElement& element) {
         Group group;
+        if (element.inside.empty() && !options_.isDraft) group = NextGroup(fields);
         auto inner = element.inside.begin();
         for (; inner != element.inside.end(); ++inner) {
             group = FindGroup(fields, *inner);
@@ -244,8 +254,20 @@ private:
                 true};
     }
 
+    static Group NextGroup(const FieldLevel& fields) {
+        Group group;
+        for (int position = BeginOfGroups(fields); !group.number && position <= PositionCount(fields.set);)
+            group = GroupAt(fields.set, position++);
+        return group;
+    }
+
+    /// From where on the next group may be: the last one may come again.
+    static int BeginOfGroups(const FieldLevel& fields) {
+        return fields.lastGroup ? fields.lastGroup : fields.next;
+    }
+
     Group FindGroup(const FieldLevel& fields, const XmlElement& field) const {
-        const Group group = GroupFrom(fields.lastGroup ? fields.lastGroup : fields.next, fields.set, field);
+        const Group group = GroupFrom(BeginOfGroups(fields), fields.set, field);
         // A draft may have fields of the group in front of it.
         return group.number || !options_.isDraft ? group : GroupFrom(1, fields.set, field);
     }

@@ -85,6 +85,22 @@ TEST(XmlDocuments, TellGroupsByTheirFields) {
               "S1(E1.1=A R1.2(E1.2=1 E1.3?) R1.2(E1.2=2 E1.3=3) E1.4? R1.5(V1.5=B4) E1.6?)");
     EXPECT_EQ(Tides().Read("<tides><port>A</port></tides>"),
               "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5?(V1.5?) E1.6?)");
+    EXPECT_EQ(
+        Tides().Read("<tides><group_of_fields><hour>1</hour></group_of_fields><group_of_fields/></tides>"),
+        "S1(E1.1? R1.2(E1.2=1 E1.3?) R1.2(E1.2? E1.3?) E1.4? R1.5?(V1.5?) E1.6?)");
+}
+
+TEST(XmlDocuments, MayHaveSetsWithoutFieldsInOthers) {
+    SetDefinition more{.sfi = "AMPN",
+                       .name = "AMPLIFICATION",
+                       .positionCount = 1,
+                       .alternatives = {{.name = "TEXT", .position = 1}}};
+    Tides message;
+    message.index.sets[1] = {.sfi = "AMPN", .name = "AMPLIFICATION", .setNumber = 996, .definition = &more};
+    const XmlNames names(message.index);
+    EXPECT_THAT(
+        ReadTree({&message.index, &names, {}}, "<m><tides><port>A</port><amplification/></tides></m>"),
+        testing::EndsWith(" S996(E996.1?)"));
 }
 
 TEST(XmlNames, OfSegmentsComeFromTheSetsThatOpenThem) {
