@@ -1,14 +1,20 @@
 #include "legacy/catalogue/load/steps.h"
 
+#include <map>
 #include <string>
 
+#include "api/plain/special_sets.h"
 #include "legacy/catalogue/mission/mission_file_error.h"
+#include "legacy/text/legacy_text.h"
 
 namespace Legacy {
 namespace {
 
 /// Of fields in a set, and of sets in a message. There may be gaps, but tables are as long as the last one.
 constexpr std::int32_t kHighestPosition = 9'999;
+
+/// Trees have ten bits for the number of a set, and the highest ones belong to sets outside of the sequence.
+constexpr std::size_t kMostRows = kUnrecognisedSet - 1;
 
 /// Of segments in each other: whoever looks for the place of a set goes through all of them.
 constexpr int kMostLevels = 100;
@@ -53,8 +59,10 @@ void CheckSize(const Mission::FieldEncoding& encoding) {
 void CheckDefinitions(const Mission::File& file) {
     for (const Mission::FieldEncoding& encoding : file.encodings) CheckSize(encoding);
     for (const Mission::Set& set : file.sets) CheckFieldPositions(set);
+    std::map<std::string_view, std::size_t> rowsOfClasses;
     for (const Mission::Class& messageClass : file.classes) {
         CheckSegments(messageClass.rows, "Class " + messageClass.name + " in CLSDEF.FIL");
+        rowsOfClasses.emplace(StripTrailingBlanks(messageClass.name), messageClass.rows.size());
     }
     for (const Mission::Message& message : file.messages) {
         const std::string owner =
@@ -63,6 +71,8 @@ void CheckDefinitions(const Mission::File& file) {
         // The numbers of other rows say nothing.
         const std::int32_t last = message.rows.empty() ? 0 : message.rows.back().position;
         if (last < 0 || last > kHighestPosition) Refuse(owner, "a last set in row " + std::to_string(last));
+        const std::size_t count = message.rows.size() + rowsOfClasses[StripTrailingBlanks(message.className)];
+        if (count > kMostRows) Refuse(owner, std::to_string(count) + " rows with those of its class");
     }
 }
 

@@ -320,6 +320,19 @@ TEST(Loading, RefusesNumbersAndSegmentsThatWouldHarmReaders) {
     }
 }
 
+TEST(Loading, RefusesMessagesWithMoreSetsThanTreesCanName) {
+    for (const std::size_t rowCount : {594, 595}) {
+        Mission::File file = FileWith({});
+        file.classes[0].rows.resize(400, {.id = "SET"});
+        file.messages = {{.id = "MESSAGE", .className = "ANY"}};
+        file.messages[0].rows.resize(rowCount, {.id = "SET"});
+        if (rowCount == 594)
+            EXPECT_NO_THROW(LoadedCatalogue{file});
+        else
+            EXPECT_THROW(LoadedCatalogue{file}, MissionFileError);
+    }
+}
+
 TEST(Loading, LinksEverythingInTheSample) {
     const LoadedCatalogue catalogue(SampleCatalogue());
     EXPECT_EQ(std::string_view(catalogue->id), "2024061501");
