@@ -78,6 +78,12 @@ TEST_F(Standards, SayWhyTheyCannotBeImported) {
         ASSERT_TRUE(imported);
         EXPECT_TRUE(imported->empty());
         EXPECT_TRUE(logged("Found nothing to import in '" + schemas + "': it lacks sets.xsd"));
+
+        for (const std::string name : {"MSGDEF.FIL", "notes"}) {
+            WriteWholeFile(name, "text");
+            EXPECT_TRUE(ImportMissionFile(nullptr, name.c_str(), true).get<0>()->empty());
+            EXPECT_TRUE(logged("/" + name + "'")) << name;
+        }
     });
 }
 

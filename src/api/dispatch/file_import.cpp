@@ -100,7 +100,10 @@ public:
     int Add(const Path& file) {
         const std::string extension = Extension(file);
         const bool isStandard = extension == ".xsd" || extension == ".bin2";
-        if (!isStandard && !IsMissionFile(file)) return Status::kNotImportable;
+        if (!isStandard && !IsMissionFile(file)) {
+            Log_Write("Found nothing to import in '%s'", file.c_str());
+            return Status::kNotImportable;
+        }
 
         std::unique_ptr<Import>& import = isStandard ? standards_ : legacy_;
         if (!import) {

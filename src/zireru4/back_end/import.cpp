@@ -24,7 +24,7 @@ namespace {
 /// Null when the standard is new.
 SchemaManager* FindBaselineOf(const SchemaReference& standard, const OpenStores& stores) {
     for (const auto& store : stores) {
-        if (store->Root().IsOf(standard)) return store.get();
+        if (!store->IsGivenUp() && store->Root().IsOf(standard)) return store.get();
     }
     return nullptr;
 }
@@ -71,8 +71,10 @@ public:
         for (auto& [folder, import] : imports_) {
             backEnd_.RestoreTemplates(*import, false);
             accept_ ? import->Accept() : import->Offer();
-            backEnd_.List(
-                std::make_unique<SchemaManager>(accept_ ? AcceptedStore(folder) : WaitingStore(folder)));
+            auto store =
+                std::make_unique<SchemaManager>(accept_ ? AcceptedStore(folder) : WaitingStore(folder));
+            if (!accept_) backEnd_.RememberOffer(store->Root());
+            backEnd_.List(std::move(store));
             import.reset();  // now others may accept it
         }
         return backEnd_.GetAllZoroList().result;

@@ -61,7 +61,7 @@ Answer<CatalogueList> Zireru4BackEnd::GetAllZoroList() {
 Answer<Owned<MTF_MESSAGE_LIST_T>> Zireru4BackEnd::GetMtfList(const std::string& catalogueId) {
     SchemaManager* baseline = FindBaseline(catalogueId);
     if (!baseline) return {};
-    return {0, CreateMtfMessageList(baseline->Root())};
+    return {0, CreateMtfMessageList(*baseline)};
 }
 
 Answer<std::unique_ptr<MtfTemplateList>>

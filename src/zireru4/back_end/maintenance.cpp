@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "runtime/own_exceptions.h"
 #include "runtime/report.h"
@@ -27,6 +28,10 @@ void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
         }
     }
 }
+
+struct GivenUp {
+    std::string schemaSet;
+};
 
 }  // namespace
 
@@ -71,6 +76,7 @@ Answer<bool> Zireru4BackEnd::UpdateSchemas(MtfProgress* progress) {
 }
 
 void Zireru4BackEnd::DropUnacceptedBaselines() {
+    offers_.clear();
     for (std::size_t place = baselines_.size(); place-- > 0;) {
         SchemaManager& baseline = *baselines_[place];
         if (baseline.Root().isAccepted) continue;
@@ -104,7 +110,7 @@ int Zireru4BackEnd::SaveAllZoroList(const CatalogueList& catalogues) {
             if (static_cast<RecordState>(catalogue->state) == RecordState::Deleted) {
                 deleted.push_back(catalogue->zoroId);
             } else {
-                baseline->Accept([&](SchemaData& stored) { StoreChanges(*catalogue, stored); });
+                if (!Accept(*baseline, *catalogue)) return -1;
             }
         }
     }
@@ -112,6 +118,27 @@ int Zireru4BackEnd::SaveAllZoroList(const CatalogueList& catalogues) {
         if (const int status = DeleteZoro(catalogueId); status != 0) return status;
     }
     return 0;
+}
+
+void Zireru4BackEnd::RememberOffer(const SchemaData& baseline) {
+    std::set<std::string>& offer = offers_[std::string(baseline.zoroId)];
+    for (const ImportData& import : baseline.imports) offer.emplace(import.schemaSet);
+}
+
+bool Zireru4BackEnd::Accept(SchemaManager& baseline, const MtfMfmLmcList& decisions) try {
+    const std::set<std::string> offer = std::exchange(offers_[decisions.zoroId], {});
+    baseline.Accept([&](SchemaData& stored) {
+        for (const std::string& schemaSet : offer) {
+            if (!stored.FindImportOf(schemaSet)) throw GivenUp{schemaSet};
+        }
+        StoreChanges(decisions, stored);
+    });
+    return true;
+} catch (const GivenUp& offer) {
+    ReportError(Here(), "Another process has given up the imports that waited for " + decisions.zoroId +
+                            ". Please import again: " + offer.schemaSet);
+    if (baseline.IsGivenUp()) DropBaseline(baseline);
+    return false;
 }
 
 int Zireru4BackEnd::DeleteZoro(const std::string& catalogueId) {

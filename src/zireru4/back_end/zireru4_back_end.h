@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -144,6 +145,10 @@ private:
     void DropBaseline(const Zireru4::SchemaManager& baseline);
     /// In the place of what the list has of the same baseline.
     void List(std::unique_ptr<Zireru4::SchemaManager> store);
+    void RememberOffer(const Zireru4::SchemaData& baseline);
+    /// False when the baseline lacks something that this host has offered: another one has given it up, and
+    /// nothing changes.
+    bool Accept(Zireru4::SchemaManager& baseline, const MtfMfmLmcList& decisions);
 
     /// The standard by which the message is judged. Null, without a line in the log, when there is none.
     const Zireru4::Definition::Standard* StandardOf(const MsgId& id);
@@ -181,6 +186,8 @@ private:
     Path schemaFolder_;  ///< of all baselines; empty when none is set
     Path homeFolder_;
     Zireru4::OpenStores baselines_;
+    /// By catalogue id, the schema sets that a baseline had with what this host has offered last.
+    std::map<std::string, std::set<std::string>> offers_;
     std::vector<std::unique_ptr<Zireru4::MappedStore>> standards_;
     /// Found ones, by both ids. Whoever changes definitions clears them.
     std::map<std::pair<std::string, std::string>, const Zireru4::Definition::MessageFormat*> messages_;

@@ -30,16 +30,24 @@ char YesOrNo(bool value) {
     return value ? 'Y' : 'N';
 }
 
+/// While an import waits, hosts go on changing what counts: the import gets it when it is accepted.
+MessageMarks MarksOf(const MessageData& message, SchemaManager& store) {
+    SchemaManager* const accepted = store.Accepted();
+    if (!accepted || accepted == &store) return message;
+    return store.Root().MarksAfter(accepted->Root(), message);
+}
+
 }  // namespace
 
-Owned<MTF_MESSAGE_LIST_T> CreateMtfMessageList(const SchemaData& baseline) {
+Owned<MTF_MESSAGE_LIST_T> CreateMtfMessageList(SchemaManager& store) {
+    const SchemaData& baseline = store.Root();
     ListBuilder<MTF_MESSAGE_LIST_T> records;
     for (const auto& message : baseline.messages) {
         MTF_MESSAGE_LIST_T& record = records.Append();
         CopyText(record.mtf_id, message->name);
         CopyText(record.class_name, baseline.title);
         record.name = NewText(message->identifier);
-        record.state = YesOrNo(message->enabled);
+        record.state = YesOrNo(MarksOf(*message, store).enabled);
     }
     return Owned<MTF_MESSAGE_LIST_T>(records.Take());
 }
@@ -56,11 +64,12 @@ void FillMtfMfmLmcLists(const OpenStores& stores, CatalogueList& catalogues) {
         for (const auto& message : baseline.messages) {
             MtfMfmMessageTree& entry =
                 FindOrAdd(catalogue.messages, &MtfMfmMessageTree::mtfId, message->name);
+            const MessageMarks marks = MarksOf(*message, *store);
             entry.className = baseline.title.View();
-            entry.state = static_cast<int>(message->state);
-            entry.enabled = YesOrNo(message->enabled);
-            entry.validFrom = message->validFrom;
-            entry.validTo = message->validTo;
+            entry.state = static_cast<int>(marks.state);
+            entry.enabled = YesOrNo(marks.enabled);
+            entry.validFrom = marks.validFrom;
+            entry.validTo = marks.validTo;
         }
     }
 }

@@ -11,7 +11,7 @@
 
 namespace Zireru4 {
 
-Owned<MTF_MESSAGE_LIST_T> CreateMtfMessageList(const SchemaData& baseline);
+Owned<MTF_MESSAGE_LIST_T> CreateMtfMessageList(SchemaManager& store);
 
 /// Adds the baselines and their messages; those that the list has already are brought up to date.
 void FillMtfMfmLmcLists(const OpenStores& stores, Dunex::Engine::CatalogueList& catalogues);

@@ -90,10 +90,8 @@ void Tell(MtfProgress* progress, const SchemaReference& identity) {
 }
 
 fs::path FolderOfLastEdition(BaselineImport& import, const std::string& schemaSet) {
-    for (const ImportData& listed : import.Root().imports) {
-        if (listed.schemaSet == schemaSet) return import.BaselineFolder() / std::string(listed.folder);
-    }
-    return {};
+    const ImportData* const last = import.Root().FindImportOf(schemaSet);
+    return last ? import.BaselineFolder() / std::string(last->folder) : fs::path();
 }
 
 template <class... Kinds> bool IsOneOf(const std::exception& failure) {

@@ -40,7 +40,10 @@ std::unique_ptr<MappedStore> NewStore(const fs::path& file) {
 /// The first free name: "PORT_LOG", "PORT_LOG.1", "PORT_LOG.2".
 std::string NewFolderName(const fs::path& baselineFolder, const std::string& schemaSet) {
     std::string name = schemaSet;
-    for (int number = 1; name == kTemplates || fs::exists(baselineFolder / name); ++number) {
+    const auto isTaken = [&] {
+        return name == kTemplates || IsStage(name) || fs::exists(baselineFolder / name);
+    };
+    for (int number = 1; isTaken(); ++number) {
         name = schemaSet + "." + std::to_string(number);
     }
     return name;
@@ -74,12 +77,7 @@ void TakeOverChanges(const SchemaData& accepted, SchemaData& root) {
             }
             continue;
         }
-        const ImportData* const import = root.FindImport(message->name);
-        const bool hasCome = import && !accepted.FindImportIn(import->folder);
-        if (!hasCome) message->state = known->state;
-        message->validFrom = known->validFrom;
-        message->validTo = known->validTo;
-        message->enabled = known->enabled;
+        message->Marks() = root.MarksAfter(accepted, *message);
         message->RemoveTemplates([](const TemplateData&) { return true; });
         for (const auto& record : known->templates) {
             auto* const copy = Make<TemplateData>(HeapOf(message->templates));

@@ -10,6 +10,7 @@
 
 #include "runtime/log.h"
 #include "runtime/platform/file_lock.h"
+#include "runtime/platform/folders.h"
 #include "runtime/platform/process_info.h"
 #include "runtime/source_location.h"
 #include "zireru4/store/store_files.h"
@@ -34,6 +35,7 @@ class BaselineLock {
 public:
     static std::shared_ptr<BaselineLock> Of(const fs::path& baselineFolder);
 
+    bool CanLock();
     bool BeginUpdate(std::chrono::milliseconds patience);
     void EndUpdate() noexcept;
     bool Enter(std::chrono::milliseconds patience);  ///< false when somebody is alone with it
@@ -43,7 +45,6 @@ public:
 
 private:
     explicit BaselineLock(const fs::path& file);
-    bool CanLock();
     /// A forked child takes locks of its own: with those of its parent both would update at the same time.
     FileLock& File();
     void Unlock(std::int64_t right) noexcept;
@@ -157,6 +158,10 @@ BaselineRight RightToBeAlone(const fs::path& baselineFolder, std::chrono::millis
     const auto lock = BaselineLock::Of(baselineFolder);
     if (!lock->BeginAlone(patience)) return nullptr;
     return {lock.get(), [lock](const void*) { lock->EndAlone(); }};
+}
+
+bool MayChange(const fs::path& baselineFolder) {
+    return MayWriteIn(baselineFolder) && BaselineLock::Of(baselineFolder)->CanLock();
 }
 
 fs::path LockFileOf(const fs::path& baselineFolder) {

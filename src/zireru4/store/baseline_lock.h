@@ -28,6 +28,9 @@ constexpr std::chrono::seconds kBaselinePatience(5);
 [[nodiscard]] BaselineRight RightToBeAlone(const boost::filesystem::path& baselineFolder,
                                            std::chrono::milliseconds patience = {});
 
+/// Whether this account may write the baseline and take the rights for it.
+bool MayChange(const boost::filesystem::path& baselineFolder);
+
 /// ".locks", beside the schema folder, holds one for each baseline folder.
 boost::filesystem::path LockFileOf(const boost::filesystem::path& baselineFolder);
 

@@ -39,8 +39,12 @@ ListedImport ReadLine(const std::string& line) {
 
 std::vector<ListedImport> ReadImportOrder(const fs::path& baselineFolder) {
     std::vector<ListedImport> imports;
-    if (fs::exists(baselineFolder / kImportOrderFile)) {
-        std::istringstream lines(ReadFileContents(baselineFolder / kImportOrderFile));
+    const fs::path file = baselineFolder / kImportOrderFile;
+    const auto store =
+        MappedStore::Open<SchemaData>(AcceptedStore(baselineFolder), MappedStore::Access::Read);
+    const auto* const baseline = store ? store->FindRoot<SchemaData>() : nullptr;
+    if (baseline || fs::exists(file)) {
+        std::istringstream lines(baseline ? ImportOrderText(*baseline) : ReadFileContents(file));
         for (std::string line; std::getline(lines, line);) imports.push_back(ReadLine(line));
         std::erase_if(imports, [](const ListedImport& import) { return !IsPlainFileName(import.folder); });
         return imports;

@@ -20,7 +20,8 @@ struct ListedImport {
     std::vector<std::string> messages;
 };
 
-/// Without the file all folders that keep schemas, by their names.
+/// What counts: as the store says, whichever engine has written it, else as the text does. Without both all
+/// folders that keep schemas, by their names.
 std::vector<ListedImport> ReadImportOrder(const boost::filesystem::path& baselineFolder);
 
 std::string ImportOrderText(const SchemaData& baseline);

@@ -100,8 +100,33 @@ const ImportData* SchemaData::FindImportIn(std::string_view folder) const {
     return import == imports.end() ? nullptr : &*import;
 }
 
+const ImportData* SchemaData::FindImportOf(std::string_view schemaSet) const {
+    const auto import =
+        std::ranges::find(imports, schemaSet, [](const auto& entry) { return entry.schemaSet.View(); });
+    return import == imports.end() ? nullptr : &*import;
+}
+
 void SchemaData::RemoveUndefinedMessages() {
     RemoveFrom(messages, [&](const MessageData& message) { return !FindImport(message.name); });
+}
+
+MessageMarks SchemaData::MarksAfter(const SchemaData& accepted, const MessageData& message) const {
+    const MessageData* const known = accepted.FindExactly(message.name);
+    if (!known) return message;
+    MessageMarks marks = *known;
+    const ImportData* const import = FindImport(message.name);
+    const bool hasCome = import && !accepted.FindImportIn(import->folder);
+    if (hasCome) marks.state = message.state;
+    return marks;
+}
+
+void SchemaData::TakeMarksFrom(const SchemaData& before) {
+    if (before.zoroId.empty()) return;  // no import has filled it
+    state = before.state;
+    description = before.description.View();
+    for (const auto& message : messages) {
+        if (const MessageData* const known = before.FindExactly(message->name)) message->Marks() = *known;
+    }
 }
 
 const IdentifyingFields* SchemaData::FindIdentifyingFields(std::string_view setIdentifier) const {

@@ -25,18 +25,23 @@ struct TemplateData {
     Text fileName;              ///< empty until a template has been saved
 };
 
-struct MessageData {
-    explicit MessageData(Heap* heap);
-    ~MessageData();  ///< ends its templates, too
-
-    bool IsActive() const;  ///< state and validity dates
-    /// Ends those for which that is true. It is asked once about each.
-    void RemoveTemplates(const std::function<bool(const TemplateData&)>& isMeant);
-
+/// What hosts have decided about a message.
+struct MessageMarks {
     RecordState state = RecordState::Active;
     std::int32_t validFrom = 0;  ///< seconds since 1970; 0: no limit
     std::int32_t validTo = 0;
     bool enabled = true;
+};
+
+struct MessageData : MessageMarks {
+    explicit MessageData(Heap* heap);
+    ~MessageData();  ///< ends its templates, too
+
+    MessageMarks& Marks() { return *this; }
+    bool IsActive() const;  ///< state and validity dates
+    /// Ends those for which that is true. It is asked once about each.
+    void RemoveTemplates(const std::function<bool(const TemplateData&)>& isMeant);
+
     Text name;  ///< the MTF id by which hosts name the message
     Text identifier;
     Text xmlName;
@@ -83,7 +88,14 @@ struct SchemaData {
     /// The import that judges the message: the last one that defines it. Null when none does.
     const ImportData* FindImport(std::string_view message) const;
     const ImportData* FindImportIn(std::string_view folder) const;
+    const ImportData* FindImportOf(std::string_view schemaSet) const;
     void RemoveUndefinedMessages();  ///< those that no import defines any more
+
+    /// Those of a message when this store takes the place of the accepted one: an import makes its messages
+    /// active, and all else stays as hosts have decided.
+    MessageMarks MarksAfter(const SchemaData& accepted, const MessageData& message) const;
+    /// Makes a store that was imported again hold the marks of the one before.
+    void TakeMarksFrom(const SchemaData& before);
 
     RecordState state{};  ///< 0 until an import has filled the record
     bool isAccepted = false;

@@ -18,17 +18,19 @@ namespace {
 
 namespace fs = boost::filesystem;
 
-/// What a folder holds. A store that this engine cannot read is made anew out of what imports have kept.
+/// What a folder holds. A store that is damaged or of another engine is made anew out of what imports have
+/// kept.
 enum class Content { NoBaseline, DeletedBaseline, UnreadableBaseline, Baseline };
 
 Content ContentOf(const fs::path& folder) {
     if (!fs::exists(AcceptedStore(folder)) && !fs::exists(folder / kImportOrderFile))
         return Content::NoBaseline;
-    const auto store = OpenStore<SchemaData>(AcceptedStore(folder));
-    if (!store) return IsImportOrderEmpty(folder) ? Content::DeletedBaseline : Content::UnreadableBaseline;
-    const auto& baseline = *store->FindRoot<SchemaData>();
-    const bool isDeleted = !baseline.isAccepted && baseline.state == RecordState::Deleted;
-    return isDeleted ? Content::DeletedBaseline : Content::Baseline;
+    const auto store = MappedStore::Open<SchemaData>(AcceptedStore(folder), MappedStore::Access::Read);
+    const auto* const baseline = store ? store->FindRoot<SchemaData>() : nullptr;
+    const bool isDeleted = baseline ? !baseline->isAccepted && baseline->state == RecordState::Deleted
+                                    : IsImportOrderEmpty(folder);
+    if (isDeleted) return Content::DeletedBaseline;
+    return baseline && store->DataVersion() == kDataVersion ? Content::Baseline : Content::UnreadableBaseline;
 }
 
 /// One that nobody may look into holds one, too.
@@ -60,7 +62,7 @@ bool HasAllDefinitions(const SchemaData& baseline, const fs::path& folder) {
 
 /// Removes what nobody has accepted or what was replaced.
 void Tidy(const std::set<std::string>& imports, const fs::path& folder) try {
-    RemoveStages(folder);
+    RemoveStages(folder, imports);
     RemoveImportsExcept(imports, folder);
 } catch (const std::exception& failure) {
     ReportError(Here(), "Cannot tidy up " + folder.string() + ": " + failure.what());
@@ -130,6 +132,10 @@ void SchemaFolderUpdate::MakeAnew(const fs::path& folder) {
     ReportError(Here(), "Reimport of schemas required. Schema version: \"" +
                             (outdated ? outdated->DataVersion() : "") + "\". Application version: \"" +
                             std::string(kDataVersion) + "\".");
+    if (!MayChange(folder)) {
+        ReportAndThrow(Here(),
+                       "A baseline needs an update, which this account may not make: " + folder.string());
+    }
     if (!alone) {
         ReportAndThrow(Here(),
                        "A baseline needs an update! Close all other instances and try starting again.");
@@ -139,13 +145,16 @@ void SchemaFolderUpdate::MakeAnew(const fs::path& folder) {
     Tidy(FoldersOf(imports), folder);  // a killed attempt may have left no room for the next one
     BaselineImport import(folder, nullptr);
     reimport_(import, imports);
-    import.Accept();
-    const fs::path templates = folder / "templates";
-    if (!fs::exists(templates)) return;
-    for (const fs::path name : ListFolder(templates)) {  // belong to the records that were replaced
-        if (name.extension() == ".json") fs::remove(templates / name);
-    }
+    const auto* const before = outdated ? outdated->FindRoot<SchemaData>() : nullptr;
+    import.Accept([&](SchemaData& baseline) {
+        if (before) baseline.TakeMarksFrom(*before);
+});
+const fs::path templates = folder / "templates";
+if (!fs::exists(templates)) return;
+for (const fs::path name : ListFolder(templates)) {  // belong to the records that were replaced
+    if (name.extension() == ".json") fs::remove(templates / name);
 }
+}  // namespace Zireru4
 
 bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
     const auto isUnreadable = [](const auto& folder) {

@@ -71,6 +71,10 @@ bool SchemaManager::IsWaiting() const {
     return path_.extension() == ".unc2";
 }
 
+bool SchemaManager::IsGivenUp() const {
+    return IsWaiting() && !fs::exists(path_);
+}
+
 void SchemaManager::Accept(const std::function<void(SchemaData&)>& decide) {
     const BaselineRight update = RightToUpdate(BaselineFolder());
     Refresh();
@@ -81,8 +85,9 @@ void SchemaManager::Accept(const std::function<void(SchemaData&)>& decide) {
     }
     WriteScope scope(*this);
     SchemaData& root = Root();
-    if (root.state == RecordState::Deleted && !root.isAccepted) return;
+    const bool isDeleted = root.state == RecordState::Deleted && !root.isAccepted;
     if (decide) decide(root);
+    if (isDeleted) return;
     root.isAccepted = true;
     scope.Commit();
 }

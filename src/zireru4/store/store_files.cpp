@@ -27,18 +27,22 @@ void RemoveWithRetry(const fs::path& file, const std::string& message) {
     }
 }
 
-void RemoveStages(const fs::path& baselineFolder) {
+bool IsStage(const fs::path& name) {
+    const fs::path stage = name.extension();
+    return stage == ".unc2" || stage == ".tmp" || stage == ".new";
+}
+
+void RemoveStages(const fs::path& baselineFolder, const std::set<std::string>& imports) {
     const auto removeIn = [&](const fs::path& folder, const std::string& owner) {
         for (const std::string& name : ListFolder(folder)) {
             const fs::path file = folder / name;
-            const std::string stage = file.extension().string();
-            if (stage != ".unc2" && stage != ".tmp" && stage != ".new") continue;
+            if (!IsStage(name) || imports.contains(name)) continue;
             if (fs::is_directory(file)) {
                 fs::remove_all(file);
                 continue;
             }
             RemoveWithRetry(file, std::string("Retrying to cleanup ") +
-                                      (stage == ".unc2" ? "uncommitted" : "temporary") + owner);
+                                      (file.extension() == ".unc2" ? "uncommitted" : "temporary") + owner);
         }
     };
     removeIn(baselineFolder, " schema manager file");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -37,9 +38,11 @@ template <class Root> std::unique_ptr<MappedStore> OpenStore(const boost::filesy
 /// Three times a failure is reported and tried again; the fourth goes to the caller.
 void RemoveWithRetry(const boost::filesystem::path& file, const std::string& message);
 
-/// Removes the files and folders that killed processes have left half made in a baseline folder, and the
-/// store of an import that waits. Nobody else may use the baseline.
-void RemoveStages(const boost::filesystem::path& baselineFolder);
+/// Whether a file or folder of this name is half made, or waits to be accepted.
+bool IsStage(const boost::filesystem::path& name);
+/// Removes those that killed processes have left in a baseline folder, but no import that counts. Nobody else
+/// may use the baseline.
+void RemoveStages(const boost::filesystem::path& baselineFolder, const std::set<std::string>& imports);
 
 /// Absolute, and one text for each folder: without ".", ".." and a "/" at the end.
 boost::filesystem::path AbsoluteFolder(const boost::filesystem::path& folder);

@@ -157,7 +157,6 @@ TEST_F(Histories, EndWithWhatWasAcceptedLast) {
         } else if (kind == 3) {
             steps += " version change";
             ChangeVersion();
-            history.setAside.clear();
         } else if (kind == 4) {
             steps += " delete";
             history = {};

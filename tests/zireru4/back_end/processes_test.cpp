@@ -1,4 +1,5 @@
 #include <chrono>
+#include <set>
 #include <thread>
 
 #include <boost/make_shared.hpp>
@@ -147,6 +148,77 @@ TEST_F(Processes, WhoAcceptsABaselineAcceptsEveryImportThatWaitsInIt) {
     EXPECT_TRUE(host.Succeeds());
     EXPECT_TRUE(IsDefined("LADDER"));
     EXPECT_TRUE(IsDefined("BELL"));
+}
+
+TEST_F(Processes, WhoGivesUpTheImportOfAnotherOneDoesNotLetItSeemAccepted) {
+    StandardCopy tower;
+    tower.RenameMessages("TOWER", "STAIR", "BELL");
+    for (const bool isStandardKnown : {false, true}) {
+        Signal isWaiting, isGivenUp;
+        Process host([&] {
+            Zireru4BackEnd backEnd;
+            if (isStandardKnown) EXPECT_EQ(Import(backEnd, sample_, true), 0);
+            EXPECT_EQ(Import(backEnd, roof_, false), 0);
+            isWaiting.Give();
+            isGivenUp.Await();
+            backEnd.Refresh();
+            EXPECT_EQ(backEnd.SaveAllZoroList(backEnd.GetAllZoroList().result), -1);
+            EXPECT_EQ(Listed(backEnd), isStandardKnown ? 3U : 0U);
+            EXPECT_EQ(Import(backEnd, roof_, false), 0);
+            Accept(backEnd);
+            EXPECT_EQ(Listed(backEnd), isStandardKnown ? 6U : 3U);
+            EXPECT_TRUE(IsDefined("LADDER"));
+        });
+        Process other([&] {
+            isWaiting.Await();
+            Zireru4BackEnd backEnd;
+            Update(backEnd);
+            EXPECT_EQ(Import(backEnd, tower, false), 0);
+            Update(backEnd);
+            isGivenUp.Give();
+        });
+        EXPECT_TRUE(other.Succeeds());
+        EXPECT_TRUE(host.Succeeds());
+        fs::remove_all(baseline_);
+    }
+}
+
+TEST_F(Processes, AHostSeesWhatOthersDecideWhileItsImportWaits) {
+    const auto setAside = [](Zireru4BackEnd& backEnd, const std::string& id) {
+        const CatalogueList catalogues = backEnd.GetAllZoroList().result;
+        for (const auto& message : catalogues.at(0)->messages) {
+            if (message->mtfId == id) message->state = 2, message->enabled = 'N';
+        }
+        EXPECT_EQ(backEnd.SaveAllZoroList(catalogues), 0);
+    };
+    Signal isWaiting, isSetAside;
+    Process host([&] {
+        Zireru4BackEnd backEnd;
+        EXPECT_EQ(Import(backEnd, sample_, true), 0);
+        EXPECT_EQ(Import(backEnd, roof_, false), 0);
+        isWaiting.Give();
+        isSetAside.Await();
+        backEnd.Refresh();
+        setAside(backEnd, "LADDER");
+    });
+    Process other([&] {
+        isWaiting.Await();
+        Zireru4BackEnd backEnd;
+        Update(backEnd);
+        setAside(backEnd, "BED REQUEST");
+        isSetAside.Give();
+    });
+    EXPECT_TRUE(other.Succeeds());
+    EXPECT_TRUE(host.Succeeds());
+
+    Zireru4BackEnd next;
+    Update(next);
+    std::set<std::string> marked;
+    const CatalogueList catalogues = next.GetAllZoroList().result;
+    for (const auto& message : catalogues.at(0)->messages) {
+        if (message->state == 2 && message->enabled == 'N') marked.insert(message->mtfId);
+    }
+    EXPECT_EQ(marked, (std::set<std::string>{"BED REQUEST", "LADDER"}));
 }
 
 TEST_F(Processes, AnImportThatNobodyAcceptsIsGivenUp) {

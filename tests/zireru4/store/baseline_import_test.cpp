@@ -139,4 +139,18 @@ TEST_F(BaselineImportTest, AFolderIsNotTakenTwice) {
                                                    "schemadata.bin2", "templates.1"));
 }
 
+TEST_F(BaselineImportTest, AFolderIsNotNamedLikeOneThatIsHalfMade) {
+    const std::string names[] = {"PLAN.new", "PLAN.tmp", "PLAN.unc2"};
+    for (const std::string& name : names) Accept(name, "text");
+    const auto store = Open(store_);
+    const std::set<std::string> imports = FoldersOf(store->Root().imports);
+    EXPECT_THAT(imports, ElementsAre("PLAN.new.1", "PLAN.tmp.1", "PLAN.unc2.1"));
+    RemoveStages(baseline_, imports);
+    for (const std::string& name : names) EXPECT_EQ(Definition(*store, name), "text");
+
+    fs::rename(baseline_ / "PLAN.new.1", baseline_ / "PLAN.new");  // as older engines name it
+    RemoveStages(baseline_, {"PLAN.new"});
+    EXPECT_TRUE(fs::exists(baseline_ / "PLAN.new"));
+}
+
 }  // namespace

@@ -182,6 +182,52 @@ TEST_F(SchemaFolderUpdateTest, ImportsWhatItCannotReadAgainInTheOldOrder) {
     isImportedAgain(marks += "*");
 }
 
+TEST_F(SchemaFolderUpdateTest, WhatHostsHaveDecidedOutlivesAnotherVersion) {
+    for (const char* const set : {"LOGPLAN", "SITREP"}) Accept(baseline_, set, "text");
+    {
+        const auto store = Open(store_);
+        SchemaManager::WriteScope scope(*store);
+        SchemaData& baseline = store->Root();
+        baseline.state = RecordState::SetAside;
+        baseline.description = "For the winter";
+        baseline.FindMessage("SITREP")->Marks() = {RecordState::Deleted, 12, 34, false};
+        scope.Commit();
+    }
+    for (int version = 0; version < 2; ++version) {
+        MakeOutdated(baseline_);
+        ASSERT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
+        const SchemaData& baseline = stores_[0]->Root();
+        EXPECT_EQ(baseline.state, RecordState::SetAside);
+        EXPECT_EQ(baseline.description, "For the winter");
+        EXPECT_EQ(baseline.FindMessage("LOGPLAN")->state, RecordState::Active);
+        const MessageData& message = *baseline.FindMessage("SITREP");
+        EXPECT_EQ(message.state, RecordState::Deleted);
+        EXPECT_EQ(message.validFrom, 12);
+        EXPECT_EQ(message.validTo, 34);
+        EXPECT_FALSE(message.enabled);
+    }
+}
+
+/// Its text is still that of the acceptance before.
+TEST_F(SchemaFolderUpdateTest, WhatAKilledProcessHasAcceptedCountsForAnotherVersionToo) {
+    const auto withOldText = [&](const auto& change) {
+        const std::string before = ReadFileContents(baseline_ / "import_order.txt");
+        change();
+        WriteWholeFile(baseline_ / "import_order.txt", before);
+        MakeOutdated(baseline_);
+    };
+    Accept(baseline_, "LOGPLAN", "first");
+    withOldText([&] { Accept(baseline_, "LOGPLAN", "second"); });
+    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
+    EXPECT_THAT(Messages(), ElementsAre("LOGPLAN second*"));
+
+    stores_.clear();
+    withOldText([&] { Open(store_)->MarkDeleted(); });
+    EXPECT_FALSE(IsDataUpdateNeeded(schemas_));
+    EXPECT_THAT(Update(), IsEmpty());
+    EXPECT_FALSE(fs::exists(baseline_));
+}
+
 TEST_F(SchemaFolderUpdateTest, AFailureOfTheSystemLeavesEverythingForTheNextStart) {
     Accept(baseline_, "LOGPLAN", "text");
     MakeOutdated(baseline_);
@@ -277,6 +323,10 @@ TEST_F(SchemaFolderUpdateTest, WhoMayOnlyReadIsNotKeptFromIt) {
     EXPECT_THAT(Messages(), ElementsAre("LOGPLAN text"));
     EXPECT_THROW(SchemaManager::WriteScope scope(*stores_[0]), std::exception);
     EXPECT_TRUE(fs::exists(baseline_ / "schemadata.unc2"));
+
+    MakeOutdated(baseline_);
+    EXPECT_THROW(Update(), ZOLT::Exception);
+    EXPECT_THAT(Log(), HasSubstr("A baseline needs an update, which this account may not make: "));
 }
 
 /// Kills a process again and again while it works on the baseline; each time the next start has to find a

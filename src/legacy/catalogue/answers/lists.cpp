@@ -18,37 +18,6 @@ using Dunex::Engine::CatalogueList;
 using Dunex::Engine::MtfMfmLmcList;
 using Dunex::Engine::MtfMfmMessageTree;
 
-struct ListedMessage {
-    std::string_view id, className, name;
-    const Model::MessageSettings& settings;
-};
-
-/// In the order of the mission file; what hosts have added comes last, and has no name.
-template <class Use> void ForEachMessage(const Catalogue& catalogue, Use&& use) {
-    const auto& messages = catalogue.Root().messages;
-    for (const auto& message : messages.all) {
-        use(ListedMessage{message->id, message->className, message->name, catalogue.SettingsOf(*message)});
-    }
-    const Model::Settings* settings = catalogue.Settings();
-    if (!settings) return;
-    for (const auto& saved : settings->messages.all) {
-        if (!messages.FindExactly(saved->id, saved->className)) {
-            use(ListedMessage{saved->id, saved->className, {}, saved->settings});
-        }
-    }
-}
-
-/// Null for a message that the catalogue does not know.
-const Model::MessageSettings* FindSettings(const Catalogue& catalogue, std::string_view id,
-                                           std::string_view className) {
-    if (const auto* message = catalogue.Root().messages.FindExactly(id, className)) {
-        return &catalogue.SettingsOf(*message);
-    }
-    const Model::Settings* settings = catalogue.Settings();
-    const auto* saved = settings ? settings->messages.FindExactly(id, className) : nullptr;
-    return saved ? &saved->settings : nullptr;
-}
-
 Model::MessageSettings SettingsIn(const MtfMfmMessageTree& entry) {
     return {.state = static_cast<char>(entry.state),
             .prepare = static_cast<char>(entry.enabled),
@@ -70,13 +39,15 @@ CatalogueTexts TextsOf(const Catalogue& catalogue) {
                     : CatalogueTexts{root.name, root.version, root.description};
 }
 
-/// Those messages of the entry that differ from what the catalogue has.
+/// Those messages of the entry that differ from what the catalogue has. The host may have got them before the
+/// last import, which may have dropped some.
 std::vector<const MtfMfmMessageTree*> ChangedMessages(const Catalogue& catalogue,
                                                       const MtfMfmLmcList& entry) {
     std::vector<const MtfMfmMessageTree*> changed;
     for (const auto& message : entry.messages) {
-        const auto* present = message ? FindSettings(catalogue, message->mtfId, message->className) : nullptr;
-        if (message && (!present || *present != SettingsIn(*message))) changed.push_back(message.get());
+        if (!message) continue;
+        const auto* known = catalogue.Root().messages.FindExactly(message->mtfId, message->className);
+        if (known && catalogue.SettingsOf(*known) != SettingsIn(*message)) changed.push_back(message.get());
     }
     return changed;
 }
@@ -126,17 +97,18 @@ boost::shared_ptr<MtfMfmLmcList> DescribeCatalogue(const Catalogue& catalogue, i
     entry->version = texts.version;
     entry->description = texts.description;
     entry->state = static_cast<char>(state == 0 ? 1 : state);
-    ForEachMessage(catalogue, [&](const ListedMessage& listed) {
-        auto message = boost::make_shared<MtfMfmMessageTree>();
-        message->className = listed.className;
-        message->mtfId = listed.id;
-        message->state = listed.settings.state;
-        message->enabled = listed.settings.prepare;
-        message->validFrom = static_cast<int>(listed.settings.startDate);
-        message->validTo = static_cast<int>(listed.settings.expiryDate);
-        message->classification = listed.settings.classification;
-        entry->messages.push_back(message);
-    });
+    for (const auto& message : catalogue.Root().messages.all) {
+        const Model::MessageSettings& settings = catalogue.SettingsOf(*message);
+        auto listed = boost::make_shared<MtfMfmMessageTree>();
+        listed->className = message->className;
+        listed->mtfId = message->id;
+        listed->state = settings.state;
+        listed->enabled = settings.prepare;
+        listed->validFrom = static_cast<int>(settings.startDate);
+        listed->validTo = static_cast<int>(settings.expiryDate);
+        listed->classification = settings.classification;
+        entry->messages.push_back(listed);
+    }
     return entry;
 }
 
@@ -171,15 +143,15 @@ Owned<TEXT_LIST_T> ListAvailableCatalogues() {
 
 Owned<MTF_MESSAGE_LIST_T> ListValidMessages(const Catalogue& catalogue) {
     ListBuilder<MTF_MESSAGE_LIST_T> list;
-    ForEachMessage(catalogue, [&](const ListedMessage& listed) {
-        if (!Model::IsValidNow(listed.settings)) return;
-        MTF_MESSAGE_LIST_T& message = list.Append();
-        CopyText(message.mtf_id, listed.id);
-        CopyText(message.class_name, listed.className);
-        message.name = NewTextOrNull(listed.name);
-        const char prepare = listed.settings.prepare;
-        message.state = prepare == 'Y' || prepare == 'y' ? 'Y' : 'N';
-    });
+    for (const auto& message : catalogue.Root().messages.all) {
+        const Model::MessageSettings& settings = catalogue.SettingsOf(*message);
+        if (!Model::IsValidNow(settings)) continue;
+        MTF_MESSAGE_LIST_T& listed = list.Append();
+        CopyText(listed.mtf_id, message->id);
+        CopyText(listed.class_name, message->className);
+        listed.name = NewTextOrNull(message->name);
+        listed.state = settings.prepare == 'Y' || settings.prepare == 'y' ? 'Y' : 'N';
+    }
     return Owned<MTF_MESSAGE_LIST_T>(list.Take());
 }
 

@@ -27,7 +27,7 @@ protected:
             const auto list = ListValidMessages(catalogue);
             for (const auto* message = list.get(); message; message = message->next) {
                 lines.push_back(std::string(message->mtf_id) + " " + message->class_name + " " +
-                                message->state + (message->name ? "" : " without name"));
+                                message->state);
             }
             return 0;
         });
@@ -35,7 +35,7 @@ protected:
     }
 };
 
-TEST_F(ListsTest, HoldTheMessagesInTheOrderOfTheMissionFileAndThoseOfHostsLast) {
+TEST_F(ListsTest, HoldTheMessagesInTheOrderOfTheMissionFile) {
     auto catalogues = DescribeCatalogues();
     ASSERT_EQ(catalogues.size(), 1u);
     auto& entry = *catalogues.front();
@@ -54,21 +54,18 @@ TEST_F(ListsTest, HoldTheMessagesInTheOrderOfTheMissionFileAndThoseOfHostsLast) 
     const std::vector<std::string> before = Valid();
     entry.name = "renamed";
     entry.messages.front()->state = 2;
-    auto added = boost::make_shared<Dunex::Engine::MtfMfmMessageTree>();
-    added->mtfId = "ADDED";
-    added->className = "HARBOR";
-    added->enabled = 'Y';
-    entry.messages.insert(entry.messages.begin(), added);
+    const auto dropped = boost::make_shared<Dunex::Engine::MtfMfmMessageTree>();
+    dropped->mtfId = "OF AN OLDER EDITION";
+    dropped->className = "HARBOR";
+    dropped->enabled = 'Y';
+    entry.messages.insert(entry.messages.begin(), dropped);
     ASSERT_EQ(SaveCatalogues(catalogues), 0);
 
     const auto changed = DescribeCatalogues().front();
     EXPECT_EQ(changed->name, "renamed");
-    EXPECT_EQ(changed->messages.size(), mission.messages.size() + 1);
+    EXPECT_EQ(changed->messages.size(), mission.messages.size());
     EXPECT_EQ(changed->messages.front()->state, 2);
-    EXPECT_EQ(changed->messages.back()->mtfId, "ADDED");
-    std::vector<std::string> expected(before.begin() + 1, before.end());
-    expected.push_back("ADDED HARBOR Y without name");
-    EXPECT_EQ(Valid(), expected);
+    EXPECT_EQ(Valid(), std::vector<std::string>(before.begin() + 1, before.end()));
 
     ASSERT_EQ(Import("old"), 0);
     EXPECT_EQ(Valid(), before);
