@@ -1,10 +1,12 @@
 #include "shared/templates/edition.h"
 
 #include <algorithm>
+#include <set>
 #include <sstream>
 #include <utility>
 #include <vector>
 
+#include "runtime/ascii.h"
 #include "shared/message_xml/names.h"
 
 namespace Shared {
@@ -37,6 +39,18 @@ std::string IdentifierOf(const DefinitionIndex& message, const IndexedSet& set) 
     return identifier;
 }
 
+std::string LettersOf(std::string_view text) {
+    std::string letters = Ascii::ToLower(text);
+    std::erase_if(letters, [](char c) { return !Ascii::IsLetter(c); });
+    return letters;
+}
+
+/// What a row is called. In XML that is its label; without one it is made of the name of its set, with a
+/// number that changes with the rows around it.
+std::string OwnName(const std::string& name, const std::string& inXml) {
+    return LettersOf(name) == LettersOf(inXml) ? name : inXml;
+}
+
 /// Fields stand where their definition comes first; its number tells which one it is.
 std::vector<Thing> ReadEdition(const std::string& description, Definitions& definitions) {
     std::vector<Thing> sets;
@@ -50,22 +64,26 @@ std::vector<Thing> ReadEdition(const std::string& description, Definitions& defi
         std::vector<Thing>& fields = definitions[definition];
         for (Thing field; words >> field.position >> field.identifier >> field.name;) fields.push_back(field);
         set.fields = &fields;
+        set.name = OwnName(set.name, line.substr(line.rfind(' ') + 1));
     }
     return sets;
 }
 
-/// For each former thing its place now, from 1; 0 for none. As many as possible stay in their order; others
-/// take a free place of the same identifier, or `byName` one of the same name.
+bool AreAlike(const Thing& one, const Thing& other) {
+    return one.identifier == other.identifier && one.name == other.name;
+}
+
+/// For each former thing its place now, from 1; 0 for none. As many as possible stay in their order, of those
+/// that are alike the first ones. Others take a free place of one like them, or else one of the same
+/// identifier, or `byName` of the same name.
 std::vector<int> Follow(const std::vector<Thing>& former, const std::vector<Thing>& now, bool byName) {
     constexpr std::size_t kMost = 1000;  // trees know no higher numbers, and a file may say anything
     const std::size_t count = std::min(former.size(), kMost);
-    std::vector<std::vector<int>> best(count + 1, std::vector<int>(now.size() + 1));
+    std::vector<std::vector<int>> staying(count + 1, std::vector<int>(now.size() + 1));
     for (std::size_t i = count; i-- > 0;) {
         for (std::size_t j = now.size(); j-- > 0;) {
-            best[i][j] = std::max(best[i + 1][j], best[i][j + 1]);
-            if (former[i].identifier != now[j].identifier) continue;
-            const int likeness = former[i].name == now[j].name ? 3 : 2;
-            best[i][j] = std::max(best[i][j], likeness + best[i + 1][j + 1]);
+            staying[i][j] = AreAlike(former[i], now[j]) ? staying[i + 1][j + 1] + 1
+                                                        : std::max(staying[i + 1][j], staying[i][j + 1]);
         }
     }
     std::vector<int> places(count);
@@ -75,22 +93,31 @@ std::vector<int> Follow(const std::vector<Thing>& former, const std::vector<Thin
         isTaken[j] = true;
     };
     for (std::size_t i = 0, j = 0; i < count && j < now.size();) {
-        if (best[i][j] == best[i + 1][j])
-            ++i;
-        else if (best[i][j] == best[i][j + 1])
-            ++j;
-        else
+        if (AreAlike(former[i], now[j]))
             take(i++, j++);
+        else if (staying[i + 1][j] >= staying[i][j + 1])
+            ++i;
+        else
+            ++j;
     }
-    const auto takeFree = [&](std::string Thing::*member) {
+    const auto takeFree = [&](auto fits) {
         for (std::size_t i = 0; i < count; ++i) {
             for (std::size_t j = 0; j < now.size() && places[i] == 0; ++j)
-                if (!isTaken[j] && former[i].*member == now[j].*member) take(i, j);
+                if (!isTaken[j] && fits(former[i], now[j])) take(i, j);
         }
     };
-    takeFree(&Thing::identifier);
-    if (byName) takeFree(&Thing::name);
+    takeFree(AreAlike);
+    takeFree([](const Thing& was, const Thing& is) { return was.identifier == is.identifier; });
+    if (byName) takeFree([](const Thing& was, const Thing& is) { return was.name == is.name; });
     return places;
+}
+
+/// Where a row that goes can leave its values: with one like it that stays.
+int PlaceOfLike(const Thing& gone, const std::vector<Thing>& former, const std::vector<int>& places) {
+    for (std::size_t i = places.size(); i-- > 0;) {
+        if (places[i] != 0 && AreAlike(former[i], gone)) return places[i];
+    }
+    return 0;
 }
 
 /// Of a set by its place in an edition, from 1.
@@ -137,7 +164,6 @@ std::string DescribeEdition(const MessageView& message) {
                     message.names->OfPosition(*set.definition, field.position).text + '/' +
                     message.names->OfAlternative(*set.definition, number).text;
         }
-        // Nobody reads the XML name: it is there since a message with other ones is another edition, too.
         text += ' ' + message.names->Of(set).text + '\n';
     }
     return text;
@@ -147,13 +173,16 @@ EditionChange::EditionChange(const std::string& former, const std::string& now) 
     Definitions formerDefinitions, definitions;
     const std::vector<Thing> was = ReadEdition(former, formerDefinitions), is = ReadEdition(now, definitions);
     int number = 0;
-    for (int place : Follow(was, is, false)) {
+    const std::vector<int> places = Follow(was, is, false);
+    for (int place : places) {
         const Thing& thing = was[static_cast<std::size_t>(number)];
         Set& set = sets_[NumberOf(++number)];
         set.isSegment = thing.identifier.starts_with("(START)");
         // A row may have become a special set, such as remarks.
         for (std::size_t i = 0; place == 0 && i < kSpecialSets && i < is.size(); ++i)
             if (is[i].identifier == thing.identifier) place = static_cast<int>(i) + 1;
+        set.isMoved = place == 0;
+        if (place == 0) place = PlaceOfLike(thing, was, places);
         if (place == 0) continue;
         set.number = NumberOf(place);
         const std::vector<Thing>& fields = *is[static_cast<std::size_t>(place) - 1].fields;
@@ -177,6 +206,11 @@ int EditionChange::FieldOf(int formerSet, int formerField) const {
 }
 
 void EditionChange::Renumber(Settings& settings) const {
+    std::set<int> taken;  // rows with settings of their own
+    for (const auto& set : settings) {
+        const Set& known = Find(static_cast<int>(set->set_prod_no));
+        if (!known.isMoved) taken.insert(known.number);
+    }
     const auto isGone = [](std::uint32_t& number, int now) {
         return std::exchange(number, static_cast<std::uint32_t>(now)) != 0 && now == 0;
     };
@@ -188,7 +222,8 @@ void EditionChange::Renumber(Settings& settings) const {
         EraseIf(set->alternatives, [&](auto& position) {
             return isGone(position.fld_pos, At(known.positions, static_cast<int>(position.fld_pos)));
         });
-        return isGone(set->set_prod_no, known.number);
+        const bool isFree = !known.isMoved || taken.insert(known.number).second;
+        return isGone(set->set_prod_no, isFree ? known.number : 0);
     });
 }
 

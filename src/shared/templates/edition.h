@@ -17,7 +17,8 @@ std::string RowsOf(const DefinitionIndex& message);
 std::string DescribeEdition(const MessageView& message);
 
 /// Where the sets and fields of a former edition stand now. Numbers are those of trees; 0 is for what is
-/// gone. Fields of which the description says nothing stay as they are.
+/// gone. A row that is gone moves to one like it that stays. Fields of which the description says nothing
+/// stay as they are.
 class EditionChange {
 public:
     /// By their descriptions.
@@ -25,6 +26,8 @@ public:
 
     bool IsSegment(int formerSet) const { return Find(formerSet).isSegment; }
     int SetOf(int formerSet) const { return Find(formerSet).number; }
+    /// It shares its place with another former set.
+    bool IsMoved(int formerSet) const { return Find(formerSet).isMoved; }
     int FieldOf(int formerSet, int formerField) const;
 
     /// Gives settings the numbers that their sets and fields have now, without those of things that are gone.
@@ -33,7 +36,7 @@ public:
 private:
     struct Set {
         int number = 0;
-        bool isSegment = false;
+        bool isSegment = false, isMoved = false;
         std::map<int, int> fields = {}, positions = {};
     };
     const Set& Find(int former) const;

@@ -25,6 +25,10 @@ XmlElement Named(const XmlName& name, int number) {
     return {.name = name.text, .number = number};
 }
 
+bool HasValue(const XmlElement& element) {
+    return element.isNil || !element.text.empty() || std::ranges::any_of(element.inside, HasValue);
+}
+
 void LeaveOut(const XmlElement& element) {
     if (element.IsEmpty()) return;
     Log_Write("'%s' in a template is left out: its message no longer has it", element.name.c_str());
@@ -115,6 +119,13 @@ private:
             if (place.second >= 0) around.name = kFieldGroupName;
             for (const auto& [position, field] : ofGroup)
                 around.inside.push_back(InPlace(*set, position, field));
+        }
+        if (change_.IsMoved(former.number)) {
+            // What has a value takes the place of an empty set.
+            if (!HasValue(added)) return;
+            std::erase_if(outer.inside, [&](const XmlElement& other) {
+                return other.number == added.number && !HasValue(other);
+            });
         }
         outer.inside.push_back(std::move(added));
     }
