@@ -40,7 +40,10 @@ public:
             if (!node) continue;
             const ErrorListHandle errors = Check();
             int harm = 0;  // broken rules do not count: they only show when all else is right
-            for (const auto* error = errors.get(); error; error = error->next) harm += error->code != 35;
+            for (const auto* error = errors.get(); error; error = error->next) {
+                const bool isOutOfPlace = error->code == 34;  // it stays so, while what is missing may follow
+                harm += isOutOfPlace ? 1000 : error->code != 35;
+            }
             if (!best || harm <= least) best = &place, least = harm;
             *place.link = std::exchange(node->next, nullptr);
             MtfNode::DeleteMtfNode(node);
