@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "end_to_end/message_trips.h"
+#include "end_to_end/typos.h"
 #include "examples/catalogue/sample_catalogue.h"
 #include "runtime/files.h"
 #include "support/mission_writer.h"
@@ -374,6 +375,33 @@ TEST_F(LegacyMessages, OfOneNameAreThoseThatATextFitsBest) {
     };
     EXPECT_EQ(identified(Replace(right, "TOPIC/LOST", "TOPCI/LOST")), R"(HARBOR, { "28 at 4:0-0 TOPCI 0" })");
     EXPECT_EQ(identified(Replace(right, "PIER.//", "PIER.")), R"(HARBOR, { "5 at 5:0-0 RMKS 0" })");
+}
+
+TEST_F(LegacyMessages, ShowATypoInItsLineAndKeepAllOtherSets) {
+    constexpr int kTooManyFields = 11;  // leaves no tree
+    int doubled = 0, forgotten = 0, exchanged = 0;
+    for (const fs::directory_entry& entry : fs::directory_iterator(kMessages)) {
+        if (entry.path().extension() != ".txt") continue;
+        const std::string text = ReadFileContents(entry.path());
+        SchemaReference standard;
+        const MsgId message = *IdentifyAndValidateMsg(AsRaw(text), 7, &standard, nullptr, false).get<0>();
+        const OperatorView right(text, message, true);
+        const TypedMessage typed(text);
+        for (const Typo& typo : typed.MarksAndValues()) {
+            const OperatorView view(typo.text, message, true);
+            EXPECT_TRUE(view.NamesLine(typo.line)) << typo.line << " in\n" << typo.text;
+            EXPECT_TRUE(view.HasFinding(kTooManyFields) || view.HasSetsOf(right, typo.set))
+                << typo.line << " in\n"
+                << typo.text;
+        }
+        doubled += CountFindings(typed.Doubled(), message);
+        forgotten += CountFindings(typed.Forgotten(), message);
+        exchanged += CountFindings(typed.Exchanged(), message);
+    }
+    // One for each set that does not fit any more.
+    EXPECT_LE(doubled, 31);
+    EXPECT_LE(forgotten, 21);
+    EXPECT_LE(exchanged, 24);
 }
 
 TEST_F(LegacyMessages, AreCutOutOfAMail) {

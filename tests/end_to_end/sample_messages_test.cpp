@@ -189,14 +189,9 @@ TEST_F(SampleMessages, ShowATypoInItsLineAndKeepAllOtherSets) {
                                      : view.HasSetsOf(right, typo.set);
             EXPECT_TRUE(hasSets) << typo.line << " in\n" << typo.text;
         }
-        const auto count = [&](const std::vector<std::string>& texts) {
-            int findings = 0;
-            for (const std::string& each : texts) findings += OperatorView(each, message).CountFindings();
-            return findings;
-        };
-        doubled += count(typed.Doubled());
-        forgotten += count(typed.Forgotten());
-        exchanged += count(typed.Exchanged());
+        doubled += CountFindings(typed.Doubled(), message);
+        forgotten += CountFindings(typed.Forgotten(), message);
+        exchanged += CountFindings(typed.Exchanged(), message);
     }
     // One or two for each set that does not fit any more.
     EXPECT_LE(doubled, 33);

@@ -12,7 +12,7 @@
 // The typos of people who type messages by hand: each text has a single one.
 
 struct Typo {
-    std::string text;
+    std::string text = {};
     int line = 0;         ///< from 1
     std::size_t set = 0;  ///< which one has it, from 0
 };
@@ -160,3 +160,9 @@ private:
         }
     }
 };
+
+inline int CountFindings(const std::vector<std::string>& texts, const Dunex::Engine::MsgId& message) {
+    int findings = 0;
+    for (const std::string& text : texts) findings += OperatorView(text, message).CountFindings();
+    return findings;
+}

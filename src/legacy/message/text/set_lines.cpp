@@ -166,16 +166,29 @@ private:
         const std::string_view line = lines_.Line();
         if (!IsFreeTextSet(type_) && !IsContinuation(line)) {
             const bool hasFields = line.starts_with(class_.field_marker) || !set.text.empty();
-            Note(ErrorCode::NoFieldMarker, hasFields && type_ != 'C');
+            Note(ErrorCode::NoFieldMarker, type_ == 'C' ? IsRowWithoutMarker(line) : hasFields);
         }
         headerFollows_ = false;
         // Text can begin there without a marker.
         if (markersBeforeText_ == 1) markersBeforeText_ = 0;
     }
 
+    /// Whether all cells of the line stand below their heads. What a marker ends before it was cut there.
+    bool IsRowWithoutMarker(std::string_view line) const {
+        if (Ascii::TrimRight(Current().text).ends_with(class_.field_marker)) return false;
+        if (line.starts_with(continuation_)) line.remove_prefix(continuation_.size());
+        const std::vector<std::string_view>& heads = Current().set->grammar->ColumnHeads();
+        for (std::size_t column = 1; column < heads.size(); ++column) {
+            const std::size_t marker = line.find(class_.field_marker);
+            if (marker == line.npos || line.substr(marker).starts_with(endOfSet_)) return false;
+            if (CountCharacters(line.substr(0, marker)) != CountCharacters(heads[column - 1])) return false;
+            line.remove_prefix(marker + 1);
+        }
+        return heads.size() > 1;
+    }
+
     bool IsContinuation(std::string_view line) const {
-        if (!line.starts_with(continuation_)) return false;
-        return headerFollows_ || StartsWithMarker(line.substr(continuation_.size()));
+        return IsMarked(line) || (headerFollows_ && line.starts_with(continuation_));
     }
 
     // ---- Where a set ends
@@ -207,8 +220,8 @@ private:
     }
 
     std::optional<SetEnd> FindEnd(std::string_view line) {
-        std::optional<SetEnd> noEnd;
-        if (endOfSet_.empty()) return noEnd;
+        std::optional<SetEnd> doubtful;  // counts when nothing better comes
+        if (endOfSet_.empty()) return doubtful;
         const std::size_t text = FindFreeText(line), lastCell = FindLastCell(line);
         for (std::size_t from = 0, marker; (marker = line.find(endOfSet_, from)) != line.npos;) {
             const std::size_t behind = marker + endOfSet_.size();
@@ -228,9 +241,9 @@ private:
             if (keepsText && (!options_.joinsUnknown || line[behind] == ' ')) return SetEnd{marker, next};
             // Else it is two field markers with an empty value between them, where the set may go on so.
             const bool isEnd = class_.no_data_marker && (IsFirstLine() || type_ == 'C');
-            if (isEnd) noEnd = SetEnd{marker, keepsText ? next : line.size(), !keepsText};
+            if (isEnd) doubtful = SetEnd{marker, keepsText ? next : line.size(), !keepsText};
         }
-        return noEnd;
+        return doubtful;
     }
 
     /// Where the last cell of a row begins, in a table that unknown text does not end.
@@ -286,6 +299,11 @@ private:
 
     // ---- What stands at a place of the text?
 
+    /// As a further line of a set.
+    bool IsMarked(std::string_view text) const {
+        return text.starts_with(continuation_) && StartsWithMarker(text.substr(continuation_.size()));
+    }
+
     bool StartsWithMarker(std::string_view text) const {
         if (text.empty()) return false;
         return text.front() == class_.field_marker ||
@@ -328,8 +346,7 @@ private:
         if (!rest.empty()) return FindSet(std::string(name).append(rest));
         if (endOfSet_.empty()) return set;
         text = Ascii::TrimLeft(text);
-        if (text.starts_with(continuation_)) text.remove_prefix(continuation_.size());
-        return StartsWithMarker(text) ? set : nullptr;
+        return StartsWithMarker(text) || IsMarked(text) ? set : nullptr;
     }
 
     bool IsSetOrEnd(std::string_view text) const {

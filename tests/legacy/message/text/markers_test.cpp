@@ -179,6 +179,16 @@ TEST(Markers, OfAnEmptyRowStandInFrontOfItsCells) {
     EXPECT_EQ(Read(*catalogue, "PAIR|A<>\n" + written).find("S1(E1.1=A E1.2?) S2("), 0u);
 }
 
+TEST(Markers, MayBeMissingInFrontOfARowButNotOfARestOfOne) {
+    const OpenedCatalogue catalogue(
+        CatalogueWith({.fieldMarker = '/', .noDataMarker = '-', .endOfSetMarker = "//"}));
+    const std::string begin = "PAIR/A//\nTABLE\n/LEFT /RIGHT\n/C    /  DEF\n";
+    EXPECT_EQ(Read(*catalogue, begin + "A    /    B//"),
+              "S1(E1.1=A E1.2?) S2(R2.1(E2.1=C E2.2=DEF) R2.1(E2.1=A E2.2=B))");
+    for (const char* const cut : {"/A\n    /    B//", "/\nA    /    B//", "/A    /ABC\nDE//"})
+        EXPECT_EQ(Read(*catalogue, begin + cut).find("S1"), std::string::npos) << cut;
+}
+
 TEST(Markers, EndFieldsInFrontOfFreeTextAsTheyEndOthers) {
     const OpenedCatalogue catalogue(
         CatalogueWith({.fieldMarker = '|', .noDataMarker = '~', .endOfSetMarker = "<>"}));
