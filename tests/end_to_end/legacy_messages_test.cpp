@@ -169,7 +169,7 @@ TEST_F(LegacyMessages, InBinaryFormAreWrongWhenTheirBitsCannotSayAValue) {
     } cases[] = {
         {"54.3012", "-33.5", "19 at 0:0-0 POSITION 1"},
         {"14.5", "-20.0", "19 at 0:0-0 READING 2"},
-        {"0.9", "59.0", "19 at 0:0-0 WAVES 1"},
+        {"0.9", "59.0", "19 at 0:0-0 WAVES 2"},
         {"RED", "RØD", "18 at 0:0-0 BUOY 3"},
     };
     for (const auto& c : cases) {
