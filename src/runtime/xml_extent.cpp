@@ -112,8 +112,8 @@ End EndOfReference(const AsciiText& text, std::size_t markup) {
     return text.HasAt(end, ";") && end - markup < kLongest ? End(end) : std::nullopt;
 }
 
-/// Of what begins a document. Words of a longer text may look like that.
-End EndOfFirstInstruction(const AsciiText& text, std::size_t markup) {
+/// Of a declaration or the like. Words of a longer text may look like one in front of a document.
+End EndOfXmlInstruction(const AsciiText& text, std::size_t markup) {
     // In these encodings other characters can stand for a '<'.
     constexpr std::string_view kHiding[] = {"UTF-7", "UTF7", "IMAP"};
     constexpr std::size_t kLongest = 1000;
@@ -182,11 +182,10 @@ XmlExtent MeasureXml(std::string_view bytes, XmlDeclarations declarations) {
             end = EndOfReference(text, markup);
         } else if (text.HasAt(markup, "<!--")) {
             end = EndOfComment(text, markup);
+        } else if (text.HasAt(markup, "<?xm")) {
+            if (markup == first || !IsDocument(text, markup)) end = EndOfXmlInstruction(text, markup);
         } else if (text.HasAt(markup, "<?")) {
-            if (markup == first)
-                end = EndOfFirstInstruction(text, markup);
-            else if (!IsDocument(text, markup))
-                end = text.Find("?>", markup);
+            end = text.Find("?>", markup);
         } else if (text.HasAt(markup, "<![CDATA[")) {
             end = text.Find("]]>", markup);
         } else if (text.HasAt(markup, "<!")) {

@@ -428,18 +428,21 @@ TEST_F(LegacyMessages, AreCutOutOfAMail) {
 
 TEST_F(LegacyMessages, AreCutOutAsXmlWhereOtherDocumentsStandBeforeThem) {
     ImportSampleStandard();
-    const std::string page =
-        "<?xml version=\"1.0\"?>\n<html xmlns=\"http://www.w3.org/1999/xhtml\"><p>Hello</p></html>\n";
+    const std::string page = "UNCLAS//N04400//\n<?xml version=\"1.0\"?>\n"
+                             "<html xmlns=\"http://www.w3.org/1999/xhtml\"><p>Hello</p></html>\n";
     for (const std::string file : {"catalogue/messages/arrival.xml", "standard/messages/hut-report.xml"}) {
         std::string document = ReadFileContents(DUNEX_SOURCE_DIR "/examples/" + file);
         document.resize(document.rfind('>') + 1);
         const std::string mail = page + document + "\nRegards";
         std::string before, message, after;
-        ExtractBuffer(mail.data(), nullptr, &before, &message, &after, static_cast<unsigned>(mail.size()),
-                      false);
-        EXPECT_EQ(before, page);
-        EXPECT_EQ(message, document);
-        ExtractBuffer(page.data(), nullptr, &before, &message, &after, static_cast<unsigned>(page.size()),
+        const MsgId id = IdentifyMsg(AsRaw(document), nullptr)->id;
+        for (const MsgId* const named : {&id, static_cast<const MsgId*>(nullptr)}) {
+            ExtractBuffer(mail.data(), named, &before, &message, &after, static_cast<unsigned>(mail.size()),
+                          false);
+            EXPECT_EQ(before, page);
+            EXPECT_EQ(message, document);
+        }
+        ExtractBuffer(page.data(), &kArrival, &before, &message, &after, static_cast<unsigned>(page.size()),
                       false);
         EXPECT_EQ(message, document) << "a page is no message";
     }
@@ -483,7 +486,7 @@ TEST_F(HostFolder, CutsOutMessagesWithTheMarkersOfTheirClass) {
 
     for (const std::string text :
          {"MSGID/TIDE TABLE/X//\nRMKS/HIGH\nWATER TODAY//", "MSGID/TIDE TABLE/X//\nTIDE\n+/DAY\n+/01//"}) {
-        const std::string mail = "Dear harbor,\n" + text + "\nRegards";
+        const std::string mail = "Dear harbor,\n" + text + "\n\nAREA\nRegards";  // a set without end in COAST
         std::string before, message, after;
         ExtractBuffer(mail.data(), nullptr, &before, &message, &after, static_cast<unsigned>(mail.size()),
                       false);

@@ -78,7 +78,8 @@ TEST(XmlExtent, FindsTheWantedDocument) {
     };
     for (const std::string before :
          {"", "<?xm?> <", "<?xml version='1.0'?><a/>", "<?xml version='1.0'?><a>",
-          "<?xml version='1.0'?><!DOCTYPE a [", "<?xmx?><?xmx?>", "SEE <?xml AND SO ON\n", "see <?xm\n"}) {
+          "<?xml version='1.0'?><!DOCTYPE a [", "<?xmx?><?xmx?>", "SEE <?xml AND SO ON\n", "see <?xm\n",
+          "<?xml version='1.0'?><a/> <?xm\n"}) {
         EXPECT_EQ(find(before + wanted + " Regards"), wanted) << before;
     }
     EXPECT_EQ(find("<?xml version='1.0'?><a/>"), "");

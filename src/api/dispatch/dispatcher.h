@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -107,7 +106,7 @@ private:
 
     MsgId MsgIdFromMsgidSet(std::string_view text);
     /// The first XML document that is a message of either back-end.
-    std::optional<MessageParts> ExtractXml(std::string_view text);
+    Answer<MessageParts> ExtractXml(std::string_view text);
 
     BackEnds backEnds_;
     std::array<BackEnd*, 2> inOrder_;  ///< both, as they are asked: legacy, then standards

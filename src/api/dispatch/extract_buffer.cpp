@@ -23,20 +23,21 @@ std::string RemoveSectionLines(std::string_view text) {
     return result;
 }
 
-/// The first "MSGID" that begins a set, or else any: somebody may quote that of another message.
-std::size_t FindMsgid(std::string_view text) {
+/// The first "MSGID" that begins a set; npos for none.
+std::size_t FindMsgidSet(std::string_view text) {
     constexpr std::string_view kName = "MSGID";
-    const std::size_t first = text.find(kName);
-    for (std::size_t begin = first; begin != text.npos; begin = text.find(kName, begin + 1)) {
+    std::size_t begin = text.find(kName);
+    for (; begin != text.npos; begin = text.find(kName, begin + 1)) {
         const bool isBegin = begin == 0 || text[begin - 1] == '\n' || text[begin - 1] == '/';
-        if (isBegin && Ascii::TrimLeft(text.substr(begin + kName.size())).starts_with('/')) return begin;
+        if (isBegin && Ascii::TrimLeft(text.substr(begin + kName.size())).starts_with('/')) break;
     }
-    return first;
+    return begin;
 }
 
-/// The field with this number behind it; none when the text ends before it.
+/// The field with this number behind it, or else behind any "MSGID"; none when the text ends before it.
 std::optional<std::string> MsgidField(std::string_view text, int number) {
-    std::size_t start = FindMsgid(text);
+    std::size_t start = FindMsgidSet(text);
+    if (start == text.npos) start = text.find("MSGID");
     for (; number > 0 && start != std::string::npos; --number) {
         start = text.find('/', start);
         if (start != std::string::npos) ++start;
@@ -60,27 +61,31 @@ Answer<MessageParts> Dispatcher::ExtractBuffer(std::string_view hostText, const 
 
     const std::string text = binary ? std::string(hostText) : RemoveSectionLines(hostText);
     const MsgId named = message ? *message : MsgIdFromMsgidSet(text);
-    Answer<MessageParts> answer =
-        (message ? BackEndOf(*message) : Legacy()).ExtractBuffer(text, &named, binary);
+    Answer<MessageParts> answer{Status::kNoText};
+    // Where no set names a message, lines around an XML document could look like sets of one.
+    if (!binary && FindMsgidSet(text) == text.npos) answer = ExtractXml(text);
+    if (answer.status != 0)
+        answer = (message ? BackEndOf(*message) : Legacy()).ExtractBuffer(text, &named, binary);
     if (answer.status != 0 && !binary) {
-        if (std::optional<MessageParts> parts = ExtractXml(text)) answer = {0, std::move(*parts)};
+        if (Answer<MessageParts> xml = ExtractXml(text); xml.status == 0) answer = std::move(xml);
     }
     if (answer.status != 0 && !message) answer = Standards().ExtractBuffer(text, &named, binary);
     if (answer.status == 0 && !binary) MoveLineEndBehind(answer.result);
     return answer;
 }
 
-std::optional<MessageParts> Dispatcher::ExtractXml(std::string_view text) {
+Answer<MessageParts> Dispatcher::ExtractXml(std::string_view text) {
     text = Ascii::TrimRight(text);
     const std::string_view document = FindXmlDocument(text, [&](std::string_view found) {
         return std::ranges::any_of(inOrder_, [&](BackEnd* backEnd) {
             return backEnd->IdentifyMsg(found).status != Status::kNotIdentified;
         });
     });
-    if (document.empty()) return std::nullopt;
+    if (document.empty()) return {Status::kNoText};
     const auto begin = static_cast<std::size_t>(document.data() - text.data());
-    return MessageParts{std::string(text.substr(0, begin)), std::string(document),
-                        std::string(text.substr(begin + document.size()))};
+    return {0,
+            {std::string(text.substr(0, begin)), std::string(document),
+             std::string(text.substr(begin + document.size()))}};
 }
 
 MsgId Dispatcher::MsgIdFromMsgidSet(std::string_view text) {

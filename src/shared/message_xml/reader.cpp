@@ -228,7 +228,10 @@ private:
     /// All groups are called the same: the first field tells which one it is.
     void ReadGroup(FieldLevel& fields, const XmlElement& element) {
         Group group;
-        if (element.inside.empty() && !options_.isDraft) group = NextGroup(fields);
+        if (element.inside.empty()) {
+            group = NextGroup(fields);
+            if (!group.number) NoteMisfit(kNoGroup, element);
+        }
         auto inner = element.inside.begin();
         for (; inner != element.inside.end(); ++inner) {
             group = FindGroup(fields, *inner);

@@ -101,6 +101,11 @@ TEST(XmlDocuments, MayHaveSetsWithoutFieldsInOthers) {
     EXPECT_THAT(
         ReadTree({&message.index, &names, {}}, "<m><tides><port>A</port><amplification/></tides></m>"),
         testing::EndsWith(" S996(E996.1?)"));
+    Log_Suspend();
+    EXPECT_EQ(ReadTree({&message.index, &names, {}},
+                       "<m><tides><amplification><group_of_fields/></amplification></tides></m>"),
+              "status -20019");
+    Log_Resume();
 }
 
 TEST(XmlNames, OfSegmentsComeFromTheSetsThatOpenThem) {
