@@ -96,13 +96,11 @@ std::size_t MessageLines::EndOfMessage(std::size_t line) const {
 MessageLines::Begin MessageLines::BeginAt(std::size_t line) const {
     const std::string_view text = lines_[line].text, name = NameIn(text), fields = FieldsBehind(name, line);
     if (name.empty()) return Begin::None;
-    const bool hasEnd = !markers_.endOfSet.empty();
-    const bool isEmptySet = hasEnd ? fields.starts_with(markers_.endOfSet) : fields.empty();
-    const bool hasFields = fields.starts_with(markers_.field);
-    if ((hasFields || isEmptySet) && isKnown_(name)) return Begin::KnownSet;
-    const bool hasSingleMarker = hasFields && !isEmptySet && !fields.substr(1).starts_with(markers_.field);
+    const std::string_view endOfSet = markers_.endOfSet;
+    const bool isWithoutFields = endOfSet.empty() ? fields.empty() : fields.starts_with(endOfSet);
+    if ((isWithoutFields || fields.starts_with(markers_.field)) && isKnown_(name)) return Begin::KnownSet;
     const bool hasBlank = text.substr(name.size()).starts_with(' ');
-    return hasSingleMarker && !hasBlank && LooksLikeName(name) ? Begin::LikeSet : Begin::None;
+    return BeginsField(fields) && !hasBlank && LooksLikeName(name) ? Begin::LikeSet : Begin::None;
 }
 
 /// Many signatures have a marker in them. So it has an end in its line, or stands where a set must begin.
@@ -114,7 +112,7 @@ bool MessageLines::IsLikeSet(std::size_t line) const {
 bool MessageLines::EndsSet(std::size_t line) const {
     const std::string_view text = lines_[line].text, endOfSet = markers_.endOfSet;
     const bool isLast = line + 1 == lines_.size();
-    if (endOfSet.empty()) return isLast || !FieldsIn(lines_[line + 1].text).starts_with(markers_.field);
+    if (endOfSet.empty()) return isLast || !BeginsField(FieldsIn(lines_[line + 1].text));
     if (!text.ends_with(endOfSet))  // it may have been cut
         return line > 0 && text == endOfSet.substr(1) && lines_[line - 1].text.ends_with(endOfSet.front());
     const bool mayBeAddress = text.substr(0, text.size() - endOfSet.size()).ends_with(':');
@@ -133,6 +131,11 @@ std::string_view MessageLines::FieldsBehind(std::string_view name, std::size_t l
     if (name.size() < text.size()) return Ascii::TrimLeft(text.substr(name.size()));
     const std::string_view next = line + 1 < lines_.size() ? FieldsIn(lines_[line + 1].text) : "";
     return next.starts_with(markers_.field) ? next : "";
+}
+
+/// With a single marker.
+bool MessageLines::BeginsField(std::string_view text) const {
+    return text.starts_with(markers_.field) && !text.substr(1).starts_with(markers_.field);
 }
 
 /// Without the mark in front of further lines.

@@ -52,6 +52,7 @@ private:
     bool IsLikeSet(std::size_t line) const;
     bool EndsSet(std::size_t line) const;
     std::optional<std::size_t> FindSetAround(std::size_t line, bool hasEnd) const;
+    bool BeginsField(std::string_view text) const;
     std::string_view NameIn(std::string_view line) const;
     std::string_view FieldsBehind(std::string_view name, std::size_t line) const;
     std::string_view FieldsIn(std::string_view line) const;

@@ -78,7 +78,7 @@ TEST(MessageLines, HaveTheMarkersOfTheirMessage) {
     // Without one at its end, a set has lines that go on with it.
     EXPECT_EQ(Mark("Dear all,\nMSGID/A\nCREW\n+/NAME/AGE\n+/ANN /32\nRegards", {'/', "", "+"}),
               "Dear all,\n[MSGID/A\nCREW\n+/NAME/AGE\n+/ANN /32]\nRegards");
-    EXPECT_EQ(Mark("MSGID/A\nCNCL\nRegards", {'/', ""}), "[MSGID/A\nCNCL]\nRegards");
+    EXPECT_EQ(Mark("MSGID/A\nCNCL\n//SIGNED//", {'/', ""}), "[MSGID/A\nCNCL]\n//SIGNED//");
 }
 
 }  // namespace
