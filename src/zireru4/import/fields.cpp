@@ -57,6 +57,15 @@ constexpr RangeValues kRangeValues[] = {
     {"OmitValue", &Entry::Range::AlphaNumeric::omittedValues},
 };
 
+// What types without patterns allow: all values of their base. Of characters that make no number their check
+// finds out.
+constexpr std::string_view kAnyText = R"([\s\S]*)", kAnyInteger = R"([+\-0-9]+)",
+                           kAnyDecimal = R"([+\-0-9.]+)";
+
+std::vector<std::string> PatternsOf(const auto& type, std::string_view anyValue) {
+    return type.patterns.empty() ? std::vector{std::string(anyValue)} : type.patterns;
+}
+
 bool IsBlankSpace(std::string_view typeName) {
     return typeName.ends_with("BlankSpaceCharacterType");
 }
@@ -84,6 +93,9 @@ std::uint32_t ToUint32(const mpz_class& number) {
 struct Lengths {
     mpz_class minimum = -1, maximum = -1;  ///< -1: not known
 };
+
+/// The 18 digits that every reader of schemas must know, a sign and a point.
+const Lengths kAnyNumber{1, 20};
 
 Lengths ReadLengths(const AppInfos& texts) {
     return {ReadNumber(texts.First("MinimumLength")), ReadNumber(texts.First("MaximumLength"))};
@@ -139,7 +151,7 @@ public:
         range->upperBound = type.maxInclusive.get_str();
         format->integerRange = range;
         format->kind = FieldKind::IntegerRange;
-        AddNumber(*format, *range, type);
+        AddNumber(*format, *range, type, kAnyInteger);
     }
 
     void Visit(XSD::Decimal& type) override {
@@ -155,7 +167,7 @@ public:
         }
         format->decimalRange = range;
         format->kind = FieldKind::DecimalRange;
-        AddNumber(*format, *range, type);
+        AddNumber(*format, *range, type, kAnyDecimal);
     }
 
     void Visit(XSD::SimpleContent& type) override {
@@ -209,6 +221,7 @@ private:
     void AddEntry(ElementalFieldFormat& format, const XSD::String& type) {
         if (FindTypePair(type.name)) return AddInstructive(format, type);
         const std::string entryType = Ascii::ToLower(AppInfos(type).First("EntryType"));
+        if (entryType.empty() && type.children.empty()) return AddInstructive(format, type);
         for (const auto& [name, add] : kEntryTypes) {
             if (name == entryType) return (this->*add)(format, type);
         }
@@ -218,12 +231,13 @@ private:
 
     void AddInstructive(ElementalFieldFormat& format, const XSD::String& type) {
         auto* const entry = store_.Make<Entry::Instructive>();
-        Append(entry->patterns, type.patterns);
+        const std::vector<std::string> patterns = PatternsOf(type, kAnyText);
+        Append(entry->patterns, patterns);
         entry->inputAssistance = AppInfos(type).First("InputAssistance");
         format.instructiveEntry = entry;
         format.instructive = true;
         format.kind = FieldKind::Instructive;
-        AddCharacterPatterns(format.format, type.patterns);
+        AddCharacterPatterns(format.format, patterns);
     }
 
     void AddRange(ElementalFieldFormat& format, const XSD::String& type) {
@@ -232,7 +246,8 @@ private:
         if (dataType != "Literal" && dataType != "String") return;
 
         auto* const range = store_.Make<Entry::Range::AlphaNumeric>();
-        Append(range->patterns, type.patterns);
+        const std::vector<std::string> patterns = PatternsOf(type, kAnyText);
+        Append(range->patterns, patterns);
         for (const auto& [key, member] : kRangeValues) {
             List<Text>& values = (*range).*member;
             values.emplace_back(HeapOf(values), texts.First(key));
@@ -240,7 +255,7 @@ private:
         range->dataType = dataType;
         format.alphaNumericRange = range;
         format.kind = FieldKind::AlphaNumericRange;
-        AddCharacterPatterns(format.format, type.patterns);
+        AddCharacterPatterns(format.format, patterns);
     }
 
     /// The values of the list stand in the appinfos of the enumerations, one value in each.
@@ -276,11 +291,13 @@ private:
     };
 
     /// What integer and decimal types have in common.
-    void AddNumber(ElementalFieldFormat& format, auto& range, const XSD::Base& type) {
-        Append(range.patterns, type.patterns);
+    void AddNumber(ElementalFieldFormat& format, auto& range, const XSD::Base& type,
+                   std::string_view anyNumber) {
+        const std::vector<std::string> patterns = PatternsOf(type, anyNumber);
+        Append(range.patterns, patterns);
         range.inputAssistance = AppInfos(type).First("InputAssistance");
-        AddCharacterPatterns(format.format, type.patterns);
-        if (type.annotation) SetLengths(format, ReadLengths(AppInfos(type)));
+        AddCharacterPatterns(format.format, patterns);
+        SetLengths(format, type.annotation ? ReadLengths(AppInfos(type)) : kAnyNumber);
         standard_.AddElementalFieldFormat(&format);
     }
 

@@ -46,7 +46,7 @@ TEST(ElementalFields, FollowTheirSimpleTypes) {
         std::string_view format;
     } cases[] = {
         // What the type says about itself.
-        {SimpleType("", ""), "0000000 AType free text 1..1 of \n"},
+        {SimpleType("", ""), "0000000 AType free text 1..1 instructive /[\\s\\S]*/ of [\\s\\S]\n"},
         {SimpleType(Annotation("<EntryType>INSTRUCTIVE</EntryType><FudName>N</FudName>"
                                "<FudExplanation>E</FudExplanation><InputAssistance>I</InputAssistance>"),
                     kPattern),
@@ -59,21 +59,21 @@ TEST(ElementalFields, FollowTheirSimpleTypes) {
          "0012/003 AType undefined 2..10 of\n"},
         {SimpleType(Annotation(""), "<xsd:minInclusive value=\"-7\"/><xsd:maxInclusive value=\"012\"/>",
                     "AType", "xsd:integer"),
-         "0012/003 AType integer 2..10 [-7, 12] of\n"},
+         "0012/003 AType integer 2..10 [-7, 12] /[+\\-0-9]+/ of [+\\-0-9]\n"},
         {SimpleType("", kPattern, "AType", "xsd:integer"),
-         "0000000 AType integer 0..0 [0, 0] /[A-F]/ of [A-F]\n"},
+         "0000000 AType integer 1..20 [0, 0] /[A-F]/ of [A-F]\n"},
         {SimpleType(Annotation("<MinimumDecimalPlaces>1</MinimumDecimalPlaces>"
                                "<MaximumDecimalPlaces>2</MaximumDecimalPlaces>"),
                     "<xsd:minInclusive value=\"-0.50\"/>", "AType", "xsd:decimal"),
-         "0012/003 AType decimal 2..10 [-0.50, ] places 1..2 of\n"},
+         "0012/003 AType decimal 2..10 [-0.50, ] places 1..2 /[+\\-0-9.]+/ of [+\\-0-9.]\n"},
 
         // Lengths.
         {SimpleType(Annotation(""), "<xsd:minLength value=\"1\"/><xsd:maxLength value=\"20\"/>"),
-         "0012/003 AType list 1..20 of \n"},
+         "0012/003 AType pattern 1..20 instructive /[\\s\\S]*/ of [\\s\\S]\n"},
         {SimpleType(Annotation(""), "<xsd:minLength value=\"0\"/><xsd:maxLength value=\"20\"/>"),
-         "0012/003 AType list 2..10 of \n"},
+         "0012/003 AType pattern 2..10 instructive /[\\s\\S]*/ of [\\s\\S]\n"},
         {SimpleType(Annotation(""), "<xsd:length value=\"3\"/><xsd:maxLength value=\"20\"/>"),
-         "0012/003 AType list 3..3 of \n"},
+         "0012/003 AType pattern 3..3 instructive /[\\s\\S]*/ of [\\s\\S]\n"},
 
         // Values of lists.
         {SimpleType(
@@ -85,13 +85,44 @@ TEST(ElementalFields, FollowTheirSimpleTypes) {
          "0012/003 AType list 2..10 AB=one BA-=two (E) help: I; of [\\-AB]\n"},
         {SimpleType(Annotation("<EntryType>Instructive</EntryType>"),
                     Value("<xsd:appinfo><DataCode>A</DataCode><DataItem>no list</DataItem></xsd:appinfo>")),
-         "0012/003 AType pattern 2..10 instructive of\n"},
+         "0012/003 AType pattern 2..10 instructive /[\\s\\S]*/ of [\\s\\S]\n"},
     };
     for (const auto& [type, format] : cases) {
         ImportedStandard standard;
         standard.Fields(type);
         EXPECT_EQ(DefinitionText::Of(*standard.Root().elementalFieldFormats.at(0)), format) << type;
         EXPECT_THAT(standard.Reports(), IsEmpty());
+    }
+}
+
+TEST(ElementalFields, AllowAllValuesOfTheirBaseWhereTheyHaveNoPattern) {
+    const auto range = [](std::string_view base, std::string_view annotation) {
+        return SimpleType(annotation, "<xsd:minInclusive value=\"1\"/><xsd:maxInclusive value=\"50\"/>",
+                          "AType", base);
+    };
+    const struct {
+        std::string type;
+        std::vector<std::string_view> right, wrong;
+    } cases[] = {
+        {range("xsd:integer", ""), {"5", "+50"}, {"0", "51", "5.0", "FIVE", "5-"}},
+        {range("xsd:integer", Annotation("")), {"05"}, {"5"}},  // too short
+        {range("xsd:decimal", ""), {"5", "1.25", "+5."}, {"50.01", ".5", ".", "1.2.5"}},
+        {SimpleType("", "<xsd:minLength value=\"2\"/><xsd:maxLength value=\"5\"/>"),
+         {"A 1?"},
+         {"A", "ABCDEF"}},
+        {SimpleType(Annotation("<EntryType>Range</EntryType><DataType>String</DataType>"), ""),
+         {"AB"},
+         {"A"}},
+        {ComplexType("FreeTextType", "FreeTextBaseType") + SimpleType("", "", "FreeTextBaseType"),
+         {"TWO\nLINES: a/b"},
+         {"A//B"}},
+    };
+    for (const auto& [type, right, wrong] : cases) {
+        ImportedStandard standard;
+        standard.Fields(type);
+        const Definition::ElementalFieldFormat& format = *standard.Root().elementalFieldFormats.at(0);
+        for (const std::string_view value : right) EXPECT_TRUE(format.IsValid(value)) << type << value;
+        for (const std::string_view value : wrong) EXPECT_FALSE(format.IsValid(value)) << type << value;
     }
 }
 
@@ -155,7 +186,8 @@ TEST(ElementalFields, CompleteComplexTypesFromTheirSimpleTypes) {
               "0000000 MyFreeTextType free text 2..10 /[A-F]*/ help: I; of [A-F]\n"
               "0012/003 MyFreeTextBaseType pattern 2..10 instructive /[A-F]*/ help: I; of [A-F]\n"
               "0000001 BlankSpaceCharacterBaseType pattern 1..1 instructive /[ ]/ of [ ]\n"
-              "0013/003 BlankSpaceCharacterType list 1..1 blank of  [ ]\n\n\n\n");
+              "0013/003 BlankSpaceCharacterType pattern 1..1 blank instructive /[\\s\\S]*/ /[ ]/ of [\\s\\S] "
+              "[ ]\n\n\n\n");
 }
 
 TEST(ElementalFields, RefuseWhatIsNoField) {
