@@ -1,9 +1,14 @@
 #include "zireru4/convert/errors.h"
 
+#include <ranges>
+
 #include "api/plain/error_codes.h"
 
 namespace Zireru4 {
 namespace {
+
+/// More than anybody reads. A text of millions of damaged lines has a finding for each.
+constexpr std::size_t kMostFindings = 10'000;
 
 /// Names the segment, the set and the place in it.
 void NamePlace(const Definition::SegmentComponent& component, Finding& finding) {
@@ -72,10 +77,8 @@ Owned<MSG_ERRORCODE_LIST_T> CreateMsgErrorcodeList(const Definition::MessageForm
                                                    const ValidationErrors& errors, bool allErrors,
                                                    bool withoutMissingSets) {
     ListBuilder<MSG_ERRORCODE_LIST_T> records;
-    for (const ValidationError& error : errors) {
+    for (const ValidationError& error : errors | std::views::take(allErrors ? kMostFindings : 1))
         AppendFinding(records, CreateFinding(format, error, withoutMissingSets));
-        if (!allErrors) break;
-    }
     return Owned<MSG_ERRORCODE_LIST_T>(records.Take());
 }
 

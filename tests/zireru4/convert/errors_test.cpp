@@ -59,6 +59,18 @@ TEST_F(ErrorRecords, HaveEveryNumberAndTextOfAFinding) {
     EXPECT_STREQ(record->invalid_characters, "*");
 }
 
+TEST_F(ErrorRecords, EndWhereNobodyReadsOn) {
+    const ValidationErrors errors(20'000, {.code = ErrorCode::EmptyLine});
+    const auto count = [&](bool all) {
+        int records = 0;
+        const auto list = CreateMsgErrorcodeList(sample_.format, errors, all, false);
+        for (const auto* record = list.get(); record; record = record->next) ++records;
+        return records;
+    };
+    EXPECT_EQ(count(true), 10'000);
+    EXPECT_EQ(count(false), 1);
+}
+
 TEST_F(ErrorRecords, NameThePlaceOfAFinding) {
     const Dunex::Engine::OwnedTree line(Dunex::Engine::CreateSetNodeWithText(995, false, "FORD"));
     const auto text = Detail({.text = "BOAT"});
