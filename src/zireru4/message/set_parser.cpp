@@ -91,6 +91,7 @@ private:
         next_ = 0;
         firstOfRow_.reset();
         nodes_.BeginSet(format);
+        findingsBefore_ = errors_.size();
         const std::string_view word = tokenizer_.TokenText();
         const bool keepsWord = format.unrecognised && !word.starts_with(Standard::kFieldSeparator);
         identifier_ = keepsWord ? values_.WithoutControls(word, false) : std::string_view();
@@ -105,7 +106,16 @@ private:
         ParsedSet& set = message_.sets.back();
         if (format_->unrecognised) set.node->SetText(identifier_);
         if (!set.place) set.place = FindPlaceByValues(set);
+        NameSetInFindings(set.node);
         return tokenizer_.Step();
+    }
+
+    void NameSetInFindings(const Dunex::Engine::MtfNode* set) {
+        for (std::size_t i = findingsBefore_; i < errors_.size(); ++i) {
+            const ErrorCode code = errors_[i].code;
+            if (code == ErrorCode::SetNotTerminated || code == ErrorCode::TooManyFields)
+                errors_[i].node = set;
+        }
     }
 
     void PassSurplusFields() {
@@ -268,6 +278,7 @@ private:
     std::size_t next_ = 0;                   ///< index of the next field position of the set
     std::optional<std::size_t> firstOfRow_;  ///< the field with which rows begin; none in front of them
     TextPoint fieldEnd_;                     ///< behind the field read last
+    std::size_t findingsBefore_ = 0;         ///< when the set began
 };
 
 }  // namespace

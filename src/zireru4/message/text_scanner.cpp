@@ -49,14 +49,11 @@ TextScanner::TextScanner(std::string_view text, SetNames isSet)
 bool TextScanner::Next() {
     if (kind_ == TokenKind::End) return false;
     if (kind_ == TokenKind::Text) lineOfTextBefore_ = line_;
-    start_ = lineOfToken_ = position_;
+    start_ = position_;
     firstLineEnd_ = text_.npos;
     tokenStart_ = TokenEnd();
     kind_ = ReadToken();
-    if (kind_ == TokenKind::Text && line_ != tokenStart_.line) {
-        lineOfToken_ = lineStart_;
-        tokenStart_ = {.line = line_};
-    }
+    if (kind_ == TokenKind::Text) tokenStart_.line = line_;
     return true;
 }
 
@@ -64,9 +61,8 @@ TextPoint TextScanner::TokenEnd() const {
     return {.line = line_, .column = static_cast<std::uint32_t>(position_ - lineStart_)};
 }
 
-/// Of free text the last line, of a field that was joined the first.
-std::string_view TextScanner::LineOfToken() const {
-    return text_.substr(lineOfToken_, std::min(firstLineEnd_, position_) - lineOfToken_);
+std::string_view TextScanner::FirstLineOfToken() const {
+    return text_.substr(start_, std::min(firstLineEnd_, position_) - start_);
 }
 
 bool TextScanner::IsAtSetName() const {

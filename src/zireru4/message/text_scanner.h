@@ -35,7 +35,8 @@ enum class ScanMode {
 /// Whether a word is the identifier of a set.
 using SetNames = std::function<bool(std::string_view word)>;
 
-/// A place in the text of a message. Free text of several lines counts as a part of the last one.
+/// A place in the text of a message. Free text of several lines begins in the last of them, with the column
+/// that it has in its first one.
 struct TextPoint {
     std::uint32_t line = 1;    ///< from 1
     std::uint32_t column = 0;  ///< from 0
@@ -65,7 +66,7 @@ public:
     std::string_view Rest() const { return text_.substr(start_); }  ///< from the token on
     TextPoint TokenStart() const { return tokenStart_; }
     TextPoint TokenEnd() const;
-    std::string_view LineOfToken() const;  ///< the part that stands in the line of `TokenStart`
+    std::string_view FirstLineOfToken() const;  ///< of one that was joined; else all of it
     bool IsBeforeLineEnd() const { return !AtEnd() && IsLineEndAt(position_); }
     bool IsBeforeSetOrEnd() const { return IsSetOrEndAt(position_); }
     std::uint32_t LineOfTextBefore() const { return lineOfTextBefore_; }
@@ -107,7 +108,6 @@ private:
     std::size_t position_ = 0;      ///< behind the token
     std::size_t firstLineEnd_ = 0;  ///< the one over which the token was joined; npos when it was not
     TextPoint tokenStart_;
-    std::size_t lineOfToken_ = 0;  ///< where the part begins that stands in the line of `tokenStart_`
     std::uint32_t lineOfTextBefore_ = 1;
     std::uint32_t line_ = 1;     ///< the line in which `position_` lies
     std::size_t lineStart_ = 0;  ///< where columns are counted from

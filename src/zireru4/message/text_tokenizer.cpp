@@ -52,7 +52,7 @@ NodeLocation TextTokenizer::Location() const {
     const bool isLineEnd = scanner_.Kind() == TokenKind::LineEnd;
     return {.line = TokenStart().line,
             .column = TokenStart().column,
-            .length = isLineEnd ? 0 : Length(scanner_.LineOfToken())};
+            .length = isLineEnd ? 0 : Length(scanner_.FirstLineOfToken())};
 }
 
 bool TextTokenizer::GoTo(State state) {

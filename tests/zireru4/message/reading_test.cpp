@@ -410,9 +410,9 @@ TEST(Reading, NodesKnowTheirPlacesInTheText) {
         {letter.format, "\nMSGID/LETTER/A//\n", "2:0+16(2:7+5 2:14+0 0:0+0)"},
         // A set of several lines has 1 in place of the column, and the length of its lines.
         {letter.format, "BEDS/9/MON/1\n/TUE/2//\n", "1:1+20(1:6+0 1:8+3(1:8+2 1:12+0) 2:2+3(2:2+2 2:6+0))"},
-        // A text of several lines stands in the last of them.
-        {letter.format, "GENTEXT\n/NEWS/A\nB//\n", "2:1+8(2:2+3 3:1+0)"},
-        {letter.format, "TRAIL/NORTH/A\nB/3//\n", "1:1+16(1:7+4 2:1+0 2:3+0)"},
+        // A text of several lines stands in the last of them, with its column in the first.
+        {letter.format, "GENTEXT\n/NEWS/A\nB//\n", "2:1+16(2:2+3 3:7+2)"},
+        {letter.format, "TRAIL/NORTH/A\nB/3//\n", "1:1+16(1:7+4 2:13+2 2:3+0)"},
         // What a row lacks would stand behind it.
         {letter.format, "WALKERS\n/NAME/AGE/NOTE\n/IDA\n/JON/4//\n",
          "2:1+14(3:2+4(3:2+2 3:5+0 0:0+0) 4:2+4(4:2+2 4:6+0 0:0+0))"},
