@@ -48,7 +48,8 @@ public:
         bool hasSkippedSet = false;
         bool canGoOn = tokenizer_.Step();
         while (canGoOn && tokenizer_.IsAtSetStart()) {
-            const SetEntry* format = index_.FindSet(tokenizer_.SetName());
+            // Texts that come out of mails have blanks around the names of sets.
+            const SetEntry* format = index_.FindSet(Ascii::Trim(tokenizer_.SetName()));
             if (!format && acceptUnrecognised) format = index_.Unrecognised();
             if (format) {
                 canGoOn = ParseSet(*format);

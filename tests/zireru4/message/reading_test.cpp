@@ -280,7 +280,8 @@ TEST(Reading, FindingsAboutTheLayoutNameTheLinesThatGoOn) {
           "8@3:0 8@4:0 8@5:0 8@7:0 8@8:0"},
          {"BEDS/9/MON/1///  AMPN/A//RMKS/A/// NO SET//\n",
           "S2(E2.1=9 R2.2(E2.2=MON E2.3=1)) S996(E996.1=A) S8(E8.1=A/// NO SET)", "3@1:18+4 3@1:26+4"},
-         // Blanks around the message and at the ends of its lines.
+         // Blanks around the message and its sets, and at the ends of its lines.
+         {" MSGID /LETTER//\n  RMKS /A//\n", "S1(E1.1=LETTER E1.2? E1.3?) S8(E8.1=A)", ""},
          {" \n  BEDS/9  \n/MON /1  \n//\nTRAIL/A/B  \n/1//",
           "S2(E2.1=9 R2.2(E2.2=MON  E2.3=1)) S3(E3.1=A E3.2=B   E3.3=1)", ""},
          {"MSGID/  \nLETTER/ \n/017//", "S1(E1.1=LETTER E1.2? E1.3=017)", "8@2:0 12@2:0"},
