@@ -1,5 +1,4 @@
 #include <cstdint>
-#include <stdexcept>
 #include <string>
 
 #include "runtime/log.h"
@@ -20,10 +19,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     StepNumbers numbers;
     const PreparedRule rule(text, numbers);
     Message message(kPortCall, tree.get());
-    try {
-        Evaluate(rule, message, settings);
-    } catch (const std::invalid_argument&) {
-        // A number was needed and there was none.
-    }
+    Evaluate(rule, message, settings);
     return 0;
 }

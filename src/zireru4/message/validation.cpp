@@ -1,4 +1,3 @@
-#include <exception>
 #include <optional>
 
 #include "api/plain/error_codes.h"
@@ -15,14 +14,7 @@ bool KeepsRules(const MessageIndex& index, const Dunex::Engine::MtfNode* tree, c
     SN::Message message(index, tree);
     bool keepsAll = true;
     for (const SN::PreparedRule& rule : index.Rules()) {
-        std::optional<SN::Violation> violation;
-        try {
-            violation = SN::Evaluate(rule, message, text);
-        } catch (const std::exception&) {
-            // A rule that cannot be judged, such as one about the number in a field that holds none, counts
-            // as broken. Nothing can be said about it.
-            violation = SN::Violation{};
-        }
+        const std::optional<SN::Violation> violation = SN::Evaluate(rule, message, text);
         if (!violation) continue;
         errors.AddRuleError(ErrorCode::BrokenRule, violation->node, violation->text);
         keepsAll = false;

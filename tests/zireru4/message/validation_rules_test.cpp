@@ -90,7 +90,7 @@ TEST_F(RulesOfMessages, FollowThePhrasesOfTheHost) {
     EXPECT_EQ(Validate("HUT REPORT", document), Findings{"35 at 5.1: "});
 }
 
-TEST_F(RulesOfMessages, ThatCannotBeJudgedLeaveTheOthersAlone) {
+TEST_F(RulesOfMessages, ThatCannotBeReadLeaveTheOthersAlone) {
     auto& rules = standard_.Root().FindMessageFormat("HUT REPORT", Definition::Report::Yes)->rules;
     const std::string depthRule(rules[3].View());
     rules.clear();
@@ -98,7 +98,8 @@ TEST_F(RulesOfMessages, ThatCannotBeJudgedLeaveTheOthersAlone) {
          {std::string("no rule"), std::string("[2]F1>3"), std::string("[995]P"), depthRule})
         rules.emplace_back(HeapOf(rules), rule);
     EXPECT_EQ(Validate("HUT REPORT", Changed("hut-report-closed.xml", kDepth, kNoDepth)),
-              (Findings{"35 at 0.0: ", kDepthRule}));
+              (Findings{"35 at 2.1: field 1 in occurrence 1 of section 2 (Hut) must be greater than 3.",
+                        kDepthRule}));
 }
 
 }  // namespace

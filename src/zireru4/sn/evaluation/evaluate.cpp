@@ -49,7 +49,7 @@ public:
         for (const PreparedQuantor& quantor : rule.Quantors()) quantors_.push_back(quantor.start);
     }
 
-    /// Throws std::invalid_argument when something that has to be a number is none, and TakesTooLong.
+    /// Throws TakesTooLong.
     tribool Judge() { return Value(0); }
 
     /// The most specific node that the statement is about, at the occurrences where judging ended.
@@ -147,7 +147,7 @@ private:
         return nodes[statement].reqPro == ReqPro::RequiredIf ? isFree != holds : isFree || holds;
     }
 
-    /// The second operand is left alone when the first one decides: it may hold what cannot be read.
+    /// The second operand is left alone when the first one decides.
     tribool LogicValue(std::size_t node) {
         const auto& nodes = rule_.Nodes();
         const std::size_t first = node + 1;
@@ -209,15 +209,13 @@ private:
         });
     }
 
-    /// Everything is read before anything is compared: one field that is no number spoils the comparison.
     tribool CompareNumbers(const RuleNode& node) {
         const ComparatorRow& comparator = RowOf(node.comparator);
-        boost::container::small_vector<MaybeNumber, 4> numbers;
-        for (const PreparedOperand& operand : node.operands) numbers.push_back(NumberOf(operand));
         const MaybeNumber number = comparator.countsOccurrences ? CountAt(node.path) : NumberAt(node.path);
-        return FitsAny(numbers, [&](const MaybeNumber& other) -> tribool {
+        return FitsAny(node.operands, [&](const PreparedOperand& operand) -> tribool {
+            const MaybeNumber other = NumberOf(operand);
             if (!number || !other) return indeterminate;
-            const int order = number->Compare(*other);
+            const std::partial_ordering order = number->Compare(*other);
             switch (comparator.relation) {
             case Relation::Greater:
                 return order > 0;

@@ -269,11 +269,6 @@ private:
 
 namespace {
 
-/// Judging it may end with an exception: a field that has to hold a number may hold a word.
-bool ReadsNumbers(const RuleNode& node) {
-    return node.kind == RuleNode::Kind::Comparison && RowOf(node.comparator).operand == OperandKind::Number;
-}
-
 /// The first step to something without which the loops of a node have nothing to run over.
 const PathStep* SubjectOfLoops(const PreparedRule& rule, const RuleNode& node) {
     for (const std::size_t number : node.loops) {
@@ -287,14 +282,8 @@ const PathStep* SubjectOfLoops(const PreparedRule& rule, const RuleNode& node) {
 /// The first step to what an expression is about: without it the expression is undecided.
 const PathStep* SubjectOf(const PreparedRule& rule, const RuleNode& expression) {
     if (const PathStep* subject = SubjectOfLoops(rule, expression)) return subject;
-    const auto isLiteral = [](const PreparedOperand& operand) {
-        const auto* number = std::get_if<RuleNumber>(&operand);
-        return number && number->IsReadable();
-    };
-    const bool isSimple = !ReadsNumbers(expression) ||
-                          std::all_of(expression.operands.begin(), expression.operands.end(), isLiteral);
     // Of the message itself it is always known how many sets and segments it has.
-    return isSimple && expression.path.size() > 1 ? &expression.path.front() : nullptr;
+    return expression.path.size() > 1 ? &expression.path.front() : nullptr;
 }
 
 /// A rule is broken only when it is false. It never is when its loops have nothing to run over, nor when its
@@ -302,10 +291,7 @@ const PathStep* SubjectOf(const PreparedRule& rule, const RuleNode& expression) 
 const PathStep* FindSubject(const PreparedRule& rule) {
     const auto& nodes = rule.Nodes();
     if (const PathStep* subject = SubjectOfLoops(rule, nodes.front())) return subject;
-    const RuleNode& statement = nodes[1];
-    const auto condition = nodes.begin() + static_cast<std::ptrdiff_t>(statement.end);
-    const bool isSimple = std::none_of(condition, nodes.end(), ReadsNumbers);
-    return isSimple ? SubjectOf(rule, statement) : nullptr;
+    return SubjectOf(rule, nodes[1]);
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #include "zireru4/sn/evaluation/value.h"
 
-#include <stdexcept>
+#include <cstring>
 
 #include "runtime/platform/numeric_locale.h"
 #include "runtime/short_number.h"
@@ -15,6 +15,12 @@ std::string_view TakeQuoted(std::string_view& text) {
     const std::string_view quoted = text.substr(opening + 1, closing - opening - 1);
     text.remove_prefix(closing + 1);
     return quoted;
+}
+
+/// GMP ends the process when an exponent asks for more memory than there is.
+bool HasHugeExponent(const char* text) {
+    const char* const exponent = std::strpbrk(text, "eE@");
+    return exponent && std::strlen(exponent) > 10;
 }
 
 }  // namespace
@@ -39,7 +45,7 @@ Number::Number(const char* text) {
         millionths_ = *millionths;
     } else {
         const NumericLocale decimalPoint;
-        long_ = mpf_class(text);
+        isWord_ = HasHugeExponent(text) || long_.emplace().set_str(text, 10) != 0;
     }
 }
 
@@ -47,16 +53,10 @@ mpf_class Number::AsLong() const {
     return long_ ? *long_ : mpf_class(std::to_string(millionths_)) / kOne;
 }
 
-int Number::Compare(const Number& other) const {
-    if (!long_ && !other.long_) return millionths_ < other.millionths_ ? -1 : millionths_ > other.millionths_;
-    return cmp(AsLong(), other.AsLong());
-}
-
-bool RuleNumber::IsReadable() const try {
-    Value();
-    return true;
-} catch (const std::invalid_argument&) {
-    return false;
+std::partial_ordering Number::Compare(const Number& other) const {
+    if (isWord_ || other.isWord_) return std::partial_ordering::unordered;
+    if (!long_ && !other.long_) return millionths_ <=> other.millionths_;
+    return cmp(AsLong(), other.AsLong()) <=> 0;
 }
 
 }  // namespace Zireru4::SN

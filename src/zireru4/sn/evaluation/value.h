@@ -1,5 +1,6 @@
 #pragma once
 
+#include <compare>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -37,23 +38,24 @@ private:
     bool open_;              ///< something may stand between the two
 };
 
-/// A number that rules compare. Short ones are whole millionths; GMP has the rest.
+/// A number that rules compare. Short ones are whole millionths; GMP has the rest. A word is neither less nor
+/// greater than any number, nor equal to it.
 class Number {
 public:
     explicit Number(std::int64_t count) : millionths_(count * kOne) {}
 
-    /// Reads as GMP does: "1 2" is 12, "1E3" is 1000, "+5" is none. Throws std::invalid_argument for what is
-    /// no number.
+    /// Reads as GMP does: "1 2" is 12, "1E3" is 1000, "+5" and "- 5" are words.
     explicit Number(const char* text);
 
-    /// Below 0 when this one is less than the other, and above 0 when it is greater.
-    int Compare(const Number& other) const;
+    /// This one with the other.
+    std::partial_ordering Compare(const Number& other) const;
 
 private:
     static constexpr std::int64_t kOne = 1'000'000;
 
     mpf_class AsLong() const;
 
+    bool isWord_ = false;
     std::int64_t millionths_ = 0;
     std::optional<mpf_class> long_;  ///< in place of the millionths
 };
@@ -63,9 +65,7 @@ class RuleNumber {
 public:
     explicit RuleNumber(std::string written) : written_(std::move(written)) {}
 
-    /// Throws for "- 5", which rules may hold: it spoils only the judgement for which it is needed.
     Number Value() const { return Number(written_.c_str()); }
-    bool IsReadable() const;
 
 private:
     std::string written_;

@@ -1,5 +1,4 @@
 #include <locale>
-#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -246,16 +245,23 @@ TEST(Rules, ThatLoopWithoutEndAreReportedAndKept) {
     }
 }
 
-TEST(Rules, ThrowWhenANumberIsNeededThatIsNone) {
-    const OwnedTree tree = MakePortCall();
-    Judge judge(kPortCall, tree.get());
+TEST(Rules, TakeNoWordForANumber) {
+    const std::string first = "field 1 in occurrence 1 of section 2 (Port) ",
+                      second = "field 2 in occurrence 1 of section 2 (Port) ";
+    Check({
+        {"[2]F1>3", first + "must be greater than 3.", "PORT 1 field 1"},
+        {"[2]F1<3", first + "must be less than 3.", "PORT 1 field 1"},
+        {"[2]F1=3", first + "numerically must equal 3.", "PORT 1 field 1"},
+        {"[2]F1!=3", kKept},
+        {"[2]F2=- 5", second + "numerically must equal - 5.", "PORT 1 field 2"},
+        {"[2]F2=5|[2]F1", kKept},
+        {"[9]R([2]F1>3)", kKept},
+        {"[9]R([2]F1!=3)", "section 9 () is required if " + first + "numerically does not equal 3.", ""},
+    });
+    // GMP would look for the memory that such a number needs.
+    const OwnedTree tree = MessageOf({SetNode(12, {F(1, "1E99999999999999999999")})});
     StepNumbers numbers;
-    for (const char* text : {"[2]F1>3", "[2]F2=- 5", "[2]F2=5|[2]F1", "[9]F1R([2]F1>3)"}) {
-        EXPECT_THROW(judge(PreparedRule(text, numbers)), std::invalid_argument) << text;
-    }
-    // Nobody needs it here.
-    EXPECT_EQ(judge(PreparedRule("[9]R(([2]!@)&([2]F1>3))", numbers)), kKept);
-    EXPECT_NE(judge(PreparedRule("[9]R(([2]@)|([2]F1>3))", numbers)), kKept);
+    EXPECT_NE(Judge(kPortCall, tree.get())(PreparedRule("[2]F1>3", numbers)), kKept);
 }
 
 TEST(RuleTexts, NameSetsAsTheHostWants) {
