@@ -52,13 +52,15 @@ TEST(AcnConditions, ReportsEachBrokenConditionWhereTheMessageBreaksIt) {
                             HasSubstr("In SAMPLE rule 3: Top expression is not of type boolean")));
     const std::string text = '"' + std::string(6'000'000, 'A') + '"';
     EXPECT_EQ(judge(text + " ++ " + text + " = \"A\"; false;"), "0! | 0 0/0 false;");
-    // Rules that just stay within their own limit use up that of the message.
+    // Rules that just stay within their own limit use up that of the message. One that costs little is judged
+    // all the same.
     const std::string half = text.substr(0, 4'800'000) + '"',
                       costly = half + " ++ " + half + " = \"A\" or true;";
     const std::size_t logged = log.Messages().size();
-    EXPECT_EQ(judge(costly + costly + costly + costly + costly + costly + "\"A\" = \"B\";"), "0!");
-    ASSERT_EQ(log.Messages().size(), logged + 2);
-    EXPECT_THAT(log.Messages().back(), HasSubstr("Judging SAMPLE takes too long: rule 7 is left out"));
+    EXPECT_EQ(judge(costly + costly + costly + costly + costly + costly + "\"A\" = \"B\";"),
+              "0! | 0 0/0 \"A\" = \"B\";");
+    ASSERT_EQ(log.Messages().size(), logged + 1);
+    EXPECT_THAT(log.Messages().back(), HasSubstr("Judging SAMPLE takes too long: rule 6 is left out"));
     EXPECT_EQ(judge("#BF1 F1 is absent; #US1 MSGID.#BF1 F1 = 1; false;"), "0 | 0 0/0 false;");
     const TestMessage withUnknownField(definition, "MSGID/A~9//");
     EXPECT_EQ(Judge(rules, withUnknownField, definition.index), "-1");
