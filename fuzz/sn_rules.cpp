@@ -30,14 +30,15 @@ std::string MessageFrom(std::string_view bytes) {
     return text;
 }
 
-/// The status, and how many places break the rule.
+/// Whether the rule can be judged, and how many places break it.
 std::string Judge(const SnRule& rule, const TestDefinition& definition, const std::string& text) {
     const TestMessage tree(definition, text);
     std::vector<Finding> found;
     WorkLimit work;
     try {
-        const int status = EvaluateSnRule(rule, SnMessageOfTree(definition.index, tree.Tree()), work, found);
-        return std::to_string(status) + ' ' + std::to_string(found.size());
+        if (!EvaluateSnRule(rule, SnMessageOfTree(definition.index, tree.Tree()), work, found))
+            return "refused";
+        return std::to_string(found.size());
     } catch (const TakesTooLong&) {
         return "too long";
     }
@@ -66,7 +67,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
 
         const std::string verdict = Judge(rule, definition, message);
         const bool namesRemarks = written.find('8') != std::string::npos;
-        Require(namesRemarks || verdict != "0 0" || Judge(rule, definition, message + "RMKS/Z//") == verdict,
+        Require(namesRemarks || verdict != "0" || Judge(rule, definition, message + "RMKS/Z//") == verdict,
                 "A set that is not named counts: " + written);
     }
     return 0;

@@ -121,6 +121,7 @@ struct DefinitionIndex {
 
     std::string_view catalogueId = {}, className = {}, messageId = {}, messageName = {};
     CLASS_DEFINITION_T classDefinition{};
+    char decimalPoint = '.';  ///< of numbers in messages of the class
     int remarksPosition = 0;  ///< where a set for information on the message may stand; 0 for none
     bool binary = false;
     std::vector<IndexedSet> sets = {};        ///< the four special ones, then the rows: row n is sets[n + 3]

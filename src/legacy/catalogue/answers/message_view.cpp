@@ -239,6 +239,7 @@ LegacyMessageView::LegacyMessageView(const Catalogue& catalogue, const Model::Me
     const Model::Class* messageClass = catalogue.Root().classes.Find(message.className);
     if (!messageClass) return;  // nobody can work on such a message
     index_.classDefinition = ClassDefinitionOf(*messageClass);
+    if (messageClass->decimalPoint) index_.decimalPoint = messageClass->decimalPoint;
     index_.binary = Model::IsBinary(*messageClass);
 
     index_.sets.reserve(Shared::kSpecialSets + messageClass->rows.size() + message.rows.size());

@@ -38,7 +38,7 @@ void RuleCheck::JudgeSnRules(const SnMessage& message, std::vector<Finding>& fou
         ++number;
         try {
             work_.BeginRule();
-            if (EvaluateSnRule(rule, message, work_, found) == 0) continue;
+            if (EvaluateSnRule(rule, message, work_, found)) continue;
             Log_WriteAt(Here(), "Failed to validate condition number %d in message %s", number,
                         std::string(index_.messageId).c_str());
         } catch (const TakesTooLong&) {

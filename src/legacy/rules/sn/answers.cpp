@@ -43,22 +43,23 @@ SnAnswer AnswerAt(const SnItem& item, SnAnswer answer) {
 }
 
 std::vector<SnState> StatesAt(const SnElements& elements, const SnAnswer& answer, const SnSearch& search) {
-    std::vector<SnState> states(elements.size(), SnState::Undecided);
+    std::vector<SnState> states(elements.size(), answer.otherwise);
     if (elements.empty() || answer.elements.empty()) return states;
     std::size_t source = 0, target = 0;
     for (const SnElement& around : search.All(AroundBoth(answer.item, elements.front().item, search.index))) {
-        SnState state = SnState::Undecided;
+        std::optional<SnState> said;
         ForEachIn(around, answer.elements, source, [&](std::size_t i) {
-            const SnState said = answer.elements[i].state;
-            if (state != SnState::Violated && said != SnState::Undecided) state = said;
+            const SnState next = answer.elements[i].state;
+            if (!said || (*said != SnState::Violated && next != SnState::Undecided)) said = next;
         });
-        ForEachIn(around, elements, target, [&](std::size_t i) { states[i] = state; });
+        ForEachIn(around, elements, target,
+                  [&](std::size_t i) { states[i] = said.value_or(answer.otherwise); });
     }
     return states;
 }
 
 SnAnswer Bring(const SnAnswer& answer, const SnItem& item, const SnSearch& search) {
-    SnAnswer brought{item, item, search.All(item)};
+    SnAnswer brought{item, search.All(item), answer.otherwise};
     const std::vector<SnState> states = StatesAt(brought.elements, answer, search);
     for (std::size_t i = 0; i < states.size(); ++i) brought.elements[i].state = states[i];
     return brought;
@@ -75,6 +76,7 @@ SnState Combine(const SnElements& list, SnQuantor quantor) {
 }
 
 SnAnswer TakeFromPrevious(const SnItem& item, SnAnswer answer) {
+    answer.otherwise = SnState::Undecided;
     SnAnswer each = AnswerAt(item, answer);
     SnElements& list = each.elements;
     if (list.empty()) {
@@ -88,32 +90,58 @@ SnAnswer TakeFromPrevious(const SnItem& item, SnAnswer answer) {
     return each;
 }
 
-void JoinedAnswers::Add(SnAnswer answer, SnConnector connector) {
-    run_ = Join(std::move(run_), std::move(answer), SnConnector::And);
-    if (connector != SnConnector::And) all_ = Join(std::move(all_), std::exchange(run_, {}), SnConnector::Or);
+void JoinedAnswers::Connect(SnConnector connector) {
+    if (connector == SnConnector::And || run_.empty()) return;
+    Put(all_, JoinAll(run_, SnConnector::And), SnConnector::Or);
 }
 
-/// An answer without elements says nothing.
-SnAnswer JoinedAnswers::Join(SnAnswer one, SnAnswer other, SnConnector connector) const {
-    if (one.elements.empty()) return other;
-    if (other.elements.empty()) return one;
-    const bool isSameLetter = one.letter.subscript && one.letter.subscript == other.letter.subscript;
-    if (isSameLetter && (one.isOfRight || other.isOfRight))
-        return JoinByLetter(std::move(one), std::move(other), connector);
-    const SnItem place = BringTogether(one, other);
+/// Joins an answer with the part that it meets elsewhere, or with the one that is about what is judged
+/// already.
+void JoinedAnswers::Put(Parts& parts, SnAnswer answer, SnConnector connector) const {
+    const auto isHere = [&](const SnAnswer& one) {
+        return !one.isOfRight && Encloses(one.item, judged_, search_.index);
+    };
+    for (SnAnswer& part : parts) {
+        const bool isSameLetter = part.letter.subscript && part.letter.subscript == answer.letter.subscript;
+        const SnItem both = AroundBoth(part.item, answer.item, search_.index);
+        if (isSameLetter && (part.isOfRight || answer.isOfRight)) {
+            part = JoinByLetter(std::move(part), std::move(answer), connector);
+        } else if (!Encloses(both, judged_, search_.index)) {
+            part = Join(both, part, answer, connector);
+        } else if (isHere(part) && isHere(answer)) {
+            part = Join(judged_, part, answer, connector);
+        } else {
+            continue;
+        }
+        return;
+    }
+    parts.push_back(std::move(answer));
+}
+
+SnAnswer JoinedAnswers::JoinAll(Parts& parts, SnConnector connector) const {
+    if (parts.empty()) return {};
+    SnAnswer all = std::move(parts.front());
+    for (std::size_t i = 1; i < parts.size(); ++i) all = Join(judged_, all, parts[i], connector);
+    parts.clear();
+    return all;
+}
+
+SnAnswer JoinedAnswers::Join(const SnItem& place, const SnAnswer& one, const SnAnswer& other,
+                             SnConnector connector) const {
     SnAnswer joined = Bring(one, place, search_);
     const std::vector<SnState> states = StatesAt(joined.elements, other, search_);
     for (std::size_t i = 0; i < states.size(); ++i) {
         SnState& state = joined.elements[i].state;
         state = Joint(state, connector, states[i]);
     }
+    joined.otherwise = Joint(one.otherwise, connector, other.otherwise);
     return joined;
 }
 
 /// The same letter means the same occurrence: one for which both answers hold together is enough.
 SnAnswer JoinedAnswers::JoinByLetter(SnAnswer one, SnAnswer other, SnConnector connector) const {
     const SnItem place = AroundBoth(one.item, other.item, search_.index);
-    SnAnswer joined{place, one.letter.item, search_.All(place), one.letter, true};
+    SnAnswer joined{place, search_.All(place), SnState::Undecided, one.letter, true};
     const SnElements ofOne = AnswerAt(one.letter.item, std::move(one)).elements,
                      ofOther = AnswerAt(other.letter.item, std::move(other)).elements;
     std::size_t next = 0, nextOther = 0;
@@ -128,20 +156,6 @@ SnAnswer JoinedAnswers::JoinByLetter(SnAnswer one, SnAnswer other, SnConnector c
         element.state = Combine(element.inside, SnQuantor::Some);
     }
     return joined;
-}
-
-/// Where two answers meet. One about something close to what the statement judges goes there first: elsewhere
-/// it says nothing.
-SnItem JoinedAnswers::BringTogether(SnAnswer& one, SnAnswer& other) const {
-    const Shared::DefinitionIndex& index = search_.index;
-    const SnItem both = AroundBoth(one.innermost, other.item, index);
-    for (const auto& [close, far] : {std::pair(&one, &other), std::pair(&other, &one)}) {
-        const SnItem item = AroundBoth(close->innermost, judged_, index);
-        if (!Encloses(both, item, index)) continue;
-        *close = Bring(*close, item, search_);
-        return AroundBoth(far->innermost, item, index);
-    }
-    return both;
 }
 
 }  // namespace Legacy

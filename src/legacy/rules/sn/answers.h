@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "legacy/rules/sn/elements.h"
 
 namespace Legacy {
@@ -7,8 +9,8 @@ namespace Legacy {
 /// What is said of the elements of an item.
 struct SnAnswer {
     SnItem item = {};
-    SnItem innermost = {};  ///< the last item that the answer is about; it may stand inside of the elements
     SnElements elements = {};
+    SnState otherwise = SnState::Undecided;  ///< what is said where there is none of the elements
     /// The step of a condition with a letter. `isOfRight`: it stands on the right alone, and what is inside
     /// of the elements belongs to the right operand.
     SnStep letter = {};
@@ -31,24 +33,30 @@ SnState Combine(const SnElements& list, SnQuantor quantor);
 /// ",P" on the left: each element of an item takes what was found for the one before it in the message.
 SnAnswer TakeFromPrevious(const SnItem& item, SnAnswer answer);
 
-/// Joins the answers to several conditions, "&" before "/". They meet in the closest item around both.
+/// Joins the answers to several conditions, "&" before "/", for each element that the statement judges. Those
+/// about the same thing further away are joined there first.
 class JoinedAnswers {
 public:
     /// `judged` is the item of the statement.
     JoinedAnswers(const SnItem& judged, const SnSearch& search) : judged_(judged), search_(search) {}
 
-    /// `connector` leads to the next one.
-    void Add(SnAnswer answer, SnConnector connector);
-    SnAnswer Take() { return std::move(all_); }
+    void Add(SnAnswer answer) { Put(run_, std::move(answer), SnConnector::And); }
+    /// What stands behind the last one.
+    void Connect(SnConnector connector);
+    SnAnswer Take() { return JoinAll(all_, SnConnector::Or); }
 
 private:
-    SnAnswer Join(SnAnswer one, SnAnswer other, SnConnector connector) const;
+    using Parts = std::vector<SnAnswer>;
+
+    void Put(Parts& parts, SnAnswer answer, SnConnector connector) const;
+    SnAnswer JoinAll(Parts& parts, SnConnector connector) const;
+    SnAnswer Join(const SnItem& place, const SnAnswer& one, const SnAnswer& other,
+                  SnConnector connector) const;
     SnAnswer JoinByLetter(SnAnswer one, SnAnswer other, SnConnector connector) const;
-    SnItem BringTogether(SnAnswer& one, SnAnswer& other) const;
 
     const SnItem judged_;
     const SnSearch& search_;
-    SnAnswer all_, run_;  ///< up to the last "/", and behind it
+    Parts all_, run_;  ///< up to the last "/", and behind it
 };
 
 }  // namespace Legacy

@@ -128,7 +128,7 @@ private:
         const SnItem judged = previous ? AroundBoth(item, Around(previous->item, index_), index_) : item;
         const SnStep* const ofLeft = FindStep(left_, SnSubscriptKind::Previous);
         const SnItem outer = ofLeft ? AroundBoth(judged, ofLeft->item, index_) : judged;
-        SnAnswer answer{outer, left_.back().item, search_.All(outer), letter_};
+        SnAnswer answer{outer, search_.All(outer), SnState::Undecided, letter_};
         for (SnElement& place : answer.elements) {
             place.inside = search_.Inside(place, LeftIn(place));
             JudgeEach(place, LeftIn(place), judged, judge);
@@ -167,8 +167,7 @@ private:
 
     SnState With(const SnValue& left, const SnElement& element, const SnValue& right) const {
         search_.work.Count();
-        if (comparison_ != SnComparison::Shorter)
-            return CompareValues(left, comparison_, right, index_.classDefinition.no_data_marker);
+        if (comparison_ != SnComparison::Shorter) return CompareValues(left, comparison_, right, index_);
         if (right.kind == SnOperandKind::Item) return SnState::Undecided;
         return FitsOnLine(element, right.offset, search_.message);
     }
@@ -185,10 +184,8 @@ private:
         }
         // A value has one before it only where a letter says which.
         if (previous && !counts_ && !letter) return SnState::Undecided;
-        const SnItem rightItem = previous ? previous->item : partner->item;
-        const bool isShared = std::ranges::find(ofLeft, rightItem, &SnStep::item) != ofLeft.end();
-        if (previous && counts_ && !isShared) Refuse("meaningless use of previous subscript");
-        const SnItem leftItem = previous && isShared ? rightItem : letter->item;
+        const auto [leftItem, rightItem] =
+            previous ? WithPrevious(ofLeft, previous->item, letter) : OutermostPair(ofLeft, ofRight);
 
         const std::vector<SnElement*> others = ElementsOf(rightItem, right.inside);
         std::size_t rank = previous ? static_cast<std::size_t>(-1) : 0;  // the first one has none before it
@@ -198,6 +195,26 @@ private:
             return Match(element, StepsInside(ofLeft, leftItem), *others[own],
                          StepsInside(ofRight, rightItem));
         });
+    }
+
+    std::pair<SnItem, SnItem> WithPrevious(SnSteps ofLeft, const SnItem& previous,
+                                           const SnStep* letter) const {
+        const bool isShared = std::ranges::find(ofLeft, previous, &SnStep::item) != ofLeft.end();
+        if (counts_ && !isShared) Refuse("meaningless use of previous subscript");
+        return {isShared ? previous : letter->item, previous};
+    }
+
+    /// The same letter pairs the outermost items of one level first, such as the sets in which two fields
+    /// stand.
+    static std::pair<SnItem, SnItem> OutermostPair(SnSteps ofLeft, SnSteps ofRight) {
+        const SnStep *const letter = FindLetter(ofLeft), *const partner = FindLetter(ofRight);
+        const SnSteps around(ofRight.data(), partner);
+        for (const SnStep& left : SnSteps(ofLeft.data(), letter)) {
+            const auto right = std::ranges::find_if(
+                around, [&](const SnStep& step) { return step.item.level == left.item.level; });
+            if (right != around.end()) return {left.item, right->item};
+        }
+        return {letter->item, partner->item};
     }
 
     /// With the value of a field; ",T" means the number of its occurrence, or of that of a set or segment.
@@ -229,7 +246,7 @@ private:
 
     /// For a condition: another one may name the same occurrences.
     SnAnswer AnswerByLetter(const SnStep& letter, const SnItem& meeting) const {
-        SnAnswer answer{meeting, letter.item, search_.All(meeting), letter, true};
+        SnAnswer answer{meeting, search_.All(meeting), SnState::Undecided, letter, true};
         for (SnElement& place : answer.elements) place = ByLetter(letter, place);
         return answer;
     }
@@ -326,12 +343,12 @@ SnAnswer Compare(const SnPath& left, SnComparison comparison, const SnOperand& r
     SnPath path = PathTo(right, ownSet, search.index);
     const SnItem leftItem = StatementItem(left, comparison, search.index),
                  rightItem = StatementItem(path, comparison, search.index);
-    // A field cannot be compared with itself.
-    if (leftItem.level == SnLevel::Field && leftItem == rightItem) throw SnFailure{-3};
+    if (leftItem.level == SnLevel::Field && leftItem == rightItem)
+        Refuse("a field cannot be compared with itself");
     const bool isCount = !EndWithThis(path, counts) && path.back().item.level != SnLevel::Field;
     if (isCount && counts) RefuseSubscripts(path);
-    if (search.All(leftItem).empty() || search.All(rightItem).empty()) return {};
     const SnItem meeting = AroundBoth(leftItem, rightItem, search.index);
+    if (search.All(leftItem).empty() || search.All(rightItem).empty()) return {meeting};
     Comparer comparer(left, std::move(path), comparison, search);
     if (!isCount) return comparer.WithElements(meeting, isCondition);
     return comparer.WithValue(meeting,

@@ -113,9 +113,12 @@ private:
                 namesFields &= letter || !partner;
             }
             SnAnswer answer = CompareWith(listed, subject_, statement_.comparison, false);
-            const bool isAround = Encloses(answer.item, judged_, search_.index);
-            joined.Add(isAround ? AnswerAt(judged_, std::move(answer)) : Bring(answer, judged_, search_),
-                       listed.connector);
+            // What the message does not have is no value to choose.
+            if (!answer.elements.empty()) {
+                const bool isAround = Encloses(answer.item, judged_, search_.index);
+                joined.Add(isAround ? AnswerAt(judged_, std::move(answer)) : Bring(answer, judged_, search_));
+            }
+            joined.Connect(listed.connector);
         }
         SnElements elements = joined.Take().elements;
         if (!namesFields) {
@@ -132,13 +135,18 @@ private:
     SnAnswer Answer(const SnCondition& condition) const {
         JoinedAnswers joined(judged_, search_);
         if (condition.IsGroup()) {
-            for (const SnCondition& member : condition.members) joined.Add(Answer(member), member.connector);
+            for (const SnCondition& member : condition.members) {
+                joined.Add(Answer(member));
+                joined.Connect(member.connector);
+            }
             return joined.Take();
         }
         const SnPath path = PathTo(condition.operand, statement_.operand.set, search_.index);
         if (condition.test != SnTest::Comparison) return Occurrence(condition, path);
-        for (const SnListedOperand& listed : condition.operands)
-            joined.Add(CompareWith(listed, path, condition.comparison, true), listed.connector);
+        for (const SnListedOperand& listed : condition.operands) {
+            joined.Add(CompareWith(listed, path, condition.comparison, true));
+            joined.Connect(listed.connector);
+        }
         return joined.Take();
     }
 
@@ -149,12 +157,12 @@ private:
                                 !condition.operand.setSubscript;
         const SnItem item = isOwnField ? set : ConditionItem(path, SnComparison::None, search_.index);
         const SnSteps steps = StepsInside(path, item);
-        SnAnswer answer{item, path.back().item, search_.All(item)};
-        for (SnElement& element : answer.elements) element.inside = search_.Inside(element, steps);
-        // What has no place occurs nowhere, and that counts for all that is judged.
-        if (answer.elements.empty()) answer = {judged_, judged_, search_.All(judged_)};
-        for (SnElement& element : answer.elements)
-            JudgeOccurrence(element, path.back().item, condition.test == SnTest::Occurs, true);
+        const bool isWanted = condition.test == SnTest::Occurs;
+        SnAnswer answer{item, search_.All(item), isWanted ? SnState::Undecided : SnState::Holds};
+        for (SnElement& element : answer.elements) {
+            element.inside = search_.Inside(element, steps);
+            JudgeOccurrence(element, path.back().item, isWanted, true);
+        }
         const SnStep* const previous = FindStep(steps, SnSubscriptKind::Previous);
         return previous ? TakeFromPrevious(previous->item, std::move(answer)) : answer;
     }
@@ -182,16 +190,16 @@ private:
 
 }  // namespace
 
-int EvaluateSnRule(const SnRule& rule, const SnMessage& message, WorkLimit& work,
-                   std::vector<Finding>& found) {
+bool EvaluateSnRule(const SnRule& rule, const SnMessage& message, WorkLimit& work,
+                    std::vector<Finding>& found) {
     try {
         const SnSearch search(message, work);
         const SnElements elements = Evaluator(rule, search).Judge();
         if (std::ranges::find(elements, SnState::Violated, &SnElement::state) != elements.end())
             Reporter(rule, message, found).Report(elements, nullptr);
-        return 0;
-    } catch (const SnFailure& failure) {
-        return failure.status;
+        return true;
+    } catch (const SnFailure&) {
+        return false;
     }
 }
 

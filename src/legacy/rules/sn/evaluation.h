@@ -20,20 +20,28 @@
 //     (4)F1    message → segment 2 → segment 4 → set 4 → field 1
 //     [3]F2    message → segment 2 → set 3 → field 2
 //
-// Three questions lead to the verdict:
+// Four questions lead to the verdict:
 //
 // 1. Each occurrence of which item is judged?
-//    What the last step stands in, here each INDIA. The condition is answered for each BRAVO. Subscripts may
-//    change that: see StatementItem and ConditionItem in path.h.
+//    What the last step stands in, here each INDIA. Subscripts may change that: see StatementItem in path.h.
 //
-// 2. How does the answer get there?
-//    The closest item around both, which AroundBoth in path.h finds, is segment 2. In each of its occurrences
-//    all answers become one state, and everything inside takes it: when all BRAVOs have "A", the INDIAs
-//    beside them are judged. Where there is no BRAVO, nothing is asked. Conditions joined by "&" and "/" meet
-//    in the same way: see answers.h.
+// 2. Does a condition hold for such an element?
+//    It is answered for each occurrence of what its own last step stands in, here each BRAVO, or of what the
+//    first segment stands in that it names (ConditionItem). The answers that count are those in the closest
+//    item around both, here in the same segment 2: all must hold.
+//    An answer is true, false or undecided. A comparison is undecided where a field is missing or has no
+//    data. Undecided answers do not count beside others. Where there is no BRAVO at all, "[3]F2 !@" holds,
+//    and any other condition is undecided.
 //
-// 3. Which occurrence is compared with which?
-//    Each with each, within the closest item around both. Subscripts may pair them: see comparison.h.
+// 3. What do several conditions say together?
+//    "&" takes the worst of their answers and "/" the best, where undecided lies between false and true.
+//    They are joined for each element that is judged. Only those about the same thing elsewhere, such as two
+//    fields of BRAVO, are first joined there, for each BRAVO: that is one condition then.
+//    The rule asks for something where the result is true. Where it is not, "MP" prohibits.
+//
+// 4. Which occurrence is compared with which?
+//    Each with each, within the closest item around both. Subscripts may pair them: see comparison.h. Several
+//    values of a statement are joined like conditions, without those whose set the message lacks.
 //
 // What breaks the rule is reported as the innermost elements that are at fault.
 
@@ -41,9 +49,9 @@ namespace Legacy {
 
 /// Judges a message by one rule and appends a finding for each place that breaks it.
 ///
-/// Not 0: the rule could not be judged. What is wrong with it is logged, and nothing is appended. Throws
+/// False when the rule cannot be judged. What is wrong with it is logged, and nothing is appended. Throws
 /// TakesTooLong.
-int EvaluateSnRule(const SnRule& rule, const SnMessage& message, WorkLimit& work,
-                   std::vector<Finding>& found);
+bool EvaluateSnRule(const SnRule& rule, const SnMessage& message, WorkLimit& work,
+                    std::vector<Finding>& found);
 
 }  // namespace Legacy

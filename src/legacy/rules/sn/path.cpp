@@ -26,7 +26,7 @@ const Shared::IndexedSet& RowOf(int setNumber, const Shared::DefinitionIndex& in
         const Shared::IndexedSet& set = *index.FindSet(row);
         if (!set.segmentStart && !set.segmentEnd && set.setNumber == setNumber) return set;
     }
-    throw SnFailure{-3};
+    Refuse("the message has no set " + std::to_string(setNumber));
 }
 
 /// Rules call a segment by its first set, or by another one that may open it. Of several that begin with the
@@ -50,7 +50,7 @@ SnStep StepTo(const SnSegmentStep& written, const Shared::DefinitionIndex& index
 /// nowhere: then nothing is left out.
 void Append(SnPath& path, const SnStep& step, const Shared::DefinitionIndex& index) {
     const SnItem last = path.empty() ? SnItem() : path.back().item;
-    if (step.item == last) throw SnFailure{-1};  // a segment in itself
+    if (step.item == last) Refuse("a segment cannot stand in itself");
     const std::size_t place = path.size();
     path.push_back(step);
     SnItem item = Around(step.item, index);
@@ -72,9 +72,9 @@ const SnStep& DecidingStep(const SnPath& path) {
 
 }  // namespace
 
-void Refuse(const char* why) {
-    Log_WriteAt(Here(), "%s", why);
-    throw SnFailure{-1};
+void Refuse(const std::string& why) {
+    Log_WriteAt(Here(), "%s", why.c_str());
+    throw SnFailure();
 }
 
 SnPath PathTo(const SnOperand& operand, int ownSet, const Shared::DefinitionIndex& index) {
@@ -83,7 +83,7 @@ SnPath PathTo(const SnOperand& operand, int ownSet, const Shared::DefinitionInde
     for (const SnSegmentStep& segment : operand.segments) Append(path, StepTo(segment, index), index);
     const bool isInSet = operand.field || operand.fieldGroup;
     if (!operand.set && !isInSet) {
-        if (path.empty()) throw SnFailure{-2};  // "[0]"
+        if (path.empty()) Refuse("the message has no set 0");
         return path;
     }
     if (!operand.set && !ownSet) {

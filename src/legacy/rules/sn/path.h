@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <vector>
 
 #include "legacy/rules/sn/rule.h"
@@ -37,11 +38,10 @@ using SnPath = std::vector<SnStep>;
 /// The end of a path.
 using SnSteps = std::span<const SnStep>;
 
-/// The rule cannot be judged. What is wrong with it is logged.
-struct SnFailure {
-    int status = -1;
-};
-[[noreturn]] void Refuse(const char* why);
+/// The rule cannot be judged.
+struct SnFailure {};
+/// Logs what is wrong with the rule, and throws SnFailure.
+[[noreturn]] void Refuse(const std::string& why);
 
 /// The path of an operand. A field without a set belongs to the set `ownSet`.
 SnPath PathTo(const SnOperand& operand, int ownSet, const Shared::DefinitionIndex& index);

@@ -1,5 +1,6 @@
 #include "legacy/rules/sn/values.h"
 
+#include <algorithm>
 #include <string>
 
 #include "runtime/ascii.h"
@@ -14,7 +15,7 @@ bool IsNoData(std::string_view value, char marker) {
     return value.size() == 1 && value[0] == marker;
 }
 
-bool CompareNumbers(int left, SnComparison comparison, int right) {
+bool CompareNumbers(double left, SnComparison comparison, double right) {
     switch (comparison) {
     case SnComparison::Unequal:
     case SnComparison::CountUnequal:
@@ -65,22 +66,29 @@ SnValue::SnValue(const SnOperand& operand)
     : kind(operand.kind), number(operand.kind == SnOperandKind::FieldId ? operand.firstId : operand.value),
       secondId(operand.secondId), offset(operand.offset), text(operand.text) {}
 
-int SnValue::Number() const {
-    return kind == SnOperandKind::Number ? number : ToInt32(text);
+double SnValue::Number(char decimalPoint) const {
+    if (kind == SnOperandKind::Number) return number;
+    std::string digits(Ascii::Trim(text.substr(0, text.find_first_of("eE"))));  // messages write no exponents
+    std::ranges::replace(digits, decimalPoint, '.');
+    return ToDouble(digits);
 }
 
-SnState CompareValues(const SnValue& left, SnComparison comparison, const SnValue& right, char noDataMarker) {
-    const bool areNumbers = left.kind == SnOperandKind::Number || right.kind == SnOperandKind::Number;
-    const bool asksForOrder = comparison == SnComparison::Greater || comparison == SnComparison::Less;
-    if (areNumbers || (asksForOrder && right.kind == SnOperandKind::Item))
-        return StateOf(CompareNumbers(left.Number(), comparison, right.Number()));
-    if (asksForOrder || right.kind == SnOperandKind::Remaining) return SnState::Undecided;
-
+SnState CompareValues(const SnValue& left, SnComparison comparison, const SnValue& right,
+                      const Shared::DefinitionIndex& index) {
     const std::string_view value = Ascii::Trim(left.text), text = Ascii::Trim(right.text);
     const bool namesId = right.kind == SnOperandKind::FieldId;
-    if ((IsNoData(value, noDataMarker) || IsNoData(text, noDataMarker)) &&
+    const char marker = index.classDefinition.no_data_marker;
+    if ((IsNoData(value, marker) || IsNoData(text, marker)) &&
         (namesId || comparison != SnComparison::Assigned))
         return SnState::Undecided;
+
+    const bool areNumbers = left.kind == SnOperandKind::Number || right.kind == SnOperandKind::Number;
+    const bool asksForOrder = comparison == SnComparison::Greater || comparison == SnComparison::Less;
+    if (areNumbers || (asksForOrder && right.kind == SnOperandKind::Item)) {
+        const char point = index.decimalPoint;
+        return StateOf(CompareNumbers(left.Number(point), comparison, right.Number(point)));
+    }
+    if (asksForOrder || right.kind == SnOperandKind::Remaining) return SnState::Undecided;
     const bool isEqual = namesId ? HasId(left.fieldId, right) : MatchesPattern(value, text);
     return StateOf(isEqual == (comparison != SnComparison::Unequal));
 }

@@ -14,7 +14,8 @@ struct SnValue {
     /// The id is that of the field, "0012/003".
     SnValue(std::string_view ofField, std::string_view id) : text(ofField), fieldId(id) {}
 
-    int Number() const;
+    /// What the text begins with; 0 when that is no number.
+    double Number(char decimalPoint) const;
 
     SnOperandKind kind = SnOperandKind::Item;  ///< `Item`: the text of a field
     int number = 0, secondId = 0;              ///< a field id is two numbers
@@ -24,7 +25,8 @@ struct SnValue {
 
 /// Compares the value of a field or a count with something; undecided when that makes no sense, or there is
 /// no data.
-SnState CompareValues(const SnValue& left, SnComparison comparison, const SnValue& right, char noDataMarker);
+SnState CompareValues(const SnValue& left, SnComparison comparison, const SnValue& right,
+                      const Shared::DefinitionIndex& index);
 
 /// Whether a field, with all before it, fits on a line of the message with so many characters more. The name
 /// of the set does not count.

@@ -60,10 +60,23 @@ TEST(SnRules, PassesOverARuleThatIsWrong) {
         EXPECT_THAT(Judge(catalogue, "ARRIVAL", "DRILL/X//MSGID/ARRIVAL/SEA CAT//"),
                     ElementsAre("0/0 (9) Q "));
     }
-    // What is wrong with a text is said once, a rule that cannot be judged each time.
-    ASSERT_EQ(log.Messages().size(), 7u);
+    // What is wrong with a text is said once, and why a rule cannot be judged each time.
+    ASSERT_EQ(log.Messages().size(), 9u);
     EXPECT_THAT(log.Messages()[0], HasSubstr("rule no 2 for message ARRIVAL contained syntax error"));
     EXPECT_THAT(log.Messages()[2], HasSubstr("Failed to validate condition number 2 in message ARRIVAL"));
+    EXPECT_THAT(log.Messages()[3], HasSubstr("the message has no set 997"));
+}
+
+TEST(SnRules, ReadsNumbersAsTheClassWritesThem) {
+    Mission::File file = SampleCatalogue();
+    for (Mission::Class& messageClass : file.classes) messageClass.decimalPoint = ',';
+    for (Mission::Message& message : file.messages) {
+        if (message.id == "ARRIVAL") message.rules = "(4)F1 < 12\n";
+    }
+    const OpenedCatalogue catalogue(file);
+    EXPECT_THAT(Judge(catalogue, "ARRIVAL", "SHIP/11,9//"), ElementsAre());
+    EXPECT_THAT(Judge(catalogue, "ARRIVAL", "SHIP/12,1//"), ElementsAre(HasSubstr("SHIP1/1")));
+    EXPECT_THAT(Judge(catalogue, "ARRIVAL", "SHIP/11.9//"), ElementsAre());
 }
 
 }  // namespace

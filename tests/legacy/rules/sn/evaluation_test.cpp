@@ -1,5 +1,11 @@
 #include "legacy/rules/sn/evaluation.h"
 
+#include <algorithm>
+#include <iterator>
+#include <random>
+#include <set>
+#include <sstream>
+
 #include <gtest/gtest.h>
 
 #include "legacy/rules/fixture.h"
@@ -16,7 +22,7 @@ constexpr const char* kSets =
     "MSGID/O/O UNIT+/O/(O/O) {POS+/O/O NAR+/O/O}+ DATE/O/O CODE+/O/O 7ROWS/(O/O) RMKS+/O/O";
 
 /// Places that break a rule, as set and field in the message; "s4" is the segment that begins with set 4, "-"
-/// the whole message. A rule that cannot be judged gives its status.
+/// the whole message. Some rules are refused.
 std::string Judge(const std::string& rule, const std::string& text, int classType = 1,
                   const char* sets = kSets) {
     TestDefinition definition(sets);
@@ -28,7 +34,7 @@ std::string Judge(const std::string& rule, const std::string& text, int classTyp
     if (read.size() != 1) return "no rule";
     std::vector<Finding> found;
     WorkLimit work;
-    if (const int status = EvaluateSnRule(read[0], message, work, found)) return std::to_string(status);
+    if (!EvaluateSnRule(read[0], message, work, found)) return "refused";
     std::string places;
     for (const Finding& finding : found) {
         if (!places.empty()) places += ' ';
@@ -103,6 +109,84 @@ TEST_F(SnEvaluation, AsksAConditionWhereItBelongs) {
     });
 }
 
+TEST_F(SnEvaluation, AnswersConditionsForWhatIsJudgedAndThenJoinsThem) {
+    const char *flat = "MSGID/O ALFA/O BRAVO/O/O CHARL/O INDIA+/O/O",
+               *segment = "MSGID/O {JULI/O BRAVO/O/O CHARL/O/O DELTA/O INDIA/O/O}+ ALFA/O",
+               *twoSegments = "MSGID/O {JULI/O INDIA+/O/O}+ {KILO/O BRAVO/O/O}+ ALFA/O";
+    const struct {
+        const char *sets, *rule, *message, *broken;
+    } cases[] = {
+        // What a comparison lacks is no reason to pass over it,
+        {flat, "(2)M (([3]@) & ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//", ""},
+        {flat, "(2)M (([3]@) & ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//CHARL/Y//", ""},
+        {flat, "(2)M (([3]@) & ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//CHARL/X//", "-"},
+        {flat, "(2)M (([3]@) / ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//", "-"},
+        {flat, "(5)F2 M (([3]@) & ([5]F1 = \"A\"))", "MSGID/A//BRAVO/A//INDIA/A//INDIA/B/1//", "3"},
+        {segment, "(5)M (([4]!@) / ([4]F1 = \"X\"))", "{JULI/A//BRAVO/A/1//}{JULI/B//CHARL/X/1//}{JULI/C//}",
+         "s1 s3 s5"},
+        {segment, "(5)M (([4]F1 = \"X\") / ([4]!@))", "{JULI/A//BRAVO/A/1//}{JULI/B//CHARL/X/1//}{JULI/C//}",
+         "s1 s3 s5"},
+        // and a field does not occur where its set is missing.
+        {segment, "(6)F2 M ([3]F2!@)", "{JULI/A//INDIA/A//}{JULI/B//BRAVO/A/1//INDIA/A//}", "2"},
+        {segment, "(6)F2 M ([3]F2!@)", "{JULI/A//INDIA/A//}{JULI/B//INDIA/A//}", "2 4"},
+        {segment, "(6)F2 M ([3]F2@)", "{JULI/A//INDIA/A//}{JULI/B//BRAVO/A/1//INDIA/A//}", "5"},
+        // Those about the same thing elsewhere are one condition, wherever they stand.
+        {twoSegments, "(6)M (([3]F1 = \"A\") / ([3]F1 = \"B\"))", "{JULI/1//INDIA/A//INDIA/B//}", "-"},
+        {twoSegments, "(6)M (([3]F1 = \"A\") / ([1]!@) / ([3]F1 = \"B\"))",
+         "MSGID/1//{JULI/1//INDIA/A//INDIA/B//}", "-"},
+        {twoSegments, "(6)M (([3]F1 = \"A\") / ([3]F1 = \"B\"))", "{JULI/1//INDIA/A//INDIA/C//}", ""},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Judge(c.rule, c.message, 1, c.sets), c.broken) << c.rule << "  " << c.message;
+}
+
+/// Where a rule asks for something, by any condition.
+std::set<std::string> PlacesWhere(const std::string& condition, const std::string& message,
+                                  const std::string& judged, const char* sets) {
+    std::istringstream places(Judge(judged + " M " + condition, message, 1, sets));
+    return {std::istream_iterator<std::string>(places), {}};
+}
+
+TEST_F(SnEvaluation, JoinsConditionsLikeLogic) {
+    const char* sets = "MSGID/O/O ALFA/O/O BRAVO+/O/O {CHARL/O/O DELTA/O/O ECHO+/O/O FOXT/O/O}+ GOLF/O/O";
+    std::mt19937 random(1);
+    const auto oneOf = [&](std::initializer_list<const char*> list) {
+        return std::string(list.begin()[random() % list.size()]);
+    };
+    const auto set = [&](const char* name) {
+        return name + oneOf({"//", "/A//", "/B//", "/A/1//", "/B/1//"});
+    };
+    const auto maybe = [&](const char* name) { return random() % 2 ? set(name) : std::string(); };
+    for (int i = 0; i < 1000; ++i) {
+        std::string message = set("MSGID") + maybe("ALFA") + maybe("BRAVO") + maybe("BRAVO");
+        for (std::size_t segments = random() % 4; segments; --segments)
+            message +=
+                '{' + set("CHARL") + maybe("DELTA") + maybe("ECHO") + maybe("ECHO") + maybe("FOXT") + '}';
+        // Each is about another set, and those of the segment are asked for in it.
+        std::vector<int> numbers{2, 3, 4, 5, 6};
+        std::ranges::shuffle(numbers, random);
+        const auto condition = [&](int number) {
+            return "([" + std::to_string(number) + ']' +
+                   oneOf({"@", "!@", "F2@", "F2!@", "F1 = \"A\"", "F1 != \"A\""}) + ')';
+        };
+        const std::string one = condition(numbers[0]), other = condition(numbers[1]),
+                          judged = oneOf({"(4)F2", "(5)F2", "(6)F2", "(7)"});
+        const auto where = [&](const std::string& asked) {
+            return PlacesWhere(asked, message, judged, sets);
+        };
+        const std::set<std::string> ofOne = where(one), ofOther = where(other);
+        std::set<std::string> both, any;
+        std::ranges::set_intersection(ofOne, ofOther, std::inserter(both, both.end()));
+        std::ranges::set_union(ofOne, ofOther, std::inserter(any, any.end()));
+        SCOPED_TRACE(judged + ' ' + one + ' ' + other + "  " + message);
+        EXPECT_EQ(where('(' + one + " & " + other + ')'), both);
+        EXPECT_EQ(where('(' + one + " / " + other + ')'), any);
+        EXPECT_EQ(where('(' + one + " & ([1]@))"), ofOne);
+        EXPECT_EQ(where("(([4]F1 = \"Z\") / " + other + ')'), ofOther);
+        if (HasFailure()) return;
+    }
+}
+
 TEST_F(SnEvaluation, ComparesValues) {
     Check({
         {"(6)F1 = \"AB\"", "CODE/AB//CODE/ AB //CODE/X//CODE//", "3.1"},
@@ -111,7 +195,11 @@ TEST_F(SnEvaluation, ComparesValues) {
         {"(6)F1 != \"A\"*\"B\"", "CODE/AB//CODE/AXYZB//CODE/ABX//", "1.1 2.1"},
         {"(6)F1 = \"A\"", "CODE/-//", ""},
         {"(6)F1 A \"A\"", "CODE/-//", "1.1"},
-        {"(6)F1 > 3", "CODE/4//CODE/3A//CODE/-//", "2.1 3.1"},
+        {"(6)F1 > 3", "CODE/4//CODE/3A//CODE/12E5//CODE/-//", "2.1"},
+        {"(6)F1 < 13", "CODE/12E5//", ""},
+        {"(6)F1 = 12", "CODE/12//CODE/12.5//CODE/12.0//CODE/-//", "2.1"},
+        {"(6)F1 > [5]F1", "DATE/12.3//CODE/12.7//CODE/12.1//", "3.1"},
+        {"(6)F2 > F1", "CODE/5/-//CODE/-/5//CODE/5/4//CODE/5/6//", "3.2"},
         {"(6)F1 = FF6-1", "CODE/1//", ""},
         {"(6)F1 = FF6-2", "CODE/1//", "1.1"},
         {"(6)F2 ?< R", "CODE/123456789/12345678//CODE/123456789/123456789//CODE/123456789/1234567890//",
@@ -147,7 +235,7 @@ TEST_F(SnEvaluation, ChoosesAmongFieldsThatRepeat) {
         {"(2)FG P", "UNIT/1//UNIT/1/A//", "2"},
         {"(7)F1 < [7]F2", "7ROWS/1/2/5/4//", "1.3"},
         {"(7)F1 < [7]FG,1F2", "7ROWS/1/2/5/4//", ""},
-        {"(7)F1 < [7]F2,1", "7ROWS/1/2/5/4//", "-1"},
+        {"(7)F1 < [7]F2,1", "7ROWS/1/2/5/4//", "refused"},
     });
 }
 
@@ -161,7 +249,7 @@ TEST_F(SnEvaluation, PairsOccurrences) {
         {"(6) @= 2", "CODE/A//", "-"},
         {"(2)F2 @= [2],PF1", "UNIT/2/A/B//UNIT/1/A/B/C/D//UNIT/5/A/B//", ""},
         {"(2)F2 @= [2],PF1", "UNIT/2/A/B//UNIT/1/A/B//UNIT/5/A/B/C/D//", "2 3"},
-        {"(5)F2 @= [6],PF1", "DATE/1//CODE/A//CODE/B//", "-1"},
+        {"(5)F2 @= [6],PF1", "DATE/1//CODE/A//CODE/B//", "refused"},
         {"(2)F2 @= [2],T", "UNIT/1/A/B//UNIT/1/A/B//", "2"},
         {"(6)F1,T = \"A\"", "CODE/A//CODE/B//", "2.1"},
         {"(2)F2,T = \"A\"", "UNIT/1/A/B/X/C//", "1.4"},
@@ -182,6 +270,26 @@ TEST_F(SnEvaluation, PairsOccurrences) {
         {"(2)F2 @= [4],T", "UNIT/1/A/B//", ""},
         {"(4)F1 @= [3S],T", "{POS/1//NAR/A//}{POS/1//NAR/B//}", "4"},
     });
+}
+
+/// Segment with segment, set with set, then field with field.
+TEST_F(SnEvaluation, PairsTheOutermostOccurrencesFirst) {
+    const char *sets = "MSGID/O BRAVO+/O/O INDIA+/O/O", *fields = "MSGID/O BRAVO+/O/(O/O) INDIA+/O/(O/O)",
+               *segments = "MSGID/O {JULI/O BRAVO+/O}+ {KILO/O INDIA+/O}+";
+    const struct {
+        const char *sets, *rule, *message, *broken;
+    } cases[] = {
+        {sets, "(3)F2,A = [2]F2,A", "BRAVO/A//BRAVO/B/2//INDIA/A/1//INDIA/B/2//", ""},
+        {sets, "(3)F2,A = [2]F2,A", "BRAVO/A//BRAVO/B/2//INDIA/A/1//INDIA/B/3//", "4.2"},
+        {fields, "(3)F2,A = [2]F2,A", "BRAVO/A/1/1//BRAVO/B/2//INDIA/A/1//INDIA/B/2/2/3//", ""},
+        {fields, "(3)F2,A = [2]F2,A", "BRAVO/A/1/1//BRAVO/B/2/2/3//INDIA/A/1//INDIA/B/2/2/4//", "4.4"},
+        {segments, "(5),AF1 = [3],AF1", "{JULI/1//}{JULI/2//BRAVO/2//}{KILO/1//INDIA/1//}{KILO/2//INDIA/2//}",
+         ""},
+        {segments, "(5),AF1 = [3],AF1", "{JULI/1//}{JULI/2//BRAVO/2//}{KILO/1//INDIA/1//}{KILO/2//INDIA/3//}",
+         "7.1"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Judge(c.rule, c.message, 1, c.sets), c.broken) << c.rule << "  " << c.message;
 }
 
 TEST_F(SnEvaluation, AsksEachOccurrenceForTheOneBefore) {
@@ -207,30 +315,28 @@ TEST_F(SnEvaluation, KnowsNoOccurrenceOfSegmentsThatAreNone) {
     });
 }
 
-TEST_F(SnEvaluation, RefusesRulesThatMakeNoSense) {
+TEST_F(SnEvaluation, SaysWhyItRefusesARule) {
     const struct {
-        const char* rule;
-        const char* status;
-        const char* log;
+        const char *rule, *reason;
     } cases[] = {
-        {"(6),AF1 = [8],BF1", "-1", "illegal use of corresponding subscript"},
-        {"(6),L @= 2", "-1", "illegal use of subscript"},
-        {"(6),AF1 = [8],AF1,B", "-1", "more than one corresponding supscript on an operand"},
-        {"(6)F1 = [8]F1", "-1", "meaningless rule -comparing two repeatable components"},
-        {"(6) @> [6],PF1", "-1", "meaningless use of previous subscript"},
-        {"(1)M ([6],AF1 = [8],BF1)", "-1", "corresponding subscript do not match"},
-        {"(3S)M (F1 @)", "-1", "no set number is specified"},
-        {"(996)M", "-3", ""},
-        {"(99)M", "-3", ""},
-        {"(0)M", "-2", ""},
-        {"(1)M ([0]@)", "-2", ""},
+        {"(6),AF1 = [8],BF1", "illegal use of corresponding subscript"},
+        {"(6),L @= 2", "illegal use of subscript"},
+        {"(6),AF1 = [8],AF1,B", "more than one corresponding supscript on an operand"},
+        {"(6)F1 = [8]F1", "meaningless rule -comparing two repeatable components"},
+        {"(6) @> [6],PF1", "meaningless use of previous subscript"},
+        {"(1)M ([6],AF1 = [8],BF1)", "corresponding subscript do not match"},
+        {"(3S)M (F1 @)", "no set number is specified"},
+        {"(996)M", "no set 996"},
+        {"(99)M", "no set 99"},
+        {"(0)M", "no set 0"},
+        {"(1)M ([0]@)", "no set 0"},
+        {"(6)F1,T = [6]F1,T", "a field cannot be compared with itself"},
     };
     for (const auto& c : cases) {
         const std::size_t before = log_.Messages().size();
-        EXPECT_EQ(Judge(c.rule, "MSGID/A//CODE/A//CODE/B//RMKS/A//RMKS/B//"), c.status) << c.rule;
-        if (!*c.log) continue;
+        EXPECT_EQ(Judge(c.rule, "MSGID/A//CODE/A//CODE/B//RMKS/A//RMKS/B//"), "refused") << c.rule;
         ASSERT_EQ(log_.Messages().size(), before + 1) << c.rule;
-        EXPECT_NE(log_.Messages().back().find(c.log), std::string::npos) << log_.Messages().back();
+        EXPECT_NE(log_.Messages().back().find(c.reason), std::string::npos) << log_.Messages().back();
     }
 }
 
@@ -317,7 +423,7 @@ TEST_F(SnEvaluation, ReportsOnlyWhatIsAtFault) {
 
 /// None of these keeps the host waiting.
 TEST_F(SnEvaluation, EndsWithHostileRules) {
-    EXPECT_EQ(Judge("(1S)(2S)(3)M", "{ALT//MID//}", 1, "{TOP/O |ALT/O MID/O}+"), "-1");
+    EXPECT_EQ(Judge("(1S)(2S)(3)M", "{ALT//MID//}", 1, "{TOP/O |ALT/O MID/O}+"), "refused");
     std::string many = "(1)M (([1]F1 = \"A\")", codes;
     for (int i = 0; i < 100'000; ++i) many += i % 2 ? "&([6]F1 = \"A\")" : "/([8]@)";
     EXPECT_NE(Judge(many + ")", "MSGID/A//CODE/A//"), "no rule");
