@@ -1,5 +1,6 @@
 #include "legacy/rules/sn/description.h"
 
+#include <algorithm>
 #include <array>
 #include <vector>
 
@@ -179,15 +180,26 @@ private:
     std::string NameOf(int setNumber) const {
         std::string name = "SET" + std::to_string(setNumber);
         if (setNumber >= 1 && setNumber <= static_cast<int>(sets_.size())) {
-            const MESSAGE_AUTOMAT_T& row = *sets_[static_cast<std::size_t>(setNumber - 1)];
-            const bool hasOtherName = wording_.elementNames && !TextOf(row.set_name).empty();
-            name = Cut(hasOtherName ? row.set_name : row.set_id);
+            name = NameOf(*sets_[static_cast<std::size_t>(setNumber - 1)]);
             return wording_.keepCase ? name : TitleCase(name);
         }
         if (!wording_.definition) return name;
         const MESSAGE_FREETEXT_T* special = wording_.definition->special_sets;
         while (special && special->number != setNumber) special = special->next;
         return special ? Cut(TextOf(special->set_id)) : name;
+    }
+
+    /// Where a message has a set more than once, labels say which one is meant: "TIME (ARRIVAL)".
+    std::string NameOf(const MESSAGE_AUTOMAT_T& row) const {
+        const auto written = [&](const MESSAGE_AUTOMAT_T* set) {
+            const std::string_view otherName = TextOf(set->set_name);
+            return wording_.elementNames && !otherName.empty() ? otherName : std::string_view(set->set_id);
+        };
+        std::string name = Cut(written(&row));
+        const std::string_view label = TextOf(row.label);
+        if (!label.empty() && std::ranges::count(sets_, written(&row), written) > 1)
+            name.append(" (").append(label) += ')';
+        return name;
     }
 
     static std::string Cut(std::string_view name) {

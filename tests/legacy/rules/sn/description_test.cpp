@@ -95,6 +95,18 @@ TEST_F(SnDescription, NamesSetsAsTheHostWants) {
     EXPECT_EQ(Describe("(2)P ([996]@)"), "section SET2 is prohibited if section SET996 occurs");
 }
 
+TEST_F(SnDescription, TellsSetsOfTheSameNameApartByTheirLabels) {
+    char arrival[] = "ARRIVAL", departure[] = "DEPARTURE";
+    names_.rows[2].label = arrival;
+    EXPECT_EQ(Describe("(2)M ([4]!@)"), "section Exer is required if section Narr does not occur");
+    CopyText(names_.rows[5].set_id, "EXER");
+    names_.rows[5].label = departure;
+    EXPECT_EQ(Describe("(2)M ([4]!@)"),
+              "section Exer (Arrival) is required if section Exer (Departure) does not occur");
+    wording_.elementNames = wording_.keepCase = true;
+    EXPECT_EQ(Describe("(2)M ([4]!@)"), "section EXERCISE is required if section EXER does not occur");
+}
+
 TEST_F(SnDescription, SurvivesAnyPhraseAndRule) {
     std::string longRule = "(1)M (([1]@)";
     for (int i = 0; i < 100'000; ++i) longRule += "&([1]@)";
