@@ -33,7 +33,10 @@ void BinaryLayout::AddField(const Catalogue& catalogue, const Shared::FieldAlter
     BinaryField& field = known->second;
     const auto addPart = [&](const std::optional<ValueEncoding>& encoding, const auto& names) {
         const Model::Field* const stored = catalogue.Root().fields.Find(names.fieldId, names.className);
-        if (encoding) field.parts.push_back({*encoding, stored});
+        const auto* const own = catalogue.Root().encodings.Find(names.fieldId, names.className);
+        const bool isListed = (stored && (!stored->values.empty() || !stored->ranges.empty())) ||
+                              (own && !own->regularExpression.empty());
+        if (encoding) field.parts.push_back({*encoding, stored, isListed});
         isComplete_ &= encoding.has_value();
     };
     const std::optional<ValueEncoding> encoding =

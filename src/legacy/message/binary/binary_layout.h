@@ -12,6 +12,7 @@ namespace Legacy {
 struct BinaryPart {
     ValueEncoding encoding;
     const Model::Field* field = nullptr;  ///< null when the catalogue lacks it
+    bool isListed = false;                ///< a list, a range or a pattern says which values are legal
 };
 
 struct BinaryField {

@@ -178,9 +178,11 @@ private:
             std::string text = number;
             return text.insert(text.starts_with('-'), length - text.size(), '0');
         };
+        if (!part.isListed) return padded(component ? most : fewest);
         std::vector<Finding> found;
         for (std::size_t i = 0; i <= most - fewest; ++i) {
             const std::string text = padded(component ? most - i : fewest + i);
+            if (!IsLegal(part, text)) continue;  // that is quick
             found.clear();
             JudgeTreeValue(rules_, {}, {.field = *part.field, .value = text, .component = component}, found);
             if (found.empty()) return text;
