@@ -95,10 +95,10 @@ std::vector<int> Follow(const std::vector<Thing>& former, const std::vector<Thin
     for (std::size_t i = 0, j = 0; i < count && j < now.size();) {
         if (AreAlike(former[i], now[j]))
             take(i++, j++);
-        else if (staying[i + 1][j] >= staying[i][j + 1])
-            ++i;
-        else
+        else if (staying[i][j + 1] == staying[i][j])
             ++j;
+        else
+            ++i;
     }
     const auto takeFree = [&](auto fits) {
         for (std::size_t i = 0; i < count; ++i) {
