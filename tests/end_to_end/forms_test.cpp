@@ -197,15 +197,23 @@ TEST_F(Forms, HaveRoomForSetsWhereTheyMayBeInserted) {
     }
 }
 
-TEST_F(Forms, AreSentWithoutAFirstSetThatNobodyHasFilledIn) {
-    const std::string text = Sample("catalogue/messages/arrival-short.txt");
-    const std::string rest = text.substr(text.find("MSGID"));
-    const Form form(text);
-    for (MtfNode* value : ValuesOf(*form.tree.get())) value->SetValue("");
-    EXPECT_EQ(form.Send().first + '\n', rest);
-    EXPECT_EQ(form.Send('x'), Form(rest).Send('x'));
+TEST_F(Forms, AreSentWithoutSetsThatNobodyHasFilledIn) {
+    // The first of a message, and the first of several that are required
+    for (const auto& [file, set] :
+         {std::pair("arrival-short.txt", "DRILL"), std::pair("notice.txt", "TOPIC")}) {
+        const std::string text = Sample(std::string("catalogue/messages/") + file);
+        const std::size_t begin = text.find(set), end = text.find("//\n", begin) + 3;
+        const Form form(text), rest(text.substr(0, begin) + text.substr(end));
+        MtfNode* const empty = begin == 0 ? form.tree.get() : form.tree->next;
+        for (MtfNode* value : ValuesOf(*empty)) value->SetValue("");
+        for (const char medium : {'t', 'x'}) EXPECT_EQ(form.Send(medium), rest.Send(medium)) << file;
+    }
+}
 
-    // Only drills do without a serial number. The finding names MSGID by its place in the form.
+TEST_F(Forms, HaveFindingsWithTheNumbersOfTheirOwnSets) {
+    const Form form(Sample("catalogue/messages/arrival-short.txt"));
+    for (MtfNode* value : ValuesOf(*form.tree.get())) value->SetValue("");
+    // Only drills do without a serial number.
     const ErrorListHandle ofForm = form.Judge(), ofText = form.JudgeText();
     ASSERT_TRUE(ofForm && ofText);
     EXPECT_EQ(ofForm->set_ordinal, 2);

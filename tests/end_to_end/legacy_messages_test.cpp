@@ -575,6 +575,11 @@ TEST_F(LegacyMessages, SayWhatSingleValuesAreWorth) {
     EXPECT_STREQ(tooShort->upper_bound, "23");
     EXPECT_THAT(Errors(ValidateElmField(&kArrival, &hour, 5, 2, "", 'M')), ElementsAre("12 at 0:0-0 TIME 0"));
 
+    const TreeHandle ship = MessageTrips(kArrival).Read(Sample("arrival-short.txt")).tree;
+    MtfNode* const callSign = ship->next->next->GetFirstChild()->next;
+    callSign->SetValue("");
+    EXPECT_THAT(Errors(ValidateField(&kArrival, callSign, true)), ElementsAre("12 at 0:0-0 SHIP 2"));
+
     TreeHandle unknown;
     unknown.slot() = CreateSetNodeWithText(995, true, "LOST");
     unknown->AddChild(CreateElementalFieldNode(995, 1))->SetValue("any text");
