@@ -143,6 +143,7 @@ bool Zireru4BackEnd::Accept(SchemaManager& baseline, const MtfMfmLmcList& decisi
 
 int Zireru4BackEnd::DeleteZoro(const std::string& catalogueId) {
     OpenInstalled();
+    offers_.erase(catalogueId);
     SchemaManager* baseline = FindBaseline(catalogueId);
     if (!baseline) return Status::kNothingFound;
 

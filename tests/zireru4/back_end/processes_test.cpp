@@ -233,6 +233,11 @@ TEST_F(Processes, AnImportThatNobodyAcceptsIsGivenUp) {
         EXPECT_EQ(Import(backEnd, roof_, false), 0);
         Update(backEnd);
         EXPECT_EQ(Listed(backEnd), 3);
+
+        EXPECT_EQ(Import(backEnd, roof_, false), 0);
+        EXPECT_EQ(backEnd.DeleteZoro(AcceptedStandard::Id()), 0);
+        EXPECT_EQ(Import(backEnd, sample_, true), 0);
+        Accept(backEnd);
         EXPECT_EQ(Import(backEnd, roof_, false), 0);
     });
     EXPECT_TRUE(host.Succeeds());
