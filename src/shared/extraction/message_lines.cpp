@@ -31,6 +31,11 @@ MessageLines::MessageLines(std::string_view text, const SetMarkers& markers, Set
         if (!line.empty()) lines_.push_back({line, begin, isBelowEmpty});
         isBelowEmpty = line.empty();
     }
+    // Where most lines have one above them, as some programs write mails, empty lines say nothing.
+    const auto count = static_cast<std::size_t>(std::ranges::count(lines_, true, &Line::isBelowEmpty));
+    if (count > lines_.size() / 2) {
+        for (Line& line : lines_) line.isBelowEmpty = false;
+    }
 }
 
 std::optional<std::size_t> MessageLines::FindName() const {
@@ -59,7 +64,7 @@ std::optional<std::size_t> MessageLines::FindSetEnd() const {
 
 std::size_t MessageLines::FirstOfSets(std::size_t line) const {
     std::optional<std::size_t> set = line;
-    if (BeginAt(line) == Begin::None) set = FindSetAround(line, true);
+    if (BeginAt(line) == Begin::None) set = FindSetAround(line, true).value_or(line);
     while (set) {
         line = *set;
         set = line > 0 ? FindSetAround(line - 1, EndsSet(line - 1)) : std::nullopt;
@@ -98,7 +103,8 @@ MessageLines::Begin MessageLines::BeginAt(std::size_t line) const {
     if (name.empty()) return Begin::None;
     const std::string_view endOfSet = markers_.endOfSet;
     const bool isWithoutFields = endOfSet.empty() ? fields.empty() : fields.starts_with(endOfSet);
-    if ((isWithoutFields || fields.starts_with(markers_.field)) && isKnown_(name)) return Begin::KnownSet;
+    const bool isSet = isWithoutFields || fields.starts_with(markers_.field);
+    if (isSet && (name == kNamingSet || isKnown_(name))) return Begin::KnownSet;
     const bool hasBlank = text.substr(name.size()).starts_with(' ');
     return BeginsField(fields) && !hasBlank && LooksLikeName(name) ? Begin::LikeSet : Begin::None;
 }

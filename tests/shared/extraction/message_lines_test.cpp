@@ -9,9 +9,9 @@
 namespace Shared {
 namespace {
 
-/// Puts the message into brackets. Its sets are MSGID, EXER, AMPN, POSN, CNCL, CREW and RMKS.
+/// Puts the message into brackets. The sets EXER, AMPN, POSN, CNCL, CREW and RMKS are known.
 std::string Mark(std::string text, const SetMarkers& markers = {}) {
-    static const std::set<std::string_view> names{"MSGID", "EXER", "AMPN", "POSN", "CNCL", "CREW", "RMKS"};
+    static const std::set<std::string_view> names{"EXER", "AMPN", "POSN", "CNCL", "CREW", "RMKS"};
     const MessageLines lines(text, markers, [](std::string_view name) { return names.contains(name); });
     const std::optional<std::size_t> name = lines.FindName();
     if (!name) return "no message";
@@ -45,6 +45,7 @@ TEST(MessageLines, EndWithTheLastLineThatBeginsASet) {
              "[MSGID/A//\nRMKS/B/\n/]\nRegards",
              "[MSGID/A//\nRMKS/SEE HTTPS://\nHARBOR.EXAMPLE//]\nRegards",
              "[MSGID/A//\nRMKS/DETAILS FOLLOW://]\n\nUNCLASSIFIED//",
+             "Dear all,\n\n[MSGID/A//\n\nPOSN/NORTH//\n\nRMSK/THANK YOU\n\nAND GOOD NIGHT.//]\n\nRegards",
              // Its end is missing.
              "[MSGID/A//\nRMKS/THANK YOU\nAND GOOD NIGHT.]\n\nRegards",
          }) {
@@ -63,6 +64,7 @@ TEST(MessageLines, BeginWithTheSetsBeforeTheOneThatNamesTheMessage) {
              "UNCLASSIFIED//\n[EXER/WINTER//\nAMPN/IT BEGINS AT\nNOON//\n\nMSGID/A//]",
              "Dear all,\nOPS/INT CELL\n\n[EXRE/WINTER//\nPOSN /NORTH//\nMSGID/A//]",
              "[\xEF\xBB\xBFMSGID/A//]\nRegards",
+             "UNCLASSIFIED//\n[XERE/WINTER//\nMSGID /A//]",
              "Dear all,\n[EXER/WINTER\nGAMES\n\nMSGID/A//]",
              "EXER/SUMMER//\nDear all,\n[MSGID/A//]",
              "UNCLASSIFIED//\n[EXER/WINTER//AMPN/IT BEG\nINS AT NOON//MSGID/A//]",
