@@ -1,6 +1,7 @@
 #include "legacy/message/text/place_search.h"
 
 #include <algorithm>
+#include <cassert>
 #include <limits>
 #include <tuple>
 #include <utility>
@@ -104,38 +105,31 @@ std::optional<std::size_t> PlaceSearch::FirstWithoutRow() const {
 }
 
 std::size_t PlaceSearch::FirstCandidate(std::size_t set, int stand) const {
-    const std::vector<int>& rows = *sets_[set].rows;
     const int first = grammar_.FirstRowBehind(stands_.RowOf(stand));
-    return static_cast<std::size_t>(std::ranges::lower_bound(rows, first) - rows.begin());
+    return static_cast<std::size_t>(std::ranges::lower_bound(*sets_[set].rows, first) -
+                                    sets_[set].rows->begin());
 }
 
-/// Goes on to the next row that the definition allows, the lowest first and "outside the rows" last. A
-/// question begins with the rows behind the last one, where most messages go on, and takes only the best of a
-/// group.
-bool PlaceSearch::GoOn(std::size_t set, Visit& visit, FoundRow& next, const Question* question) {
-    const std::vector<int>& rows = *sets_[set].rows;
-    if (visit.candidate == 0) visit.candidate = static_cast<std::uint32_t>(FirstCandidate(set, visit.stand));
-    while (visit.candidate < rows.size()) {
-        const int row = rows[visit.candidate];
-        NumberedStands::Move move;
-        const bool isBehind = row > stands_.RowOf(visit.stand);
-        if (IsWithinLimits(set, row) && !(question && isBehind == visit.isSecondRound))
-            move = stands_.GoTo(row, visit.stand, visit.way);
-        visit.way = move.hasOther ? visit.way + 1 : 0;
-        visit.candidate += !move.hasOther;
-        if (move.stand == NumberedStands::kNone) continue;
-        if (question && HasBetterRow(*question, set, visit.stand, row, !move.step->enter.empty())) continue;
-        next = {row, move.stand, move.step};
-        return true;
+bool PlaceSearch::HasMore(std::size_t set, const Visit& visit) const {
+    const std::size_t end = sets_[set].rows->size() + (sets_[set].outside ? 1 : 0);
+    return FirstCandidate(set, visit.stand) + visit.tried < end;
+}
+
+/// Goes to a candidate, if the definition allows it. Where several ways lead there, each call takes another
+/// one.
+std::optional<FoundRow> PlaceSearch::Try(std::size_t set, std::size_t candidate, Visit& visit) {
+    if (candidate == sets_[set].rows->size()) {
+        ++visit.tried;
+        if (grammar_.FirstRowBehind(stands_.RowOf(visit.stand)) > limits_[set + 1]) return std::nullopt;
+        return FoundRow{sets_[set].outside, visit.stand, nullptr};
     }
-    if (question && !std::exchange(visit.isSecondRound, true)) {
-        visit.candidate = 0;
-        return GoOn(set, visit, next, question);
-    }
-    if (visit.candidate > rows.size() || !sets_[set].outside) return false;
-    ++visit.candidate;
-    next = {sets_[set].outside, visit.stand, nullptr};
-    return grammar_.FirstRowBehind(stands_.RowOf(visit.stand)) <= limits_[set + 1];
+    const int row = (*sets_[set].rows)[candidate];
+    NumberedStands::Move move;
+    if (IsWithinLimits(set, row)) move = stands_.GoTo(row, visit.stand, visit.way);
+    visit.way = move.hasOther ? visit.way + 1 : 0;
+    visit.tried += !move.hasOther;
+    if (move.stand == NumberedStands::kNone) return std::nullopt;
+    return FoundRow{row, move.stand, move.step};
 }
 
 /// A part of a message may also end where the definition goes on behind it.
@@ -167,22 +161,40 @@ bool PlaceSearch::CanPlace(Question& question, std::size_t set, int stand) {
             for (std::size_t i = 0; i < way.size(); ++i) question.open[set + i] = way[i].stand;
             return true;
         }
-        FoundRow next;
-        bool isFound = false;
-        while (!isFound && number < question.end && GoOn(number, way.back(), next, &question)) {
-            isFound =
-                !question.deadEnds.contains(Key(number + 1, next.stand)) && MayTake(question, number, next);
-        }
-        if (isFound) {
-            way.push_back({next.stand});
+        std::optional<FoundRow> next;
+        if (number < question.end) next = NextOpenRow(question, number, way.back());
+        if (next) {
+            way.push_back({next->stand});
         } else {
             if (question.tries > kMostTries) return false;
             question.deadEnds.insert(Key(number, from));
-            if (stands_.RowOf(from) != from) question.tries += way.back().candidate;
+            if (stands_.RowOf(from) != from) question.tries += way.back().tried;
             way.pop_back();
         }
     }
     return false;
+}
+
+/// The next row of a set that is not known to be a dead end. Those behind the last row come first, where most
+/// messages go on.
+std::optional<FoundRow> PlaceSearch::NextOpenRow(Question& question, std::size_t set, Visit& visit) {
+    const std::vector<int>& rows = *sets_[set].rows;
+    const std::size_t first = FirstCandidate(set, visit.stand);
+    const auto behind =
+        static_cast<std::size_t>(std::ranges::upper_bound(rows, stands_.RowOf(visit.stand)) - rows.begin());
+    while (HasMore(set, visit)) {
+        std::size_t candidate = first + visit.tried;
+        if (candidate < rows.size()) {
+            candidate = behind + visit.tried;
+            if (candidate >= rows.size()) candidate -= rows.size() - first;
+        }
+        const std::optional<FoundRow> next = Try(set, candidate, visit);
+        if (next && !question.deadEnds.contains(Key(set + 1, next->stand)) &&
+            !HasBetterRow(question, set, visit.stand, *next) && MayTake(question, set, *next)) {
+            return next;
+        }
+    }
+    return std::nullopt;
 }
 
 /// Where values count, the sets behind must at least find places without regard to theirs, as far as that is
@@ -195,9 +207,11 @@ bool PlaceSearch::MayTake(const Question& question, std::size_t set, const Found
 
 /// Whether the set can take another row of the same free-order group, and a later set can do at this one what
 /// it would do there. The best are those that must still come, then those that may come again.
-bool PlaceSearch::HasBetterRow(const Question& question, std::size_t set, int stand, int row,
-                               bool isNewGroup) const {
-    if (!grammar_.AreInFreeOrder(row, row)) return false;
+bool PlaceSearch::HasBetterRow(const Question& question, std::size_t set, int stand,
+                               const FoundRow& found) const {
+    const int row = found.row;
+    if (!found.step || !grammar_.AreInFreeOrder(row, row)) return false;
+    const bool isNewGroup = !found.step->enter.empty();
     const auto hasCome = [&](int one) { return !isNewGroup && stands_.HasCome(one, stand); };
     const auto isRepeatable = [&](int one) { return grammar_.Index().FindSet(one)->repeatable; };
     const auto mustCome = [&](int one) {
@@ -257,12 +271,15 @@ void PlaceSearch::TakeFirstRows(Question& question) {
     }
 }
 
-/// Goes on with the last visit.
+/// Goes on with the last visit, from the lowest row to the highest.
 bool PlaceSearch::TakeNextRow(Question& question) {
     const std::size_t set = rows_.size();
-    for (FoundRow next; GoOn(set, visits_.back(), next);) {
-        if (MayTake(question, set, next) && CanPlace(question, set + 1, next.stand)) {
-            rows_.push_back(next);
+    Visit& visit = visits_.back();
+    const std::size_t first = FirstCandidate(set, visit.stand);
+    while (HasMore(set, visit)) {
+        const std::optional<FoundRow> next = Try(set, first + visit.tried, visit);
+        if (next && MayTake(question, set, *next) && CanPlace(question, set + 1, next->stand)) {
+            rows_.push_back(*next);
             return true;
         }
     }
@@ -270,9 +287,8 @@ bool PlaceSearch::TakeNextRow(Question& question) {
 }
 
 bool PlaceSearch::FindNext() {
-    if (visits_.empty()) return false;
-    const SearchedSet& last = sets_.back();
-    if (visits_.back().candidate >= last.rows->size() + (last.outside ? 1 : 0)) return false;
+    assert(rows_.size() == sets_.size());
+    if (visits_.empty() || !HasMore(sets_.size() - 1, visits_.back())) return false;
     for (; !visits_.empty(); visits_.pop_back()) {
         rows_.pop_back();
         if (!TakeNextRow(rightValues_)) continue;

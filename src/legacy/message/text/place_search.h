@@ -73,17 +73,26 @@ struct FoundRow {
     const Step* step = nullptr;  ///< null outside the rows
 };
 
-/// Finds rows for the sets of a message that its definition allows in this order.
+/// Finds the rows of a definition at which the sets of a message stand.
 ///
-/// A set can stand at several rows, and only the sets behind it tell which is right. So each set gets the
-/// first row from which all others can still be placed. CanPlace() says whether they can: it looks for any
-/// placement and remembers dead ends, since that depends on nothing but the set and the stand before it.
-/// There is no recursion over the sets: a text can have a million.
+/// The same set can stand at several rows, and only the sets behind it tell which is right:
 ///
-/// A stand remembers which rows of a free-order group have come. Where a set has many rows there, that could
-/// be any selection of them. But most are alike, so CanPlace() tries only the first of these. Whether
-/// *segments* in any order that open with the same set fit a text is NP-complete: there it gives up after
-/// some seconds.
+///     1 MSGID   2 REF?   3 TOPIC?   4 REF   5 ( 6 UNIT   7 REF?   8 )*   9 REF?
+///
+///     MSGID REF                  1 4: at the first row that fits, 2, it would leave the required REF missing
+///     MSGID REF REF              1 2 4: it stands as far in front as the others allow
+///     MSGID REF UNIT REF UNIT    1 4 6 7 6: behind row 9 there could be no UNIT
+///
+/// Taking the first row that fits and going back where nothing follows would find this, too, but each set
+/// with two rows doubles the work. So the search asks one question, CanPlace(): *can the sets from this one
+/// on be placed behind this stand?* The answer depends on nothing else, so a dead end is remembered and never
+/// tried again. Then each set takes the first row behind which the answer is yes. There is no recursion over
+/// the sets: a text can have a million.
+///
+/// Groups in any order are what makes it hard. There a stand also tells which rows of the group have come,
+/// and where a set has many rows that could be any selection of them. But most rows are alike, so CanPlace()
+/// tries only the best of these. Whether *segments* in any order that open with the same set fit a text is
+/// NP-complete: there it gives up after some seconds.
 class PlaceSearch {
 public:
     /// Whether the values of a set are those that the definition forces at a row.
@@ -117,12 +126,12 @@ public:
     int LastStand() const { return rows_.empty() ? firstStand_ : rows_.back().stand; }
 
 private:
-    /// The rows of a set that were tried from a stand.
+    /// What was tried for a set from a stand. Its candidates are the rows that could follow, and behind the
+    /// last one "outside the rows", where the set may stand there.
     struct Visit {
         int stand;
-        std::uint32_t candidate = 0;  ///< the next row
-        std::uint32_t way = 0;        ///< there
-        bool isSecondRound = false;   ///< those behind the last one have been tried
+        std::uint32_t tried = 0;  ///< candidates
+        std::uint32_t way = 0;    ///< the next one to the candidate that follows them
     };
     /// Can the sets from one on be placed behind a stand? What is known of the answers.
     struct Question {
@@ -138,12 +147,14 @@ private:
     void FindLimits();
     std::size_t FirstCandidate(std::size_t set, int stand) const;
     bool IsWithinLimits(std::size_t set, int row) const;
-    bool GoOn(std::size_t set, Visit& visit, FoundRow& next, const Question* question = nullptr);
+    bool HasMore(std::size_t set, const Visit& visit) const;
+    std::optional<FoundRow> Try(std::size_t set, std::size_t candidate, Visit& visit);
     bool MayEnd(int stand);
 
     bool CanPlace(Question& question, std::size_t set, int stand);
+    std::optional<FoundRow> NextOpenRow(Question& question, std::size_t set, Visit& visit);
     bool MayTake(const Question& question, std::size_t set, const FoundRow& next);
-    bool HasBetterRow(const Question& question, std::size_t set, int stand, int row, bool isNewGroup) const;
+    bool HasBetterRow(const Question& question, std::size_t set, int stand, const FoundRow& found) const;
 
     bool Answer(Question& question);
     void TakeFirstRows(Question& question);

@@ -69,6 +69,9 @@ TEST(SetPlacement, PutsEachSetWhereAReaderOfTheDefinitionWouldPutIt) {
     };
     const Case cases[] = {
         {"A B? C*", "A C C", "1 3 3"},
+        {"A B? C? B (D B?)* B?", "A B", "1 4"},
+        {"A B? C? B (D B?)* B?", "A B B", "1 2 4"},
+        {"A B? C? B (D B?)* B?", "A B D B D", "1 4 (6 7) (6)"},
         // rows 2 to 5
         {"A (B C?)* C", "A B B C C", "1 (3) (3 4) 6"},
         {"A (B C?)* C", "A B C", "1 (3) 6"},
