@@ -34,6 +34,7 @@ constexpr Row kRows[] = {
 #include "shared/error_texts/texts.def"
 #undef ERROR_TEXT
 #undef PHRASE
+static_assert(static_cast<int>(TextRow::FieldContext) == 66, "Hosts know the phrases by their numbers.");
 
 /// The next piece of a text in which any number of '|' separates pieces; empty at the end.
 std::string_view TakePiece(std::string_view& text) {
