@@ -173,7 +173,7 @@ TEST_F(SampleMessages, GetTheSameVerdictAsTextAndAsXml) {
 
 TEST_F(SampleMessages, ShowATypoInItsLineAndKeepAllOtherSets) {
     constexpr int kUnknownSet = 4;  // leaves no tree, unless the host wants to keep it
-    int doubled = 0, forgotten = 0, exchanged = 0;
+    int doubled = 0, forgotten = 0, exchanged = 0, moved = 0;
     for (const char* const name : {"hut-report", "hut-report-closed", "bed-request", "supply-order"}) {
         const std::string text =
             ReadFileContents(kStandard / "messages" / boost::filesystem::path(name).concat(".txt"));
@@ -192,11 +192,14 @@ TEST_F(SampleMessages, ShowATypoInItsLineAndKeepAllOtherSets) {
         doubled += CountFindings(typed.Doubled(), message);
         forgotten += CountFindings(typed.Forgotten(), message);
         exchanged += CountFindings(typed.Exchanged(), message);
+        moved +=
+            CountFindings(typed.MovedToTheFront(), message) + CountFindings(typed.MovedToTheEnd(), message);
     }
     // One or two for each set that does not fit any more.
     EXPECT_LE(doubled, 33);
     EXPECT_LE(forgotten, 18);
-    EXPECT_LE(exchanged, 39);
+    EXPECT_LE(exchanged, 37);
+    EXPECT_LE(moved, 98);
 }
 
 }  // namespace

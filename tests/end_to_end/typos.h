@@ -65,6 +65,14 @@ public:
             if (set + 1 != sets.end()) std::iter_swap(set, set + 1);
         });
     }
+    std::vector<std::string> MovedToTheFront() const {
+        return ForEachSet([this](Sets& sets, auto set) {
+            std::rotate(sets.begin() + static_cast<std::ptrdiff_t>(first_), set, set + 1);
+        });
+    }
+    std::vector<std::string> MovedToTheEnd() const {
+        return ForEachSet([](Sets& sets, auto set) { std::rotate(set, set + 1, sets.end()); });
+    }
 
 private:
     /// Without its "//" nothing tells whether the next line belongs to the text.

@@ -28,4 +28,9 @@ bool AutomatonWalk::IsNextWithoutGap(const Component* component) {
     return !way || way->empty() || (way->size() == 1 && way->front()->label == component);
 }
 
+bool AutomatonWalk::Excludes(const Component& component, const Component& other) {
+    return moves_.FindPath(current_, &other, false) &&
+           !moves_.FindPath(moves_.Behind(component), &other, false);
+}
+
 }  // namespace Zireru4

@@ -26,6 +26,12 @@ public:
     /// True when nothing lies between the present place and the component.
     bool IsNextWithoutGap(const Component* component);
 
+    /// Whether the other component can come after the present place, but not behind this one.
+    bool Excludes(const Component& component, const Component& other);
+
+    AutomatonMoves::Id Place() const { return current_; }
+    void GoTo(AutomatonMoves::Id place) { current_ = place; }
+
 private:
     AutomatonMoves& moves_;
     AutomatonMoves::Id current_;

@@ -10,6 +10,18 @@ using Dunex::Engine::MtfNodeKind;
 using Dunex::Engine::MtfVisitor;
 
 namespace Zireru4 {
+namespace {
+
+/// What follows in the message, also behind the end of a segment, but for sets that may stand anywhere.
+const MtfNode* NextWithPlace(const MtfNode* node) {
+    do {
+        while (node && !node->next) node = node->parent;
+        if (node) node = node->next;
+    } while (node && (IsRemark(*node) || IsUnrecognised(*node)));
+    return node;
+}
+
+}  // namespace
 
 Validator::Validator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields)
     : index_(MessageIndex::ForOperation(format)),
@@ -59,7 +71,9 @@ void Validator::VisitSegment(const MtfNode* segment) {
         CheckRepetitions(segment, *component, {ErrorCode::TooFewSegments, ErrorCode::TooManySegments});
         ++openSegments_;
     }
-    CheckSegmentPlace(segment, component);
+    const AutomatonMoves::Id place = walk_.Place();
+    const bool isInPlace = CheckSegmentPlace(segment, component);
+    const bool wasMisplaced = std::exchange(isMisplaced_, isMisplaced_ || !isInPlace);
 
     Counts counts = CountPlaces(segment->GetFirstChild());
     Counts* const outerCounts = std::exchange(counts_, &counts);
@@ -67,6 +81,8 @@ void Validator::VisitSegment(const MtfNode* segment) {
     MtfVisitor::VisitSegment(segment);
     before_ = segment;
     counts_ = outerCounts;
+    isMisplaced_ = wasMisplaced;
+    if (!isInPlace) walk_.GoTo(place);
 }
 
 void Validator::VisitSet(const MtfNode* set) {
@@ -104,7 +120,9 @@ void Validator::VisitField(const MtfNode* field) {
 
 // ---- Order
 
-void Validator::CheckSegmentPlace(const MtfNode* segment, const Component* component) {
+/// False for one that is out of place: the message goes on where it was, and the walk is inside of the
+/// segment.
+bool Validator::CheckSegmentPlace(const MtfNode* segment, const Component* component) {
     const MtfNode* const first = segment->GetFirstChild();
     const Component* const firstComponent = first ? ComponentOf(first) : nullptr;
     const bool mayBegin = first && (first->GetKind() == MtfNodeKind::Set ||
@@ -112,28 +130,44 @@ void Validator::CheckSegmentPlace(const MtfNode* segment, const Component* compo
                                      firstComponent->alternative->IsExclusive()));
     if (!component || !mayBegin) {
         errors_->AddSegmentError(ErrorCode::NoInitialSet, segment);
-    } else if (!MoveBehind(component)) {
-        errors_->AddNodeError(ErrorCode::SegmentOutOfPlace, segment);
+        return true;
     }
+    if (walk_.Advance(component) || (!IsTooEarly(segment, *component) && JumpBehind(component))) return true;
+    errors_->AddNodeError(ErrorCode::SegmentOutOfPlace, segment);
+    walk_.Resync(*component);
+    walk_.Advance(component);
+    return false;
 }
 
 void Validator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
     if (set->GetProd() == kUnrecognisedSet) errors_->AddNodeError(ErrorCode::UnrecognisedSet, set);
     // The way to one set too many leads through another segment, which nobody misses.
     const bool isSurplus = isWhole_ && (*counts_)[set->GetProd()] == 0;
-    if (!MoveBehind(&position, !isSurplus)) errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
+    if (walk_.Advance(&position) || (!IsTooEarly(set, position) && JumpBehind(&position, !isSurplus))) return;
+    errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
+}
+
+/// True when what follows in the message still belongs here, and could not come behind the node. It takes two
+/// others: a single one may be late itself.
+bool Validator::IsTooEarly(const MtfNode* node, const Component& component) {
+    for (int i = 0; i < 2; ++i) {
+        node = NextWithPlace(node);
+        const Component* const next = node ? ComponentOf(node) : nullptr;
+        if (!next || !walk_.Excludes(component, *next)) return false;
+    }
+    return true;
 }
 
 /// Moves on to the component, for null to the end of the message, and reports what had to stand before it.
 /// False when it cannot come after the present place.
-bool Validator::MoveBehind(const Component* next, bool reportsMissing) {
-    return walk_.Advance(next) || JumpBehind(next, reportsMissing);
+bool Validator::MoveBehind(const Component* next) {
+    return walk_.Advance(next) || JumpBehind(next);
 }
 
 bool Validator::JumpBehind(const Component* next, bool reportsMissing) {
     AutomatonWalk::Path passed;
     const bool isPossible = walk_.JumpBehind(next, passed, false);
-    if (!reportsMissing) return isPossible;
+    if (!reportsMissing || isMisplaced_) return isPossible;
     for (const AutomatonMoves::Transition* transition : passed) ReportMissing(*transition);
     return isPossible;
 }

@@ -13,9 +13,9 @@
 // The checks of a tree, be it from a text, from XML or from a host.
 //
 // The validator visits the nodes and walks over the automaton of the message beside them. Where a node is not
-// next, the shortest way to it tells what is missing; where there is no way, the node is out of place. What a
-// set holds is the matter of set_content.h. The rules of a message are judged only when its tree is right:
-// see validation.cpp.
+// next, the shortest way to it tells what is missing. It is out of place where there is no way, or none from
+// there to the nodes that follow. What a set holds is the matter of set_content.h. The rules of a message are
+// judged only when its tree is right: see validation.cpp.
 
 namespace Zireru4 {
 
@@ -53,9 +53,10 @@ private:
     void VisitField(const Node* field) override;
 
     // The checks. Each adds the findings that its name suggests.
-    void CheckSegmentPlace(const Node* segment, const Component* component);
+    bool CheckSegmentPlace(const Node* segment, const Component* component);
     void CheckSetPlace(const Node* set, const SetPosition& position);
-    bool MoveBehind(const Component* next, bool reportsMissing = true);
+    bool IsTooEarly(const Node* node, const Component& component);
+    bool MoveBehind(const Component* next);
     bool JumpBehind(const Component* next, bool reportsMissing = true);
     void ReportMissing(const AutomatonMoves::Transition& passed);
     void CheckRepetitions(const Node* node, const Component& component, RepetitionCodes codes);
@@ -72,6 +73,7 @@ private:
     std::optional<TreeErrors> errors_;
 
     bool isWhole_ = true;                 ///< the tree is to be the whole message
+    bool isMisplaced_ = false;            ///< the present segment is out of place: nobody misses its sets
     const Component* restart_ = nullptr;  ///< what may come behind a part of a message
     Counts* counts_ = nullptr;            ///< how often each component stands beside the present node, or 0
                                           ///< when a finding says that it does so too often

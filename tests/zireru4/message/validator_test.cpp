@@ -77,7 +77,10 @@ TEST(Validator, FindsSetsAndSegmentsThatAreMissingOrOutOfPlace) {
         {"1/TRIP/A", "31/1#9"},
         {"1/TRIP/A; 2(3/VAN); 11/X", "31/3#9"},
         {"1/TRIP/A; 2(3/VAN; 4(6[A/1])); 9/E16", "30/3#5"},
-        {"1/TRIP/A; 9/E16; 2(3/VAN)", "34@20 3/3#2, 34@20 3/3#3"},
+        {"1/TRIP/A; 9/E16; 2(3/VAN)", "34@20 3/3#2"},
+        // Too early, and followed by what belongs there.
+        {"1/TRIP/A; 11/X; 2(3/VAN); 996/X; 9/E16", "34@11 2/1#11"},
+        {"2(3/VAN); 1/TRIP/A; 9/E16", "30#1, 34@11 2#1"},  // it is the other one that is late
         {"1/TRIP/A; 9/E16; 9/E16", "54@11 2/1#9, 34@18 3/1#9"},
         {"1/TRIP/A; 2(4(5/OSLO/121400)); 9/E16", "29@15/2#2, 30/1#3"},
         {"1/TRIP/A; 2(); 9/E16", "29#2"},
