@@ -178,7 +178,7 @@ private:
             std::string text = number;
             return text.insert(text.starts_with('-'), length - text.size(), '0');
         };
-        if (!part.isListed) return padded(component ? most : fewest);
+        if (!part.isListed || fewest == most) return padded(component ? most : fewest);
         std::vector<Finding> found;
         for (std::size_t i = 0; i <= most - fewest; ++i) {
             const std::string text = padded(component ? most - i : fewest + i);

@@ -75,13 +75,14 @@ std::optional<std::uint32_t> TextToUnsigned(std::string_view text, const ValueEn
     const double raw = std::round((*value - encoding.postOffset) * encoding.qIncrement / encoding.pIncrement -
                                   encoding.offset);
     const double nearest = std::clamp(raw, 0.0, std::exp2(encoding.bitSize) - 1);
+    if (raw != nearest && raw >= std::numeric_limits<std::int32_t>::min() &&
+        raw <= std::numeric_limits<std::uint32_t>::max() && field && field->Lists(text)) {
+        return static_cast<std::uint32_t>(static_cast<std::int64_t>(raw));
+    }
     const auto number = static_cast<std::uint32_t>(nearest);
     // The first and the last number may be read as a text that was rounded beyond them.
-    if (raw == nearest || ToNumber(UnsignedToText(number, encoding).value_or("")) == value) return number;
-
-    const bool isKept = raw >= std::numeric_limits<std::int32_t>::min() &&
-                        raw <= std::numeric_limits<std::uint32_t>::max() && field && field->Lists(text);
-    return isKept ? std::optional(static_cast<std::uint32_t>(static_cast<std::int64_t>(raw))) : std::nullopt;
+    const bool isSaid = raw == nearest || ToNumber(UnsignedToText(number, encoding).value_or("")) == value;
+    return isSaid ? std::optional(number) : std::nullopt;
 }
 
 bool HasOnlyCodes(std::string_view text, const ValueEncoding& encoding) {

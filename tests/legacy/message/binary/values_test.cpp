@@ -89,21 +89,23 @@ TEST(BinaryValues, AreRefusedWhereBitsCannotSayThem) {
 TEST(BinaryValues, BeginAnewWhereTheCatalogueListsNumbersThatDoNotFit) {
     Mission::File file{
         .id = "2024010101",
-        .codes = {{.key = 1, .code = "[-180.0 THROUGH 359.9]"}},
+        .codes = {{.key = 1, .code = "[-180.0 THROUGH 360.0]"}},
         .fields = {Mission::Elemental("0001/001", "ANGLE", 1, 6, Mission::kAny, 'F', Mission::Keys(1, 1))},
         .classes = {{.name = "TEST"}}};
     SetClass(file, "TEST");
     const OpenedCatalogue catalogue(file);
     const ValueRules rules{*catalogue, *catalogue->Root().classes.Find("TEST")};
     const KnownField angle{rules, catalogue->Root().fields.Find("0001/001", "TEST")};
-    const ValueEncoding encoding{.type = 'U', .bitSize = 9, .pIncrement = 360, .qIncrement = 512};
-    for (const auto& [text, number] : {std::pair("359.9", 0u), {"-90.0", 384u}}) {
+    const ValueEncoding encoding{
+        .type = 'U', .bitSize = 16, .pIncrement = 360, .qIncrement = 65536, .decimalPlaces = 1};
+    for (const auto& [text, number] : {std::pair("360.0", 0u), {"-90.0", 49152u}}) {
         BitWriter writer;
-        EXPECT_EQ(WriteValue(writer, encoding, text), BinaryFault::Value);
         ASSERT_EQ(WriteValue(writer, encoding, text, &angle), BinaryFault::None);
-        EXPECT_EQ(BitReader(writer.Bytes()).ReadBits(9), number);
+        EXPECT_EQ(BitReader(writer.Bytes()).ReadBits(16), number);
     }
-    EXPECT_EQ(TextToUnsigned("360.0", encoding, &angle), std::nullopt);
+    EXPECT_EQ(TextToUnsigned("400.0", encoding, &angle), std::nullopt);
+    EXPECT_EQ(TextToUnsigned("-90.0", encoding), std::nullopt);
+    EXPECT_EQ(TextToUnsigned("360.0", encoding), 65535u);  // as which it is read
 }
 
 TEST(BinaryValues, LoseDecimalsThatTheirLengthHasNoRoomFor) {
