@@ -38,7 +38,9 @@ std::string Mark(const std::string& name, const std::string& key) {
 }
 
 std::string MarksOf(const MtfMfmMessageTree& message, const std::string& key) {
-    std::string marks = Mark(message.enabled == 'N' ? kUnusable : kUsable, key);
+    std::string marks;
+    if (message.enabled == 'N') marks += Mark(kUnusable, key);
+    if (message.enabled == 'Y') marks += Mark(kUsable, key);
     if (message.state == kDeletedState) marks += Mark(kDeleted, key);
     return marks;
 }

@@ -173,7 +173,7 @@ TEST_F(Packages, BringModeFilesWholeOrNotAtAll) {
 TEST_F(Packages, SayWhichMessagesASiteUses) {
     legacy_.catalogues = {
         Catalogue("2024", {Message("C", "A", 1, 'Y'), Message("C", "B", 1, 'N'), Message("C", "D", 3, 'Y')}),
-        Catalogue("2025", {Message("C", "A", 1, 'Y')}),
+        Catalogue("2025", {Message("C", "A", 1, 'Y'), Message("C", "B", 1, ' ')}),
     };
     standards_.catalogues = {Catalogue("X", {Message("T", "A&B", 1, 'N'), Message("T", "E", 1, 'Y')})};
     const fs::path file = folder_.GetPath() / "unused templates.xml";
