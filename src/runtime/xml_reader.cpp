@@ -3,6 +3,7 @@
 #include <limits>
 #include <stdexcept>
 
+#include "runtime/ascii.h"
 #include "runtime/files.h"
 #include "runtime/source_location.h"
 #include "runtime/text_codec.h"
@@ -119,7 +120,10 @@ int XmlReader::GetLine() const {
 
 bool XmlReader::IsNil() const {
     constexpr char kInstance[] = "http://www.w3.org/2001/XMLSchema-instance";
-    return TakeText(xmlTextReaderGetAttributeNs(reader_.get(), XmlText("nil"), XmlText(kInstance))) == "true";
+    const std::string attribute =
+        TakeText(xmlTextReaderGetAttributeNs(reader_.get(), XmlText("nil"), XmlText(kInstance)));
+    const std::string_view nil = Ascii::Trim(attribute);
+    return nil == "true" || nil == "1";
 }
 
 bool XmlReader::IsText() const {

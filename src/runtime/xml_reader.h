@@ -48,7 +48,7 @@ public:
     /// 0 for the root element, and the same for an end tag as for its start tag.
     int GetDepth() const { return xmlTextReaderDepth(reader_.get()); }
 
-    bool IsNil() const;  ///< xsi:nil="true"; "1" does not count
+    bool IsNil() const;  ///< xsi:nil="true", or "1"
     bool IsStartElement() const { return Type() == XML_READER_TYPE_ELEMENT; }
     bool IsStartElementNamed(std::string_view name) const {
         return IsStartElement() && LocalNameView() == name;

@@ -130,7 +130,7 @@ TEST(XmlReader, AnswersAboutAttributes) {
     EXPECT_TRUE(reader.IsText());
     ASSERT_TRUE(reader.Read());
     EXPECT_TRUE(reader.IsStartElementNamed("b"));
-    EXPECT_FALSE(reader.IsNil());
+    EXPECT_TRUE(reader.IsNil());
 }
 
 TEST_F(XmlFiles, FilesDeliverCdataAndInternalEntitiesAsText) {

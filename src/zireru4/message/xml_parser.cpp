@@ -6,6 +6,7 @@
 #include <boost/algorithm/string/join.hpp>
 
 #include "api/tree/growing_tree.h"
+#include "runtime/ascii.h"
 #include "runtime/xml_reader.h"
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
@@ -211,7 +212,7 @@ private:
                 value = ReadAlternative(*format->fieldFormat);
             } else {
                 value = format->fieldFormat->IsComposite() ? ReadParts(*format->fieldFormat->composite)
-                                                           : ReadText();
+                                                           : ReadValue(*format->fieldFormat->elemental);
             }
             Leave();
         }
@@ -260,13 +261,21 @@ private:
         throw DoesNotFit();
     }
 
+    /// Programs that indent documents put blanks around texts. Around a number they say nothing.
+    std::string ReadValue(const ElementalFieldFormat& format) {
+        std::string text = ReadText();
+        const bool isNumber =
+            format.kind == FieldKind::IntegerRange || format.kind == FieldKind::DecimalRange;
+        return isNumber ? std::string(Ascii::Trim(text)) : text;
+    }
+
     /// XML readers drop a single blank unless the document preserves it.
     std::string ReadPart(const ElementalFieldFormat& format) {
         const bool isEmptyElement = reader_.IsEmptyElement();
         if (!Enter()) return !isEmptyElement && format.IsValid(" ") ? " " : "";
-        std::string text = ReadText();
+        std::string value = ReadValue(format);
         Leave();
-        return text;
+        return value;
     }
 
     // ---- Nodes

@@ -26,6 +26,7 @@ TEST(ParseXml, TellsMissingFieldsFromEmptyOnesAndFromThoseWithoutData) {
         {"<Weather><Temperature>7</Temperature></Weather>", "S3(E3.1= E3.2=7 E3.3? E3.4?)"},
         {"<Weather><Time/><Sky></Sky><SnowDepth xsi:nil='true'/></Weather>", "S3(E3.1= E3.2= E3.3= E3.4=-)"},
         {"<Weather><Time xsi:nil='true'></Time></Weather>", "S3(E3.1=- E3.2? E3.3? E3.4?)"},
+        {"<Weather><Time xsi:nil='1'/></Weather>", "S3(E3.1=- E3.2? E3.3? E3.4?)"},
         {"<Weather><Time>06<!-- o'clock -->00 </Time></Weather>", "S3(E3.1=0600  E3.2? E3.3? E3.4?)"},
     });
 }
@@ -50,6 +51,18 @@ TEST(ParseXml, ReadsThroughWhatMayStandAnywhereInADocument) {
     };
     EXPECT_EQ(read("A"), "S3(E3.1? E3.2? E3.3? E3.4?) S21(E21.1=A)");
     EXPECT_EQ(read("A &e;"), "") << "never expanded";
+}
+
+TEST(ParseXml, DropsTheBlanksAroundNumbersAndNoOthers) {
+    ExpectTrees({
+        {"<Weather><Time> 0600\n</Time><Temperature>\n  -7\n</Temperature><Sky> FOG </Sky><SnowDepth>\t1.4 "
+         "</SnowDepth></Weather>",
+         "S3(E3.1= 0600\n E3.2=-7 E3.3= FOG  E3.4=1.4)"},
+        {"<Hut><Square><Column> C</Column><Blank> </Blank><Row> 12 </Row></Square></Hut>",
+         "S2(E2.1= V2.2= C 12 E2.3?)"},
+        {"<Trail><Damage><Finding><Place><Distance> 1.5 </Distance></Place></Finding></Damage></Trail>",
+         "G10(G14(S15(E15.1= E15.3=1.5)))"},
+    });
 }
 
 TEST(ParseXml, JoinsThePartsOfACompositeField) {
