@@ -308,7 +308,11 @@ private:
         return text_.substr(start, position_ - start);
     }
 
-    static bool IsTextCharacter(char c) { return c > ' ' && c <= '~' && c != '/' && c != ':' && c != '`'; }
+    /// Letters beyond ASCII have only bytes beyond it.
+    static bool IsTextCharacter(char c) {
+        const auto byte = static_cast<unsigned char>(c);
+        return byte > ' ' && byte != 0x7F && c != '/' && c != ':' && c != '`';
+    }
 
     std::optional<std::uint32_t> UnsignedNumber() {
         const char* const end = text_.data() + text_.size();
