@@ -6,6 +6,7 @@
 
 #define BOOST_REGEX_NO_EXTERNAL_TEMPLATES
 #include <boost/regex.hpp>
+#include <boost/regex/icu.hpp>
 
 namespace boost {
 

@@ -1,6 +1,5 @@
 #include "runtime/text_codec.h"
 
-#include <algorithm>
 #include <charconv>
 #include <cstdint>
 #include <limits>
@@ -8,6 +7,8 @@
 
 #include <unicode/unistr.h>
 #include <unicode/utf8.h>
+
+#include "runtime/characters.h"
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wconversion"  // U8_NEXT narrows
@@ -31,8 +32,7 @@ std::string ValidUtf8(std::string_view text) {
 #pragma GCC diagnostic pop
 
 std::string DecodeText(std::string text) {
-    const auto isAscii = [](char character) { return static_cast<unsigned char>(character) < 0x80; };
-    if (std::all_of(text.begin(), text.end(), isAscii)) return text;  // most are
+    if (IsAscii(text)) return text;  // most are
     std::string valid = ValidUtf8(text);
     if (valid == text || text.size() > std::numeric_limits<std::int32_t>::max()) return valid;
     const icu::UnicodeString decoded(text.data(), static_cast<std::int32_t>(text.size()), "windows-1252");

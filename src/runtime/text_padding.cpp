@@ -1,9 +1,12 @@
 #include "runtime/text_padding.h"
 
+#include "runtime/characters.h"
+
 namespace {
 
 std::string Fill(std::size_t width, std::string_view text, char fill) {
-    return std::string(text.size() < width ? width - text.size() : 0, fill);
+    const std::size_t length = CountCharacters(text);
+    return std::string(length < width ? width - length : 0, fill);
 }
 
 }  // namespace

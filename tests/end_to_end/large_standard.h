@@ -10,7 +10,11 @@
 #include <utility>
 #include <vector>
 
+#include <boost/algorithm/string/replace.hpp>
+
 #include "runtime/ascii.h"
+#include "runtime/characters.h"
+#include "runtime/text_padding.h"
 #include "zireru4/standard_copy.h"
 
 /// A message standard as large as real ones, with messages that break no rule. It is the sample standard and
@@ -23,8 +27,14 @@ public:
         int messages = 400;
         int longestMessage = 300;  ///< in sets
     };
+    enum class Letters { English, Others };
 
-    LargeStandard(unsigned seed, const Size& size) : random_(seed) {
+    LargeStandard(unsigned seed, const Size& size, Letters letters = Letters::English)
+        : random_(seed), letters_(letters == Letters::English ? "A-Z" : "A-ZÄÉÖØ") {
+        if (letters == Letters::Others) {
+            schemas_.Replace("fields.xsd", "\"[A-Z ]", "\"[" + letters_ + " ]");
+            schemas_.Replace("fields.xsd", "[A-Z0-9 .,(", "[" + letters_ + "0-9 .,(");
+        }
         for (int i = 0; i < size.fields; ++i) AddField();
         for (int i = 0; i < size.fields / 20; ++i) AddComposite();
         for (int i = 0; i < size.sets; ++i) AddSet();
@@ -116,7 +126,8 @@ private:
         const int width = Number(6, 20);
         const std::vector<Text> words =
             Several(2, 5, [&] { return width < 13 ? Capitals() : Capitals() + " " + Capitals(); });
-        AddSimpleType("string", Facet("pattern", "[A-Z0-9 .,\\-]{1," + std::to_string(width) + "}"),
+        AddSimpleType("string",
+                      Facet("pattern", "[" + letters_ + "0-9 .,\\-]{1," + std::to_string(width) + "}"),
                       Tag("EntryType", "Instructive"), words, OneOf(words), width);
     }
 
@@ -198,7 +209,7 @@ private:
             content = format->content;
             field.values = format->values;
             field.truth = format->truth;
-            field.width = std::max(format->width, static_cast<int>(field.header.size()));
+            field.width = std::max(format->width, static_cast<int>(CountCharacters(field.header)));
         }
         elements +=
             Tag("xsd:element",
@@ -315,16 +326,16 @@ private:
             }
         }
         text += "//\n";
-        if (Number(1, 20) == 1) text += "AMPN/" + Ascii::ToUpper(Sentence()) + "//\n";
+        if (Number(1, 20) == 1) text += "AMPN/" + Capitals() + " " + Capitals() + ".//\n";
     }
 
     template <class Content> void WriteRow(const std::vector<Field>& columns, Text& text, Content content) {
         text += '\n';
         for (const Field& column : columns) {
-            Text value = content(column);
+            const Text value = content(column);
             const bool isLast = &column == &columns.back();
-            if (!isLast) value.resize(static_cast<std::size_t>(column.width), ' ');
-            text.append("/").append(value);
+            text.append("/").append(
+                PadRightWithBlanks(isLast ? 0 : static_cast<std::size_t>(column.width), value));
         }
     }
 
@@ -382,7 +393,19 @@ private:
     // ---- Words and chance
 
     /// A new one each time, such as "Tavoru".
-    Text Word() {
+    Text Word() { return WithLetters(NextWord()); }
+    Text Capitals() { return WithLetters(Ascii::ToUpper(NextWord())); }
+
+    /// "Tävörø" when the standard has other letters, too.
+    Text WithLetters(Text word) const {
+        constexpr std::pair<const char*, const char*> others[] = {
+            {"a", "ä"}, {"A", "Ä"}, {"e", "é"}, {"E", "É"}, {"o", "ö"}, {"O", "Ö"}, {"u", "ø"}, {"U", "Ø"}};
+        if (letters_ == "A-Z") return word;
+        for (const auto& [letter, other] : others) boost::replace_all(word, letter, other);
+        return word;
+    }
+
+    Text NextWord() {
         constexpr std::string_view consonants = "BDFGHJKLMNPRSTVWXYZC", vowels = "aeiou";
         std::size_t number = ++words_ * 7919 % 1'000'000;
         Text word;
@@ -392,7 +415,6 @@ private:
         }
         return word.substr(0, 1) + Ascii::ToLower(word.substr(1));
     }
-    Text Capitals() { return Ascii::ToUpper(Word()); }
     Text Sentence() { return Word() + " " + Word() + " " + Word() + " " + Word() + "."; }
 
     std::size_t Index(std::size_t size) { return random_() % size; }
@@ -407,6 +429,7 @@ private:
     }
 
     std::mt19937 random_;
+    const Text letters_;  ///< of words, as patterns write them
     StandardCopy schemas_;
     std::map<Text, Text> added_;  ///< by schema file
     std::vector<FieldFormat> fields_;

@@ -71,7 +71,9 @@ TEST_F(RoundTrip, ARightMessageComesBackFromTreeAndXmlByteForByte) {
 TEST_F(RoundTrip, SoDoMessagesOfOtherStandards) {
     constexpr int kNone = 0;
     for (unsigned seed = 1; seed <= 4 && !HasFailure(); ++seed) {
-        LargeStandard standard(seed, {.fields = 200, .sets = 80, .messages = 15, .longestMessage = 60});
+        const auto letters = seed % 2 == 0 ? LargeStandard::Letters::Others : LargeStandard::Letters::English;
+        LargeStandard standard(seed, {.fields = 200, .sets = 80, .messages = 15, .longestMessage = 60},
+                               letters);
         ImportMissionFile(nullptr, standard.File().c_str(), true);
         const LibXml::Schema schema = LibXml::Compile(standard.File());
         for (std::size_t length = 300; length <= 2000 && !HasFailure(); length += 50) {

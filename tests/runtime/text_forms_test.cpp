@@ -12,6 +12,7 @@ TEST(TextPadding, FillsUpToTheWidthAndCutsNothing) {
     EXPECT_EQ(PadLeftWithBlanks(3, "a"), "  a");
     EXPECT_EQ(PadRightWithBlanks(3, "a"), "a  ");
     EXPECT_EQ(PadRightWithBlanks(3, "abcd"), "abcd");
+    EXPECT_EQ(PadRightWithBlanks(3, "ÄÖ"), "ÄÖ ");
 }
 
 TEST(SentenceCase, OnlyTheFirstLetterIsACapital) {

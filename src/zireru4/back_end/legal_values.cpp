@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "api/plain/ownership.h"
 #include "runtime/capitalize_words.h"
 #include "runtime/report.h"
@@ -38,7 +40,8 @@ Owned<TEXT_LIST_T> OneText(char* text) {
 
 /// The characters that fields of this format may hold; the no-data marker always may stand there.
 std::string LegalCharactersWithMarker(const FieldFormat* format) {
-    const auto isLegal = [&, characters = format ? GetLegalCharacterSet(*format) : ""](char character) {
+    const std::string characters = format ? GetLegalCharacterSet(*format) : "";
+    const auto isLegal = [&](char character) {
         if (character == Standard::kNoDataMarker.front()) return true;
         const ElementalFieldFormat* elemental = format ? format->elemental.get() : nullptr;
         if (elemental && elemental->kind == FieldKind::IntegerRange && elemental->maximumLength == 1) {
@@ -51,7 +54,8 @@ std::string LegalCharactersWithMarker(const FieldFormat* format) {
     for (char character = ' '; character < 127; ++character) {
         if (isLegal(character)) legal += character;
     }
-    return legal;
+    const auto isBeyondAscii = [](char byte) { return static_cast<unsigned char>(byte) > 127; };
+    return legal.append(std::ranges::find_if(characters, isBeyondAscii), characters.end());
 }
 
 }  // namespace

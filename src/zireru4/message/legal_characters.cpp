@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "zireru4/message/processing.h"
+#include "zireru4/store/definition/character_patterns.h"
 #include "zireru4/store/definition/regular_expression.h"
 
 // The characters that a field may hold, found by asking its patterns about each one.
@@ -36,31 +37,38 @@ bool AllowsNegativeNumbers(const FieldFormat& format) {
     }
 }
 
-std::string NameOf(char character) {
-    if (character == '\t') return "<tab>";
-    if (character == ' ') return "<space>";
-    return {character};
+std::string_view NameOf(std::string_view character) {
+    if (character == "\t") return "<tab>";
+    if (character == " ") return "<space>";
+    return character;
 }
+
+/// Those behind ASCII up to code 255 that can be seen.
+constexpr std::string_view kOtherCharacters = "¡¢£¤¥¦§¨©ª«¬®¯°±²³´µ¶·¸¹º»¼½¾¿ÀÁÂÃÄÅÆÇÈÉÊËÌÍÎÏÐ"
+                                              "ÑÒÓÔÕÖ×ØÙÚÛÜÝÞßàáâãäåæçèéêëìíîïðñòóôõö÷øùúûüýþÿ";
 
 }  // namespace
 
 std::string GetLegalCharacterSet(const FieldFormat& format) {
+    const auto& patterns = format.characterPatterns;
     std::string characters = "\t";
     for (char character = ' '; character < 127; ++character) characters += character;
-
-    const auto& patterns = format.characterPatterns;
+    characters += kOtherCharacters;
     const auto faulty = std::find_if(patterns.begin(), patterns.end(), [](const Text& pattern) {
         return RegularExpression::Of(pattern).IsFaulty();
     });
     // It accepts everything, and is reported at every use: one line for each question is enough.
     if (faulty != patterns.end() && RegularExpression::Match(characters, *faulty)) return characters;
 
-    std::erase_if(characters, [&](char character) {
-        return std::none_of(patterns.begin(), patterns.end(), [&](const Text& pattern) {
-            return RegularExpression::MatchCharacter(character, pattern);
-        });
-    });
-    return characters;
+    characters += JoinPatterns(patterns);  // these may name further ones
+    std::string legal;
+    for (const std::string_view character : DistinctCharacters(characters)) {
+        const auto matches = [&](const Text& pattern) {
+            return RegularExpression::Match(character, pattern);
+        };
+        if (std::any_of(patterns.begin(), patterns.end(), matches)) legal += character;
+    }
+    return legal;
 }
 
 std::string DescribeLegalCharacters(const FieldFormat& format) {
@@ -72,7 +80,7 @@ std::string DescribeLegalCharacters(const FieldFormat& format) {
 
     std::string legal = GetLegalCharacterSet(format);
     std::string text;
-    const auto add = [&](const std::string& item) {
+    const auto add = [&](std::string_view item) {
         if (!text.empty()) text += ' ';
         text += item;
     };
@@ -83,7 +91,7 @@ std::string DescribeLegalCharacters(const FieldFormat& format) {
         std::erase_if(legal, isMember);
     }
     if (!AllowsNegativeNumbers(format)) std::erase(legal, '-');
-    for (const char character : legal) add(NameOf(character));
+    for (const std::string_view character : DistinctCharacters(legal)) add(NameOf(character));
     return text;
 }
 

@@ -5,6 +5,7 @@
 
 #include "api/tree/field_walk.h"
 #include "api/tree/node_kinds.h"
+#include "runtime/characters.h"
 #include "runtime/text_padding.h"
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
@@ -25,7 +26,7 @@ using Definition::Standard;
 
 void LineWriter::WriteText(std::string_view text) {
     out += text;
-    column_ += static_cast<int>(text.size());
+    column_ += static_cast<int>(CountCharacters(text));
 }
 
 void LineWriter::WriteSeparator() {
@@ -84,7 +85,8 @@ bool IsLast(const FieldFormatPosition& position, const SetFormat& set) {
 /// Brings the value of a table into its column. The last column has an open end.
 std::string Align(std::string_view value, const FieldFormatPosition& position,
                   const AssignedFieldFormat& format, const SetFormat& set) {
-    const std::size_t width = std::max<std::size_t>(position.GetColumnWidth(), HeaderOf(position).size());
+    const std::size_t width =
+        std::max<std::size_t>(position.GetColumnWidth(), CountCharacters(HeaderOf(position)));
     if (format.justification == Definition::Justification::Right) return PadLeftWithBlanks(width, value);
     return PadRightWithBlanks(IsLast(position, set) ? 0 : width, value);
 }
@@ -212,7 +214,7 @@ bool Formatter::IsFreeText(const MtfNode& field) const {
 }
 
 void Formatter::WriteValue(std::string_view value, bool isFreeText) {
-    const int length = static_cast<int>(value.size());
+    const int length = static_cast<int>(CountCharacters(value));
     const int end = writer_.GetColumn() + kFieldSeparatorLength + length;
     if (!wrapLines_ || end <= maxLineLength_ - kSetTerminatorLength) return writer_.WriteField(value);
     if (isFreeText) return WriteWrappedText(value);
@@ -237,18 +239,16 @@ void Formatter::WriteWrappedText(std::string_view value) {
 
 /// Breaks a line behind the last blank that fits, or else where it is full.
 void Formatter::WriteWrappedLine(std::string_view line) {
-    while (writer_.GetColumn() + static_cast<int>(line.size()) > maxLineLength_) {
-        const int room = maxLineLength_ - writer_.GetColumn();
-        if (room > 0) {
-            const std::string_view head = line.substr(0, static_cast<std::size_t>(room));
-            const std::size_t blank = head.rfind(' ');
-            const std::size_t length = blank == head.npos ? head.size() : blank + 1;
-            writer_.WriteText(line.substr(0, length));
-            line.remove_prefix(length);
-        }
+    while (true) {
+        const int room = std::max(0, maxLineLength_ - writer_.GetColumn());
+        const std::string_view head = SubCharacters(line, 0, static_cast<std::size_t>(room));
+        if (head.size() == line.size()) return writer_.WriteText(line);
+        const std::size_t blank = head.rfind(' ');
+        const std::size_t length = blank == head.npos ? head.size() : blank + 1;
+        writer_.WriteText(line.substr(0, length));
+        line.remove_prefix(length);
         writer_.NewLine();
     }
-    writer_.WriteText(line);
 }
 
 }  // namespace Zireru4

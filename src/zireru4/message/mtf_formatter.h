@@ -18,7 +18,7 @@ namespace Zireru4 {
 /// Writes the marks of message text and knows how full the current line is.
 class LineWriter {
 public:
-    int GetColumn() const { return column_; }  ///< bytes on the current line
+    int GetColumn() const { return column_; }  ///< characters on the current line
     void WriteText(std::string_view text);
     void WriteSeparator();
     void WriteField(std::string_view value);

@@ -7,6 +7,7 @@
 
 #include "api/plain/error_codes.h"
 #include "runtime/ascii.h"
+#include "runtime/characters.h"
 #include "zireru4/message/set_nodes.h"
 #include "zireru4/message/text_tokenizer.h"
 #include "zireru4/store/definition/standard.h"
@@ -182,10 +183,13 @@ private:
     }
 
     void ParseRow() {
+        const std::string_view row = tokenizer_.Rest();
+        const std::uint32_t start = tokenizer_.TokenStart().column;
         while (IsAtField()) ParseField();
         if (IsColumnar()) {
             PassValuesBehindRow();
-            if (fieldEnd_.column > Standard::kMaximumLineLength) {
+            const std::size_t length = start + CountCharacters(row.substr(0, fieldEnd_.column - start));
+            if (length > Standard::kMaximumLineLength) {
                 Report(ErrorCode::LineTooLong, {.line = fieldEnd_.line});
             }
         }

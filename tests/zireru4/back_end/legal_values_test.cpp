@@ -85,6 +85,8 @@ TEST(LegalCharacters, AreListedOneByOneAndInShort) {
                     "      <MinimumLength>1</MinimumLength><MaximumLength>2<",
                     "left edge of the trail map.</FudExplanation>\n"
                     "      <MinimumLength>1</MinimumLength><MaximumLength>1<");
+    changed.Replace("fields.xsd", "CLOUDY", "WÖLKIG");
+    changed.Replace("fields.xsd", "[A-Z][A-Z .\\-]{1,19}", "[A-ZÄÖÜ][A-ZÄÖÜé€ .\\-]{1,19}");
     AcceptedStandard standard(changed);
     const std::string capitals = "ABCDEFGHIJKLMNOPQRSTUVWXYZ", digits = "0123456789";
     const struct {
@@ -97,6 +99,8 @@ TEST(LegalCharacters, AreListedOneByOneAndInShort) {
         {"0034/001", "-." + digits, "0-9 ."},
         {"0035/001", "-." + digits, "0-9 - ."},
         {"0020/001", "-ABCDEFGH", "A B C D E F G H"},
+        {"0010/001", "-ACEFGIKLNORSWÖ", "A C E F G I K L N O R S W Ö"},
+        {"0004/002", " -." + capitals + "ÄÖÜé€", "A-Z <space> - . Ä Ö Ü é €"},
         {"0004/003", " -" + digits + capitals, "A-Z 0-9 <space>"},
         {"0000000", "\x20(),-./" + digits + ":?" + capitals, "A-Z 0-9 <tab> <space> ( ) , - . / : ?"},
     };

@@ -55,14 +55,16 @@ TEST(Formatter, RequiresTheFieldsOfAGroupOnlyWhereTheGroupIsRequired) {
 TEST(Formatter, KeepsTheValuesOfATableInTheirColumns) {
     const HutReport report;
     const auto tree = report.Read(
-        "<Party><Walkers><GroupOfFields><Name>MIA</Name><Meal>ANY</Meal></GroupOfFields></Walkers></Party>"
+        "<Party><Walkers><GroupOfFields><Name>MIA</Name><Meal>ANY</Meal></GroupOfFields>"
+        "<GroupOfFields><Name>JÖRG é</Name><Age>Ä</Age><Meal>ANY</Meal></GroupOfFields></Walkers></Party>"
         "<Trail><Damage><Needed><GroupOfFields><Article>NAILS</Article><Amount>1.5</Amount><Unit>KG</Unit>"
         "</GroupOfFields><GroupOfFields><Article>A VERY LONG NAME FOR SOMETHING THAT A HUT NEEDS</Article>"
         "<Unit>PCS</Unit><Price>1.00</Price></GroupOfFields></Needed></Damage></Trail>");
     EXPECT_EQ(Write(report, tree.get()),
               "-WALKERS\n"
               "/NAME                /AGE/MEAL\n"
-              "/MIA                 /  -/ANY//\n"
+              "/MIA                 /  -/ANY\n"
+              "/JÖRG é              /  Ä/ANY//\n"
               "MATERIAL\n"
               "/ARTICLE           /AMOUNT/UNIT/PRICE\n"
               "/NAILS             /   1.5/KG  \n"
@@ -111,6 +113,10 @@ TEST(Formatter, BreaksLongLines) {
         {"<Greeting><FreeText>ONE\n\nTWO THREE FOUR</FreeText></Greeting>",
          "GREETING/ONE\n\nTWO THREE FOUR//"},
         {"<News><Topic>N</Topic><FreeText>ONE TWO THREE</FreeText></News>", "GENTEXT/N/ONE TWO \nTHREE//"},
+        // a line counts its characters, and none is cut
+        {"<Hut><Name>ÄÖÜÄÖÜÄÖÜÄÖÜÄÖ</Name></Hut>", "-HUT/ÄÖÜÄÖÜÄÖÜÄÖÜÄÖ\n/-//"},
+        {"<Greeting><FreeText>ÄÖÜÄÖÜÄÖÜÄÖÜ ÄÖÜÄÖÜÄÖÜ ÄÖÜ</FreeText></Greeting>",
+         "GREETING/ÄÖÜÄÖÜÄÖÜÄÖ\nÜ ÄÖÜÄÖÜÄÖÜ ÄÖÜ//"},
         // no room at all behind the topic
         {"<News><Topic>ABCDEFGHIJKLMNOPQRSTU</Topic><FreeText>ONE</FreeText></News>",
          ">GENTEXT\n/ABCDEFGHIJKLMNOPQRSTU/\nONE//"},

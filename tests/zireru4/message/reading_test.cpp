@@ -177,6 +177,8 @@ TEST(Reading, EveryLineOfATableIsARow) {
           "S5(R5.1(E5.1=IDA E5.2=4 E5.3=" + std::string(62, 'X') +
               ") R5.1(E5.1=IDA E5.2=4 E5.3=" + std::string(63, 'X') + "))",
           "2@4:0"},
+         {headers + "/JÖRG/4/" + std::string(61, 'X') + "//\n",
+          "S5(R5.1(E5.1=JÖRG E5.2=4 E5.3=" + std::string(61, 'X') + "))", ""},
          // A doubled marker is an empty cell. Behind the last column it ends the table.
          {headers + "/IDA//A\n//JON/5/B\n/MIA///\nRMKS/A//\n",
           "S5(R5.1(E5.1=IDA E5.2= E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B) R5.1(E5.1=MIA E5.2= E5.3?)) "

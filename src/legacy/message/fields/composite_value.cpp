@@ -8,8 +8,8 @@
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/model/catalogue.h"
-#include "legacy/message/fields/character_text.h"
 #include "runtime/ascii.h"
+#include "runtime/characters.h"
 #include "runtime/text_numbers.h"
 #include "shared/splitting/strict_split.h"
 

@@ -7,7 +7,7 @@
 #include "api/plain/error_codes.h"
 #include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/model/catalogue.h"
-#include "legacy/message/fields/character_text.h"
+#include "runtime/characters.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 

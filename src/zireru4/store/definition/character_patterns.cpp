@@ -1,25 +1,11 @@
 #include "zireru4/store/definition/character_patterns.h"
 
-#include <algorithm>
-#include <set>
-
+#include "runtime/characters.h"
 #include "zireru4/store/definition/regular_expression.h"
 
 namespace Zireru4 {
 
 namespace {
-
-/// The characters of a UTF-8 text, each once, in the order of their bytes.
-std::set<std::string_view> DistinctCharacters(std::string_view text) {
-    std::set<std::string_view> characters;
-    while (!text.empty()) {
-        std::size_t length = 1;
-        while (length < text.size() && (text[length] & 0xC0) == 0x80) ++length;
-        characters.insert(text.substr(0, length));
-        text.remove_prefix(length);
-    }
-    return characters;
-}
 
 void AppendAlternative(std::string& alternatives, std::string_view next) {
     if (next.empty()) return;
@@ -55,6 +41,13 @@ std::string BracketsOf(std::string_view plainText) {
 
 }  // namespace
 
+std::set<std::string_view> DistinctCharacters(std::string_view text) {
+    std::set<std::string_view> characters;
+    const CharacterText all(text);
+    for (std::size_t i = 0; i < all.Length(); ++i) characters.insert(all.Part(i, i + 1));
+    return characters;
+}
+
 std::string JoinPatterns(const List<Text>& patterns) {
     std::string joined;
     for (const std::string_view pattern : std::set<std::string_view>(patterns.begin(), patterns.end())) {
@@ -66,11 +59,9 @@ std::string JoinPatterns(const List<Text>& patterns) {
 
 std::string IllegalCharactersText(std::string_view value, const List<Text>& characterPatterns) {
     const std::string pattern = JoinPatterns(characterPatterns);
-    const auto isLegal = [&](char byte) { return RegularExpression::MatchCharacter(byte, pattern); };
-
     std::string illegal;
     for (const std::string_view character : DistinctCharacters(value)) {
-        if (std::all_of(character.begin(), character.end(), isLegal)) continue;
+        if (RegularExpression::Match(character, pattern)) continue;
         if (!illegal.empty()) illegal += ' ';
         illegal += character == " " ? "[space]" : character;
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -12,6 +13,9 @@ namespace Zireru4 {
 
 /// The pattern for single characters that an XSD pattern can use.
 std::string AdaptRegularExpression(std::string_view xsdPattern);
+
+/// The characters of a UTF-8 text, each once, in the order of their codes.
+std::set<std::string_view> DistinctCharacters(std::string_view text);
 
 /// One pattern for all that these allow.
 std::string JoinPatterns(const List<Text>& patterns);

@@ -7,6 +7,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "runtime/characters.h"
 #include "runtime/regex.h"
 #include "zireru4/store/definition/regular_expression.h"
 
@@ -25,7 +26,7 @@ const CharacterSet& CharactersOf(std::string_view brackets) {
     expression.imbue(std::locale::classic());  // the host may have set another one
     expression.assign(std::string(brackets) + '+');
     CharacterSet characters;
-    std::string all(characters.size(), '\0');
+    std::string all(128, '\0');
     std::iota(all.begin(), all.end(), '\0');
     for (boost::sregex_iterator run(all.begin(), all.end(), expression), end; run != end; ++run) {
         for (std::ptrdiff_t i = 0; i < run->length(); ++i)
@@ -47,11 +48,13 @@ std::optional<CharacterSet> TakeCharacter(std::string_view& pattern) {
         return CharactersOf(brackets);
     }
     const bool isEscaped = pattern.front() == '\\' && pattern.size() > 1;
-    const char character = pattern[isEscaped ? 1 : 0];
-    const bool isOperator = kOperators.find(character) != std::string_view::npos;
-    if (isEscaped ? !isOperator && character != '-' && character != '/' : isOperator) return std::nullopt;
-    pattern.remove_prefix(isEscaped ? 2 : 1);
-    return CharacterSet().set(static_cast<unsigned char>(character));
+    const std::string_view character = SubCharacters(pattern, isEscaped ? 1 : 0, 1);
+    const bool isOperator = kOperators.find(character) != kOperators.npos;
+    if (isEscaped ? !isOperator && character != "-" && character != "/" : isOperator) return std::nullopt;
+    pattern.remove_prefix(character.size() + (isEscaped ? 1 : 0));
+    CharacterSet characters;
+    if (IsAscii(character)) characters.set(static_cast<unsigned char>(character.front()));
+    return characters;
 }
 
 struct Count {

@@ -8,12 +8,13 @@
 
 namespace Zireru4 {
 
-/// Characters by their codes.
+/// ASCII characters by their codes.
 using CharacterSet = std::bitset<256>;
 
 /// A pattern that needs no regular expression: runs of characters, each with a count, of which none can take
 /// what belongs to the next one. Most patterns of fields are of this form, such as [A-Z0-9 ]{1,12} or
-/// -?[0-9]{1,2}\.[0-9], and tables answer many times faster than Boost.
+/// -?[0-9]{1,2}\.[0-9], and tables answer many times faster than Boost. They know ASCII alone: no value with
+/// other characters matches, and what a pattern says about those is passed over.
 class CharacterRuns {
 public:
     /// None for a pattern of another form. Throws boost::regex_error for some of the faulty ones.

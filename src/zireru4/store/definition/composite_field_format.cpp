@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "runtime/characters.h"
 #include "shared/splitting/strict_split.h"
 #include "zireru4/store/definition/field_format.h"
 #include "zireru4/store/definition/standard.h"
@@ -43,18 +44,18 @@ struct ElementsOfValue {
     const ElementalFieldFormat& At(std::size_t index) const { return *elements[index]; }
     bool Fits(const ElementalFieldFormat& element, std::size_t begin, std::size_t length,
               std::size_t&) const {
-        return element.IsValid(value.substr(begin, length));
+        return element.IsValid(value.Part(begin, begin + length));
     }
 
     const List<Ref<ElementalFieldFormat>>& elements;
-    std::string_view value;
+    const CharacterText& value;
 };
 
 /// Cuts a value so that every part is valid for its element.
 class StrictSplit {
 public:
     StrictSplit(const CompositeFieldFormat& format, std::string_view value)
-        : value_(value), count_(format.elements.size()), split_({format.elements, value}, value.size()) {}
+        : value_(value), count_(format.elements.size()), split_({format.elements, value_}, value_.Length()) {}
 
     bool IsFound() const { return split_.IsFound(); }
 
@@ -62,11 +63,11 @@ public:
     std::size_t CountParts() const { return Part(count_ - 1).empty() ? count_ - 1 : count_; }
 
     std::string_view Part(std::size_t index) const {
-        return value_.substr(split_.Begin(index), split_.End(index) - split_.Begin(index));
+        return value_.Part(split_.Begin(index), split_.End(index));
     }
 
 private:
-    std::string_view value_;
+    CharacterText value_;
     std::size_t count_;
     Shared::StrictSplit<ElementsOfValue> split_;
 };
@@ -78,7 +79,8 @@ void SplitByLength(const CompositeFieldFormat& format, std::string_view value,
     for (std::size_t i = 0; i + 1 < format.elements.size(); ++i) {
         const ElementalFieldFormat& element = *format.elements[i];
         others.Remove(element);
-        const std::string_view part = value.substr(0, LongestPart(element, value.size(), others));
+        const std::size_t longest = LongestPart(element, CountCharacters(value), others);
+        const std::string_view part = SubCharacters(value, 0, longest);
         parts.emplace_back(part);
         value.remove_prefix(part.size());
         if (value.empty()) return;
@@ -88,8 +90,9 @@ void SplitByLength(const CompositeFieldFormat& format, std::string_view value,
 
 ErrorCode CheckLength(const CompositeFieldFormat& format, std::string_view value) {
     const Lengths lengths(format);
-    if (value.size() > lengths.maximum) return ErrorCode::FieldTooLong;
-    if (value.size() < lengths.minimum) return ErrorCode::FieldTooShort;
+    const std::size_t length = CountCharacters(value);
+    if (length > lengths.maximum) return ErrorCode::FieldTooLong;
+    if (length < lengths.minimum) return ErrorCode::FieldTooShort;
     return ErrorCode::None;
 }
 

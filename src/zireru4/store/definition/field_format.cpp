@@ -1,7 +1,6 @@
 #include "zireru4/store/definition/field_format.h"
 
-#include <set>
-
+#include "runtime/characters.h"
 #include "runtime/text_padding.h"
 #include "zireru4/store/definition/character_patterns.h"
 #include "zireru4/store/definition/regular_expression.h"
@@ -31,9 +30,9 @@ void FieldFormat::AddPattern(std::string_view xsdPattern) {
     characterPatterns.emplace_back(HeapOf(characterPatterns), AdaptRegularExpression(xsdPattern));
 }
 
-void FieldFormat::AddComposedPattern(const std::string& characters) {
+void FieldFormat::AddComposedPattern(std::string_view characters) {
     std::string pattern = "[";
-    for (const char character : std::set<char>(characters.begin(), characters.end())) {
+    for (const std::string_view character : DistinctCharacters(characters)) {
         if (std::string_view("-[\\]^").find(character) != std::string_view::npos) pattern += '\\';
         pattern += character;
     }
@@ -61,10 +60,12 @@ namespace {
 template <class CheckPatterns>
 ErrorCode JudgeElemental(const ElementalFieldFormat& format, std::string_view value,
                          CheckPatterns checkPatterns) {
-    if (format.kind != FieldKind::FreeText &&
-        (value.size() < format.minimumLength || value.size() > format.maximumLength)) {
-        return format.minimumLength == format.maximumLength ? ErrorCode::WrongFixedLength
-                                                            : ErrorCode::LengthOutOfBounds;
+    if (format.kind != FieldKind::FreeText) {
+        const std::size_t length = CountCharacters(value);
+        if (length < format.minimumLength || length > format.maximumLength) {
+            return format.minimumLength == format.maximumLength ? ErrorCode::WrongFixedLength
+                                                                : ErrorCode::LengthOutOfBounds;
+        }
     }
     switch (format.kind) {
     case FieldKind::FreeText:

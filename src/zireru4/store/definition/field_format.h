@@ -24,8 +24,8 @@ struct FieldFormat {
     bool IsComposite() const { return !elemental; }
     bool IsFreeText() const;
     std::string GetFirnFudn() const;
-    void AddPattern(std::string_view xsdPattern);            ///< adapts it to single characters
-    void AddComposedPattern(const std::string& characters);  ///< one bracket expression of these characters
+    void AddPattern(std::string_view xsdPattern);          ///< adapts it to single characters
+    void AddComposedPattern(std::string_view characters);  ///< one bracket expression of these characters
     bool ContainsIndividualValue(std::string_view value) const;
     /// Checks a field of a message: the no-data marker "-" is valid for every format.
     ErrorCode Validate(std::string_view value, std::string* illegal = nullptr) const;
@@ -63,7 +63,7 @@ struct ElementalFieldFormat {
 
     FieldFormat format;
     FieldKind kind = FieldKind::Undefined;
-    std::uint32_t minimumLength = 0, maximumLength = 0;
+    std::uint32_t minimumLength = 0, maximumLength = 0;  ///< in characters
     bool instructive = false;  ///< described by patterns; MatchFieldText prefers a list of values
     bool blankSpace = false;   ///< a blank is a value: XML-MTF preserves it
     // Of these five the one that `kind` names is set; free text may have none.

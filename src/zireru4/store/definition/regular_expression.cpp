@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "runtime/characters.h"
 #include "runtime/regex.h"
 #include "runtime/report.h"
 #include "runtime/text_codec.h"
@@ -33,27 +34,45 @@ std::optional<std::string_view> FreeTextCharacters(std::string_view pattern) {
 
 }  // namespace
 
-/// What a pattern means: runs of characters where that is enough, else a regular expression.
+/// What a pattern means. Nearly all patterns and values are ASCII, where a character is a byte: runs of
+/// characters are enough for most of them, others need a regular expression. Beyond ASCII there is another
+/// one, which reads whole characters.
 class RegularExpression::Expression {
 public:
     /// Throws boost::regex_error when the pattern is faulty.
-    explicit Expression(const std::string& pattern) : runs_(CharacterRuns::Read(pattern)) {
+    explicit Expression(const std::string& pattern) : pattern_(pattern), runs_(CharacterRuns::Read(pattern)) {
         if (runs_) return;
-        expression_.imbue(std::locale::classic());  // the host may have set another one
-        expression_.assign(pattern);
+        if (IsAscii(pattern)) {
+            narrow_.imbue(std::locale::classic());  // the host may have set another one
+            narrow_.assign(pattern);
+        } else {
+            MakeWide();
+        }
     }
 
     bool Matches(std::string_view value) const {
-        if (runs_) return runs_->Match(value);
+        if (runs_ && runs_->Match(value)) return true;
+        const bool areBytesEnough = (runs_ || !narrow_.empty()) && IsAscii(value);
+        if (!areBytesEnough) return MatchesWide(value);
         // Without a place for the groups that it finds, Boost takes new memory for every match.
         static auto& groups = *new boost::cmatch;
-        return boost::regex_match(value.data(), value.data() + value.size(), groups, expression_,
-                                  boost::regex_constants::match_any);
+        return !runs_ && boost::regex_match(value.data(), value.data() + value.size(), groups, narrow_,
+                                            boost::regex_constants::match_any);
     }
 
 private:
-    std::optional<CharacterRuns> runs_;
-    boost::regex expression_;  ///< unless runs are enough
+    void MakeWide() const { wide_ = boost::make_u32regex(icu::UnicodeString::fromUTF8(pattern_)); }
+
+    bool MatchesWide(std::string_view value) const {
+        if (wide_.empty()) MakeWide();
+        return boost::u32regex_match(icu::UnicodeString::fromUTF8(value), wide_,
+                                     boost::regex_constants::match_any);
+    }
+
+    std::string pattern_;
+    std::optional<CharacterRuns> runs_;  ///< for ASCII values
+    boost::regex narrow_;                ///< for ASCII values of an ASCII pattern, unless runs are enough
+    mutable boost::u32regex wide_;       ///< for all others; made when the first one comes
 };
 
 RegularExpression::RegularExpression(std::string_view pattern) : pattern_(pattern) {

@@ -18,9 +18,6 @@ public:
     bool Matches(std::string_view value) const;
 
     static bool Match(std::string_view value, std::string_view pattern) { return Of(pattern).Matches(value); }
-    static bool MatchCharacter(char character, std::string_view pattern) {
-        return Match({&character, 1}, pattern);
-    }
 
     explicit RegularExpression(std::string_view pattern);
     ~RegularExpression();

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "runtime/ascii.h"
+#include "runtime/characters.h"
 #include "runtime/report.h"
 #include "zireru4/store/definition/standard.h"
 
@@ -63,7 +64,7 @@ std::uint32_t FieldFormatPosition::GetColumnWidth() const {
         std::size_t length =
             format.IsComposite() ? format.composite->GetMaximumLength() : format.elemental->maximumLength;
         if (!assigned->descriptor.empty()) {
-            length += assigned->descriptor.View().size() + Standard::kDescriptorSeparator.size();
+            length += CountCharacters(assigned->descriptor) + Standard::kDescriptorSeparator.size();
         }
         width = std::max(width, static_cast<std::uint32_t>(length));
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "runtime/characters.h"
 #include "runtime/short_number.h"
 #include "zireru4/store/definition/regular_expression.h"
 #include "zireru4/store/definition/standard.h"
@@ -79,7 +80,8 @@ bool ValueCheck::IsRight(std::string_view value) const {
 bool ValueCheck::Fits(std::string_view value) const {
     if (content_ == Content::Other) return FitsSlowly(value);
     if (content_ == Content::FreeText) return !IsInvalidFreeText(value) && MatchesAnyPattern(value);
-    if (value.size() < minimumLength_ || value.size() > maximumLength_) return false;
+    const std::size_t length = CountCharacters(value);
+    if (length < minimumLength_ || length > maximumLength_) return false;
     switch (content_) {
     case Content::Patterns:
         return MatchesAnyPattern(value);
@@ -111,8 +113,9 @@ bool ValueCheck::IsInRange(std::string_view value) const {
 
 bool ValueCheck::FitElements(std::string_view value) const {
     for (const ValueCheck& element : elements_) {
-        if (!element.Fits(value.substr(0, element.minimumLength_))) return false;
-        value.remove_prefix(element.minimumLength_);
+        const std::string_view part = SubCharacters(value, 0, element.minimumLength_);
+        if (!element.Fits(part)) return false;
+        value.remove_prefix(part.size());
     }
     return true;
 }

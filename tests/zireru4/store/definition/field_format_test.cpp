@@ -28,6 +28,8 @@ TEST(FieldFormat, TheKeyHoldsFfirnAndFudnWithLeadingZeros) {
 TEST(FieldFormat, ChecksTheLengthBeforeTheContentExceptForFreeText) {
     FieldBuilder fields;
     const auto* fixed = fields.Pattern("[A-Z]+", 3, 3);
+    const auto* national = fields.Pattern("[A-ZÄÖ]+", 3, 3);
+    const auto* nationalList = fields.Values({"ÖL", "GAS"}, 2, 3);
     const auto* variable = fields.Pattern("[A-Z]+", 2, 5);
     auto* freeText = fields.Pattern("[A-Z/ ]+", 2, 5);
     freeText->kind = FieldKind::FreeText;
@@ -41,6 +43,11 @@ TEST(FieldFormat, ChecksTheLengthBeforeTheContentExceptForFreeText) {
         {fixed, "ABC", ErrorCode::None},
         {fixed, "1", ErrorCode::WrongFixedLength},
         {fixed, "AB1", ErrorCode::IllegalCharacters},
+        {national, "ÄÖL", ErrorCode::None},
+        {national, "ÄÖ", ErrorCode::WrongFixedLength},
+        {national, "ÄÖÜ", ErrorCode::IllegalCharacters},
+        {nationalList, "ÖL", ErrorCode::None},
+        {nationalList, "Ö", ErrorCode::LengthOutOfBounds},
         {variable, "1", ErrorCode::LengthOutOfBounds},
         {variable, "ABCDEF", ErrorCode::LengthOutOfBounds},
         {variable, "abc", ErrorCode::OnlyUpperCaseMatches},
@@ -83,11 +90,13 @@ TEST(FieldFormat, AComposedPatternAllowsExactlyItsCharacters) {
     auto* field = fields.Pattern("XYZ", 3, 3);
     FieldFormat& format = field->format;
     format.characterPatterns.clear();
-    format.AddComposedPattern("A^-[]\\A");
-    EXPECT_EQ(format.characterPatterns.front(), "[\\-A\\[\\\\\\]\\^]");
+    format.AddComposedPattern("A^-[]\\AÖÄÖ");
+    EXPECT_EQ(format.characterPatterns.front(), "[\\-A\\[\\\\\\]\\^ÄÖ]");
     std::string illegal;
-    EXPECT_EQ(field->Validate("^-Z", &illegal), ErrorCode::IllegalCharacters);
+    EXPECT_EQ(field->Validate("^ÖZ", &illegal), ErrorCode::IllegalCharacters);
     EXPECT_EQ(illegal, "Z");
+    EXPECT_EQ(field->Validate("^ÖØ", &illegal), ErrorCode::IllegalCharacters);
+    EXPECT_EQ(illegal, "Ø");
     EXPECT_EQ(field->Validate("\\[]", &illegal), ErrorCode::NoMatch);
 }
 
@@ -97,6 +106,7 @@ TEST(CompositeField, IsCutIntoItsElements) {
     auto* digits = fields.Pattern("[0-9]+", 3, 3);
     auto* code = fields.Pattern("[A-Z0-9]+", 0, 3);
     auto* anything = fields.Pattern(".*", 0, 2);
+    auto* others = fields.Pattern("[ÄÖ]+", 1, 2);
     const struct {
         std::vector<ElementalFieldFormat*> elements;
         std::string value;
@@ -111,6 +121,9 @@ TEST(CompositeField, IsCutIntoItsElements) {
         {{code, letters}, "ABCD", ErrorCode::None, ErrorCode::None, {"AB", "CD"}, {"ABC", "D"}},
         {{letters, anything}, "AB", ErrorCode::None, ErrorCode::None, {"A", "B"}, {"AB"}},
         {{letters, anything}, "A", ErrorCode::NoFormat, ErrorCode::None, {"A"}, {"A"}},
+        {{others, letters}, "ÄÖAB", ErrorCode::None, ErrorCode::None, {"ÄÖ", "AB"}, {"ÄÖ", "AB"}},
+        {{others, letters}, "1é2", ErrorCode::NoMatch, ErrorCode::NoMatch, {}, {"1é", "2"}},
+        {{others, digits}, "ÖÖÖ123", ErrorCode::FieldTooLong, ErrorCode::FieldTooLong, {}, {"ÖÖ", "Ö123"}},
         {{}, "", ErrorCode::NoMatch, ErrorCode::NoFormat, {}, {}},
     };
     for (const auto& c : cases) {

@@ -7,6 +7,7 @@
 
 #include <gmock/gmock.h>
 
+#include "runtime/characters.h"
 #include "runtime/log_file.h"
 #include "runtime/regex.h"
 
@@ -37,6 +38,20 @@ TEST(RegularExpression, ThePatternCoversTheWholeValue) {
         {"-?[0-9]{1,2}\\.[0-9]", "125", false},
         {"", "", true},
         {"", "A", false},
+        // A letter is a character, whatever its bytes.
+        {"[A-ZÄÖÜ][A-Z .\\-]{1,4}", "ÄNNE", true},
+        {"[A-ZÄÖÜ]{2,4}", "ÄÖÜ", true},
+        {"[A-ZÄÖÜ]{2,4}", "Ä", false},
+        {"[A-ZÄÖÜ]{2,4}", "NÖ", true},
+        {"[A-ZÄÖÜ]{2,4}", "Né", false},
+        {"Ö?[A-Z]{2,9}", "AB", true},
+        {"Ö?[A-Z]{2,9}", "ÖAB", true},
+        {"Ö{2}|[À-Þ]X", "ÖÖ", true},
+        {"Ö{2}|[À-Þ]X", "ØX", true},
+        {"[^A-C]", "Ä", true},
+        {"\\w.", "é€", true},
+        {"[ŁŽ]+", "ŁŽ", true},
+        {"[^/]", "\xC4", true},  // not UTF-8: one unknown character
     };
     for (const auto& c : cases)
         EXPECT_EQ(Matches(c.value, c.pattern), c.matches) << c.pattern << " " << c.value;
@@ -48,7 +63,7 @@ TEST(RegularExpression, RunsOfCharactersAnswerLikeTheRegularExpression) {
         "[A]",          "[A-C]",        "[^A-C]",      "[-AB]",   "[AB-]",  "[A\\-C]", "[\\]A]",
         "[\\\\A]",      "[]A]",         "[^]A]",       "[\\[A]",  "[A\\^]", "[\\d ]",  "[\\s\\w]",
         "[\\n\\t]",     "[[:alpha:]1]", "[\\x41]",     "[\\cAB]", "[\\c]]", "[A{2}]",  "[ A.*]",
-        "[\xC3\x84 A]", "[A][B]",       "[A-C]|[0-9]", "[]",      "[B-A]"};
+        "[\xC3\x84 A]", "[A][B]",       "[A-C]|[0-9]", "[]",      "[B-A]",  "[AÄ]",    "Ä"};
     const std::string counts[] = {"",      "?",    "*",     "+",     "{2}",  "{0}",  "{1,3}",  "{2,}",
                                   "{0,1}", "{,2}", "{3,1}", "{ 2 }", "{2",   "+?",   "{1,2}+", "*B",
                                   "*A",    "?B?A", "{2}A",  "+\\.A", "\\-?", "+-?B", "B+B*A",  "\\<A"};
@@ -76,8 +91,13 @@ TEST(RegularExpression, RunsOfCharactersAnswerLikeTheRegularExpression) {
                 ++faultyPatterns;
                 continue;
             }
+            const boost::u32regex ofCharacters = boost::make_u32regex(pattern);
             for (const std::string& value : values) {
-                ASSERT_EQ(RegularExpression::Match(value, pattern), boost::regex_match(value, expression))
+                const bool isMatch =
+                    IsAscii(pattern + value)
+                        ? boost::regex_match(value, expression)
+                        : boost::u32regex_match(icu::UnicodeString::fromUTF8(value), ofCharacters);
+                ASSERT_EQ(RegularExpression::Match(value, pattern), isMatch)
                     << pattern << " \"" << value << '"';
             }
         }
@@ -89,7 +109,7 @@ TEST(RegularExpression, AFaultyPatternAcceptsEverythingAndIsReportedAtEveryUse) 
     const LogFile log;
     EXPECT_TRUE(RegularExpression::Match("A", "[A-Z"));
     EXPECT_TRUE(RegularExpression::Match("", "[A-Z"));
-    EXPECT_TRUE(RegularExpression::MatchCharacter('1', "[A-Z"));
+    EXPECT_TRUE(RegularExpression::Match("1", "[A-Z"));
     EXPECT_EQ(log.Reports(),
               std::vector<std::string>(3, "Invalid regular expression: [A-Z, All characters allowed"));
 }

@@ -52,6 +52,10 @@ struct Formats : FieldBuilder {
         &Composite({Pattern("[A-C]", 1, 2), Number("01", "22")})->format,
         &Composite({Pattern("[A-C]*", 0, 0), Pattern("[A-C]", 1, 1)})->format,
         &Composite({})->format,
+        &Pattern("[A-CÄÖ]{1,3}", 1, 3)->format,
+        &Pattern("(Ä|B)+", 2, 2)->format,
+        &Values({"Ä", "BÖ"}, 1, 2)->format,
+        &Composite({Pattern("[A-CÄÖ]", 1, 1), Pattern("[ÄÖ]", 1, 1), Number("01", "22")})->format,
     };
 };
 
@@ -63,8 +67,11 @@ TEST(ValueCheck, AnswersAsTheFormatDoes) {
                                        "A//B", "A:",   "123456789012", "1234567890123"};
     std::mt19937 random(1);
     for (int i = 0; i < 3000; ++i) {
-        std::string value(random() % 5, ' ');
-        for (char& c : value) c = "ABC012.-/:"[random() % 10];
+        std::string value;
+        for (auto length = random() % 5; length > 0; --length) {
+            const auto c = random() % 12;
+            value += c == 10 ? "Ä" : c == 11 ? "Ö" : std::string(1, "ABC012.-/:"[c]);
+        }
         values.push_back(value);
     }
     for (std::size_t i = 0; i < formats.all.size(); ++i) {
