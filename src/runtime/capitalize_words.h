@@ -3,6 +3,10 @@
 #include <string>
 #include <string_view>
 
+// Names and sentences for people, in the letters of any language and whatever the locale of the host.
+
+std::string UpperCase(std::string_view text);
+
 /// "NORTH-EAST" becomes "North-east".
 std::string SentenceCase(std::string_view text);
 

@@ -18,13 +18,21 @@ TEST(TextPadding, FillsUpToTheWidthAndCutsNothing) {
 TEST(SentenceCase, OnlyTheFirstLetterIsACapital) {
     EXPECT_EQ(SentenceCase("NORTH-EAST ROW"), "North-east row");
     EXPECT_EQ(SentenceCase("1ST ROW"), "1st row");
-    EXPECT_EQ(SentenceCase("M\u00DCNCHEN"), "M\u00DCnchen");
+    EXPECT_EQ(SentenceCase("ÜBER MÜNCHEN"), "Über münchen");
     EXPECT_EQ(SentenceCase(""), "");
+}
+
+TEST(TitleCase, EachWordKeepsItsFirstLetter) {
+    EXPECT_EQ(TitleCase("GEN TEXT"), "Gen Text");
+    EXPECT_EQ(TitleCase("1AIR-TO-air"), "1Air-To-air");
+    EXPECT_EQ(TitleCase("ÖL HÖHE"), "Öl Höhe");
+    EXPECT_EQ(TitleCase(""), "");
 }
 
 TEST(SplitWords, WordsBeginAtEachCapital) {
     EXPECT_EQ(SplitWords("SetFormatName"), "Set Format Name");
     EXPECT_EQ(SplitWords("ID"), "I D");
+    EXPECT_EQ(SplitWords("HütteÖffnet"), "Hütte Öffnet");
     EXPECT_EQ(SplitWords("words2Go_on"), "words2 Go_on");
 }
 

@@ -5,7 +5,6 @@
 
 #include <boost/lexical_cast.hpp>
 
-#include "runtime/ascii.h"
 #include "runtime/capitalize_words.h"
 #include "zireru4/import/appinfo.h"
 #include "zireru4/import/builders.h"
@@ -191,7 +190,7 @@ private:
         position->setSequenceNumber = number;
         position->useDescription = AppInfos(element).First("SetFormatPositionUseDescription");
         if (!element.annotation) {
-            position->name = Ascii::ToUpper(SplitWords(element.name));
+            position->name = UpperCase(SplitWords(element.name));
             position->occurrence = 'C';
             position->required = element.minOccurs > 0;
         }

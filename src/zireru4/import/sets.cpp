@@ -135,7 +135,7 @@ private:
 
         auto* const set = store_.Make<SetFormat>();
         set->xsdName = Standard::kUnrecognisedSetDescription;
-        set->name = Ascii::ToUpper(SplitWords(Standard::kUnrecognisedSetDescription));
+        set->name = UpperCase(SplitWords(Standard::kUnrecognisedSetDescription));
         set->identifier = kUnrecognisedSetName;
         set->formatIdentifier = kUnrecognisedSetName;
         set->fieldPositions.push_back(position);
@@ -181,7 +181,7 @@ private:
         } else {
             std::string_view name = type.name;
             if (name.ends_with("Type")) name.remove_suffix(4);
-            set_->name = Ascii::ToUpper(SplitWords(name));
+            set_->name = UpperCase(SplitWords(name));
             set_->formatIdentifier = set_->identifier;
         }
         return set_;

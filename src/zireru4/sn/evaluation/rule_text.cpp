@@ -5,8 +5,8 @@
 
 #include <boost/format.hpp>
 
-#include "runtime/ascii.h"
 #include "runtime/capitalize_words.h"
+#include "runtime/characters.h"
 #include "runtime/text_padding.h"
 
 namespace Zireru4::SN {
@@ -23,12 +23,6 @@ constexpr SubscriptPhrase kSubscriptPhrases[] = {
     {Subscript::Previous, Phrase::PreviousOccurrence}, {Subscript::Last, Phrase::LastOccurrence},
     {Subscript::Some, Phrase::SomeOccurrence},         {Subscript::Every, Phrase::EveryOccurrence},
 };
-
-/// Without the first letter, which stays as it is in TitleCase, too.
-std::string UpperCase(std::string_view name) {
-    const std::string_view first = name.substr(0, 1);
-    return std::string(first) + Ascii::ToUpper(name.substr(first.size()));
-}
 
 /// In a statement and in a condition, in the order of Comparator.
 constexpr struct {
@@ -215,7 +209,10 @@ private:
         const DefinitionForRules& definition = settings_.definition;
         const std::string name = settings_.longNames ? SplitWords(definition.GetSetXmlName(number))
                                                      : std::string(definition.GetSetName(number));
-        if (settings_.upperCaseNames) return UpperCase(name);
+        if (settings_.upperCaseNames) {  // the first letter stays as it is, as in TitleCase
+            const std::string_view first = SubCharacters(name, 0, 1);
+            return std::string(first) + UpperCase(std::string_view(name).substr(first.size()));
+        }
         return settings_.longNames ? name : TitleCase(name);
     }
 
