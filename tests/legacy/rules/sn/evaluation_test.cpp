@@ -49,16 +49,15 @@ std::string Judge(const std::string& rule, const std::string& text, int classTyp
 }
 
 struct Case {
-    const char* rule;
-    const char* message;
-    const char* broken;
+    const char *rule, *message, *broken;
+    const char* sets = kSets;
 };
 
 class SnEvaluation : public testing::Test {
 protected:
     static void Check(std::initializer_list<Case> cases) {
         for (const Case& c : cases)
-            EXPECT_EQ(Judge(c.rule, c.message), c.broken) << c.rule << "  " << c.message;
+            EXPECT_EQ(Judge(c.rule, c.message, 1, c.sets), c.broken) << c.rule << "  " << c.message;
     }
 
     LogFile log_;
@@ -113,31 +112,27 @@ TEST_F(SnEvaluation, AnswersConditionsForWhatIsJudgedAndThenJoinsThem) {
     const char *flat = "MSGID/O ALFA/O BRAVO/O/O CHARL/O INDIA+/O/O",
                *segment = "MSGID/O {JULI/O BRAVO/O/O CHARL/O/O DELTA/O INDIA/O/O}+ ALFA/O",
                *twoSegments = "MSGID/O {JULI/O INDIA+/O/O}+ {KILO/O BRAVO/O/O}+ ALFA/O";
-    const struct {
-        const char *sets, *rule, *message, *broken;
-    } cases[] = {
+    Check({
         // What a comparison lacks is no reason to pass over it,
-        {flat, "(2)M (([3]@) & ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//", ""},
-        {flat, "(2)M (([3]@) & ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//CHARL/Y//", ""},
-        {flat, "(2)M (([3]@) & ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//CHARL/X//", "-"},
-        {flat, "(2)M (([3]@) / ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//", "-"},
-        {flat, "(5)F2 M (([3]@) & ([5]F1 = \"A\"))", "MSGID/A//BRAVO/A//INDIA/A//INDIA/B/1//", "3"},
-        {segment, "(5)M (([4]!@) / ([4]F1 = \"X\"))", "{JULI/A//BRAVO/A/1//}{JULI/B//CHARL/X/1//}{JULI/C//}",
-         "s1 s3 s5"},
-        {segment, "(5)M (([4]F1 = \"X\") / ([4]!@))", "{JULI/A//BRAVO/A/1//}{JULI/B//CHARL/X/1//}{JULI/C//}",
-         "s1 s3 s5"},
+        {"(2)M (([3]@) & ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//", "", flat},
+        {"(2)M (([3]@) & ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//CHARL/Y//", "", flat},
+        {"(2)M (([3]@) & ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//CHARL/X//", "-", flat},
+        {"(2)M (([3]@) / ([4]F1 = \"X\"))", "MSGID/A//BRAVO/A//", "-", flat},
+        {"(5)F2 M (([3]@) & ([5]F1 = \"A\"))", "MSGID/A//BRAVO/A//INDIA/A//INDIA/B/1//", "3", flat},
+        {"(5)M (([4]!@) / ([4]F1 = \"X\"))", "{JULI/A//BRAVO/A/1//}{JULI/B//CHARL/X/1//}{JULI/C//}",
+         "s1 s3 s5", segment},
+        {"(5)M (([4]F1 = \"X\") / ([4]!@))", "{JULI/A//BRAVO/A/1//}{JULI/B//CHARL/X/1//}{JULI/C//}",
+         "s1 s3 s5", segment},
         // and a field does not occur where its set is missing.
-        {segment, "(6)F2 M ([3]F2!@)", "{JULI/A//INDIA/A//}{JULI/B//BRAVO/A/1//INDIA/A//}", "2"},
-        {segment, "(6)F2 M ([3]F2!@)", "{JULI/A//INDIA/A//}{JULI/B//INDIA/A//}", "2 4"},
-        {segment, "(6)F2 M ([3]F2@)", "{JULI/A//INDIA/A//}{JULI/B//BRAVO/A/1//INDIA/A//}", "5"},
+        {"(6)F2 M ([3]F2!@)", "{JULI/A//INDIA/A//}{JULI/B//BRAVO/A/1//INDIA/A//}", "2", segment},
+        {"(6)F2 M ([3]F2!@)", "{JULI/A//INDIA/A//}{JULI/B//INDIA/A//}", "2 4", segment},
+        {"(6)F2 M ([3]F2@)", "{JULI/A//INDIA/A//}{JULI/B//BRAVO/A/1//INDIA/A//}", "5", segment},
         // Those about the same thing elsewhere are one condition, wherever they stand.
-        {twoSegments, "(6)M (([3]F1 = \"A\") / ([3]F1 = \"B\"))", "{JULI/1//INDIA/A//INDIA/B//}", "-"},
-        {twoSegments, "(6)M (([3]F1 = \"A\") / ([1]!@) / ([3]F1 = \"B\"))",
-         "MSGID/1//{JULI/1//INDIA/A//INDIA/B//}", "-"},
-        {twoSegments, "(6)M (([3]F1 = \"A\") / ([3]F1 = \"B\"))", "{JULI/1//INDIA/A//INDIA/C//}", ""},
-    };
-    for (const auto& c : cases)
-        EXPECT_EQ(Judge(c.rule, c.message, 1, c.sets), c.broken) << c.rule << "  " << c.message;
+        {"(6)M (([3]F1 = \"A\") / ([3]F1 = \"B\"))", "{JULI/1//INDIA/A//INDIA/B//}", "-", twoSegments},
+        {"(6)M (([3]F1 = \"A\") / ([1]!@) / ([3]F1 = \"B\"))", "MSGID/1//{JULI/1//INDIA/A//INDIA/B//}", "-",
+         twoSegments},
+        {"(6)M (([3]F1 = \"A\") / ([3]F1 = \"B\"))", "{JULI/1//INDIA/A//INDIA/C//}", "", twoSegments},
+    });
 }
 
 /// Where a rule asks for something, by any condition.
@@ -276,20 +271,16 @@ TEST_F(SnEvaluation, PairsOccurrences) {
 TEST_F(SnEvaluation, PairsTheOutermostOccurrencesFirst) {
     const char *sets = "MSGID/O BRAVO+/O/O INDIA+/O/O", *fields = "MSGID/O BRAVO+/O/(O/O) INDIA+/O/(O/O)",
                *segments = "MSGID/O {JULI/O BRAVO+/O}+ {KILO/O INDIA+/O}+";
-    const struct {
-        const char *sets, *rule, *message, *broken;
-    } cases[] = {
-        {sets, "(3)F2,A = [2]F2,A", "BRAVO/A//BRAVO/B/2//INDIA/A/1//INDIA/B/2//", ""},
-        {sets, "(3)F2,A = [2]F2,A", "BRAVO/A//BRAVO/B/2//INDIA/A/1//INDIA/B/3//", "4.2"},
-        {fields, "(3)F2,A = [2]F2,A", "BRAVO/A/1/1//BRAVO/B/2//INDIA/A/1//INDIA/B/2/2/3//", ""},
-        {fields, "(3)F2,A = [2]F2,A", "BRAVO/A/1/1//BRAVO/B/2/2/3//INDIA/A/1//INDIA/B/2/2/4//", "4.4"},
-        {segments, "(5),AF1 = [3],AF1", "{JULI/1//}{JULI/2//BRAVO/2//}{KILO/1//INDIA/1//}{KILO/2//INDIA/2//}",
-         ""},
-        {segments, "(5),AF1 = [3],AF1", "{JULI/1//}{JULI/2//BRAVO/2//}{KILO/1//INDIA/1//}{KILO/2//INDIA/3//}",
-         "7.1"},
-    };
-    for (const auto& c : cases)
-        EXPECT_EQ(Judge(c.rule, c.message, 1, c.sets), c.broken) << c.rule << "  " << c.message;
+    Check({
+        {"(3)F2,A = [2]F2,A", "BRAVO/A//BRAVO/B/2//INDIA/A/1//INDIA/B/2//", "", sets},
+        {"(3)F2,A = [2]F2,A", "BRAVO/A//BRAVO/B/2//INDIA/A/1//INDIA/B/3//", "4.2", sets},
+        {"(3)F2,A = [2]F2,A", "BRAVO/A/1/1//BRAVO/B/2//INDIA/A/1//INDIA/B/2/2/3//", "", fields},
+        {"(3)F2,A = [2]F2,A", "BRAVO/A/1/1//BRAVO/B/2/2/3//INDIA/A/1//INDIA/B/2/2/4//", "4.4", fields},
+        {"(5),AF1 = [3],AF1", "{JULI/1//}{JULI/2//BRAVO/2//}{KILO/1//INDIA/1//}{KILO/2//INDIA/2//}", "",
+         segments},
+        {"(5),AF1 = [3],AF1", "{JULI/1//}{JULI/2//BRAVO/2//}{KILO/1//INDIA/1//}{KILO/2//INDIA/3//}", "7.1",
+         segments},
+    });
 }
 
 TEST_F(SnEvaluation, AsksEachOccurrenceForTheOneBefore) {
@@ -368,26 +359,23 @@ TEST_F(SnEvaluation, JudgesEachSegmentByWhatStandsInIt) {
     const char *lacksFirst = "MSGID/O {{FOXT/O} {CHARL/O} KILO/O}+ JULI/O",
                *outerAndInner = "MSGID/O {JULI/O BRAVO+/O {INDIA/O}+}+", *repeated = "MSGID/O {INDIA/O/(O)}+",
                *nested = "MSGID/O {JULI/O {INDIA/O/O}+}+";
-    const struct {
-        const char *sets, *rule, *message, *broken;
-    } cases[] = {
+    Check({
         // FOXT is missing: its segment is, too, and the one around begins with CHARL.
-        {lacksFirst, "(5)F1 = [3]F1,A", "MSGID/B//{{CHARL/A//}}JULI/A//", ""},
-        {lacksFirst, "(5)P (([3]F1,A @) & ([3]F1,A @))", "MSGID/B//{{CHARL/A//}}JULI/A//", "3"},
-        {lacksFirst, "(4)M", "{{CHARL/A//}}{{FOXT/A//}KILO/A//}", "s1"},
-        {lacksFirst, "(3)F1 = [1]F1", "MSGID/B//{{CHARL/A//}}", "2.1"},
-        {lacksFirst, "(5)P ([3]@)", "{{CHARL/A//}}JULI/A//", "2"},
-        {outerAndInner, "(4) @= [3]", "{JULI/1//BRAVO/1//BRAVO/2//{INDIA/1//}{INDIA/2//}}", "s4 s5"},
-        {outerAndInner, "(4) @! [3]", "{JULI/1//BRAVO/1//BRAVO/2//{INDIA/1//}{INDIA/2//}}", ""},
-        {outerAndInner, "(4) @! [3]", "{JULI/1//BRAVO/1//{INDIA/1//}{INDIA/2//}}", "s3 s4"},
+        {"(5)F1 = [3]F1,A", "MSGID/B//{{CHARL/A//}}JULI/A//", "", lacksFirst},
+        {"(5)P (([3]F1,A @) & ([3]F1,A @))", "MSGID/B//{{CHARL/A//}}JULI/A//", "3", lacksFirst},
+        {"(4)M", "{{CHARL/A//}}{{FOXT/A//}KILO/A//}", "s1", lacksFirst},
+        {"(3)F1 = [1]F1", "MSGID/B//{{CHARL/A//}}", "2.1", lacksFirst},
+        {"(5)P ([3]@)", "{{CHARL/A//}}JULI/A//", "2", lacksFirst},
+        {"(4) @= [3]", "{JULI/1//BRAVO/1//BRAVO/2//{INDIA/1//}{INDIA/2//}}", "s4 s5", outerAndInner},
+        {"(4) @! [3]", "{JULI/1//BRAVO/1//BRAVO/2//{INDIA/1//}{INDIA/2//}}", "", outerAndInner},
+        {"(4) @! [3]", "{JULI/1//BRAVO/1//{INDIA/1//}{INDIA/2//}}", "s3 s4", outerAndInner},
         // The first one in its segment has none before it.
-        {repeated, "(2)F2 @= [2],PF1", "{INDIA/9//}{INDIA/1/A//}", ""},
+        {"(2)F2 @= [2],PF1", "{INDIA/9//}{INDIA/1/A//}", "", repeated},
         // Whatever stands between the two of them.
-        {nested, "(1)F1 = [3],AF1", "MSGID/B//{JULI/1//{INDIA/A//}{INDIA/B//}}", ""},
-        {nested, "(1)F1 = [3],AF1", "MSGID/C//{JULI/1//{INDIA/A//}{INDIA/B//}}", "1"},
-        {nested, "(2S)(3)F1 = \"A\" / \"B\"", "{JULI/1//{INDIA/A//}{INDIA/B//}{INDIA/C//}}", "4"},
-    };
-    for (const auto& c : cases) EXPECT_EQ(Judge(c.rule, c.message, 1, c.sets), c.broken) << c.rule;
+        {"(1)F1 = [3],AF1", "MSGID/B//{JULI/1//{INDIA/A//}{INDIA/B//}}", "", nested},
+        {"(1)F1 = [3],AF1", "MSGID/C//{JULI/1//{INDIA/A//}{INDIA/B//}}", "1", nested},
+        {"(2S)(3)F1 = \"A\" / \"B\"", "{JULI/1//{INDIA/A//}{INDIA/B//}{INDIA/C//}}", "4", nested},
+    });
 }
 
 TEST_F(SnEvaluation, ComparesWithTheNoDataMarkerAsWithAnyText) {
