@@ -87,7 +87,7 @@ public:
     }
     std::size_t FindAnyOf(const Characters& characters, std::size_t from) const {
         while (from < Size() && !characters.Contain((*this)[from])) ++from;
-        return from;
+        return std::min(from, Size());
     }
 
 private:

@@ -27,7 +27,8 @@ TEST(XmlExtent, EndsBehindTheRootElement) {
             EXPECT_EQ(MeasureXml(wide + "Regards").root, wide.size()) << document;
         }
     }
-    for (const std::string open : {"<a><b></b>", "<a b='/>", "<!-- <a/>", "", "<a/", "</a"})
+    for (const std::string open :
+         {"<a><b></b>", "<!ENTITY % a 'b", "<a b='/>", "<!-- <a/>", "", "<a/", "</a"})
         EXPECT_EQ(MeasureXml(first + open).root, 0u) << open;
 }
 
