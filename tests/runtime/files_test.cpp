@@ -176,11 +176,13 @@ TEST_F(FilesTest, AGzipFileGivesTheOldContent) {
 
 /// Takes all memory that this process can get, but for a piece of that size.
 void TakeMemory(std::size_t left) {
-    void* const rest = std::malloc(left);
+    // An optimizer leaves out memory that nobody uses, unless it cannot see who gives it.
+    void* (*const volatile allocate)(std::size_t) = std::malloc;
+    void* const rest = allocate(left);
     const rlimit nothingNew{1, RLIM_INFINITY};  // 0 would mean no limit
     setrlimit(RLIMIT_DATA, &nothingNew);
     for (std::size_t size = 1 << 16; size >= 16; size /= 2) {
-        while (std::malloc(size)) {
+        while (allocate(size)) {
         }
     }
     std::free(rest);

@@ -141,12 +141,13 @@ TEST_F(Packages, DecideByWhatWasKnownBeforeTheyWereInterrupted) {
                    "<mtf_templates_unusable_for_creation_list><deleted_template>2024BC</deleted_template>"
                    "</mtf_templates_unusable_for_creation_list>");
     ASSERT_TRUE(WritePackage(content, package_));
+    const TemplateId ofCatalogue{{"2024", "C", "B"}, 1};
     for (const bool bringsOther : {false, true}) {
         legacy_.catalogues = {Catalogue("2024", {Message("C", "B", 1, 'Y')})};
         legacy_.templates.clear();
         standards_.refusesContent = true;
         EXPECT_THROW(ImportFile(nullptr, package_.string(), true), ZOLT::Exception);
-        legacy_.templates.push_back({{{"2024", "C", "B"}, 1}, "Came with the catalogue", "", nullptr, false});
+        legacy_.templates.push_back({ofCatalogue, "Came with the catalogue", "", nullptr, false});
         if (bringsOther) ImportFile(nullptr, (content / "1.id").string(), true);
         standards_.refusesContent = false;
         EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
