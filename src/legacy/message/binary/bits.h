@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -26,6 +27,7 @@ public:
     }
     /// A number of 0 to 32 bits.
     std::optional<std::uint32_t> ReadBits(int count) {
+        assert(0 <= count && count <= 32);
         const std::uint64_t bits = NextBits();
         if (!Skip(count)) return std::nullopt;
         return static_cast<std::uint32_t>(bits & ((std::uint64_t{1} << count) - 1));

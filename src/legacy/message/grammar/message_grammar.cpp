@@ -1,6 +1,7 @@
 #include "legacy/message/grammar/message_grammar.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "api/plain/class_type.h"
 #include "api/plain/status.h"
@@ -198,6 +199,7 @@ std::optional<Step> MessageGrammar::GoTo(int row, Stand& stand, int leave) const
 }
 
 const Step* MessageGrammar::StepBetween(int from, int to) const {
+    assert(!IsInFreeOrder(from) && !IsInFreeOrder(to));
     std::vector<std::int32_t>& known = known_[static_cast<std::size_t>(from)];
     if (known.empty()) known.resize(rows_.size(), kUnknown);
     std::int32_t& number = known[static_cast<std::size_t>(to)];
