@@ -19,7 +19,6 @@ constexpr Grade kGrades[] = {
     {ErrorCode::EmptyLine, 3},
     {ErrorCode::TextBehindSet, 3},
     {ErrorCode::UnknownSet, 3},
-    {ErrorCode::IllegalCharacter, 3},
     {ErrorCode::NoFieldMarker, 3},
     {ErrorCode::TooManyFields, 3},
     {ErrorCode::SetNotInMessage, 3},
@@ -40,8 +39,6 @@ constexpr Grade kGrades[] = {
     {ErrorCode::NotLeftJustified, 1, true},
     {ErrorCode::NotRightJustified, 1, true},
     {ErrorCode::NotJustified, 1, true},
-    {ErrorCode::NotOnSameLine, 1, true},
-    {ErrorCode::NotOnNextLine, 1, true},
     {ErrorCode::UnrecognisedSet, 1, true},
 };
 

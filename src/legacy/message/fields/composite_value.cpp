@@ -48,9 +48,9 @@ bool HasLegalLength(const Element& element, std::size_t length) {
            length <= static_cast<std::size_t>(element.maximumLength);
 }
 
-bool IsLegal(const ValueRules& rules, const Element& element, std::string_view value, bool isLast) {
+bool IsLegal(const ValueRules& rules, const Element& element, std::string_view value) {
     const Model::Field& field = *element.component->field;
-    return !FindWrongCharacter(rules, *element.characters, value, field.characterMask, isLast ? 'C' : 'E') &&
+    return !FindWrongCharacter(rules, *element.characters, value, field.characterMask, 'E') &&
            CheckLegalValue(rules.catalogue, field, *element.characters, value).code == ErrorCode::None;
 }
 
@@ -67,7 +67,7 @@ template <std::size_t states> struct CompositeElements {
     bool Fits(const Element& element, std::size_t begin, std::size_t length, std::size_t& state) const {
         if (!HasLegalLength(element, length)) return false;
         const std::string_view value = text->Part(begin, begin + length);
-        if (!IsLegal(*rules, element, value, &element == &elements->back())) return false;
+        if (!IsLegal(*rules, element, value)) return false;
         if constexpr (states == 1) return true;
         Checksum sum(static_cast<int>(state));
         const bool agrees = sum.Add(element.component->checksum, value);
@@ -116,7 +116,6 @@ std::vector<std::string_view> CutWithFewestErrors(const ValueRules& rules, const
     ways.back()[length].errors = 0;
     for (std::size_t i = elements.size(); i-- > 0;) {
         const Element& element = elements[i];
-        const bool isLast = i + 1 == elements.size();
         for (std::size_t begin = 0; begin <= length; ++begin) {
             Way& way = ways[i][begin];
             const std::size_t longest =
@@ -125,7 +124,7 @@ std::vector<std::string_view> CutWithFewestErrors(const ValueRules& rules, const
                  ++end) {
                 const int behind = ways[i + 1][end].errors;
                 if (behind >= way.errors) continue;
-                const int errors = behind + !IsLegal(rules, element, text.Part(begin, end), isLast);
+                const int errors = behind + !IsLegal(rules, element, text.Part(begin, end));
                 if (errors < way.errors) way = {errors, end};
             }
         }

@@ -12,22 +12,12 @@ int Weight(ErrorCode code, int bonus) {
         ErrorCode code;
         int weight;
     } kWeights[] = {
-        {ErrorCode::SetNotTerminated, 2},
-        {ErrorCode::NoFieldMarker, 5},
-        {ErrorCode::FieldTooShort, 11},
-        {ErrorCode::FieldTooLong, 12},
-        {ErrorCode::WrongFieldLength, 13},
-        {ErrorCode::IllegalCharacter, 14},
-        {ErrorCode::IllegalCombination, 14},
-        {ErrorCode::ValueOutOfRange, 15},
-        {ErrorCode::WrongValue, 16},
-        {ErrorCode::IllegalValue, 16},
-        {ErrorCode::IllegalCompositeValue, 17},
-        {ErrorCode::WrongChecksum, 20},
-        {ErrorCode::NotLeftJustified, 24},
-        {ErrorCode::NotRightJustified, 25},
-        {ErrorCode::NotJustified, 26},
-        {ErrorCode::WrongDescriptor, 30},
+        {ErrorCode::FieldTooShort, 11},         {ErrorCode::FieldTooLong, 12},
+        {ErrorCode::WrongFieldLength, 13},      {ErrorCode::IllegalCombination, 14},
+        {ErrorCode::ValueOutOfRange, 15},       {ErrorCode::IllegalValue, 16},
+        {ErrorCode::IllegalCompositeValue, 17}, {ErrorCode::WrongChecksum, 20},
+        {ErrorCode::NotLeftJustified, 24},      {ErrorCode::NotRightJustified, 25},
+        {ErrorCode::NotJustified, 26},          {ErrorCode::WrongDescriptor, 30},  // nothing else is wrong
     };
     const auto found = std::ranges::find(kWeights, code, [](const auto& row) { return row.code; });
     return found == std::end(kWeights) ? 0 : found->weight + bonus;
