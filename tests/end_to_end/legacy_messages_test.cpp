@@ -564,6 +564,7 @@ TEST_F(LegacyMessages, SayWhatSingleValuesAreWorth) {
     EXPECT_THAT(parts("169930Z", time), ElementsAre("16", "99", "30", "Z"));
     EXPECT_THAT(parts("161430ZX", time), ElementsAre("16", "14", "30", "Z", "X"));
     EXPECT_THAT(parts("12345", weight), ElementsAre("123", "45"));  // no part is longer than its component
+    EXPECT_THAT(parts("K11", weight), ElementsAre("K", "11"));
 
     const FieldId hour{"2024061501", "HARBOR", "", "0013/001"};
     EXPECT_FALSE(ValidateElmField(&kArrival, &hour, 5, 2, "14", 'M'));

@@ -136,6 +136,20 @@ TEST_F(Parsing, MakesATreeOrSaysWhyThereIsNone) {
     }
 }
 
+TEST_F(Parsing, CutsRowsWithoutMarkersBetweenTheirCells) {
+    Mission::File file = SampleCatalogue();
+    std::ranges::find(file.sets, "TIDE", &Mission::Set::id)->columnHeader = " DAY HOUR MINUTE HEIGHT";
+    const OpenedCatalogue catalogue(file);
+    const OpenMessage message = Open("TIDE TABLE", "HARBOR", catalogue);
+    const std::string begin = "MSGID/TIDE TABLE/HARBOR OFFICE/017/JUN//\nTIDE\n DAY HOUR MINUTE HEIGHT\n";
+    std::vector<Finding> found;
+    OwnedTree tree;
+    EXPECT_EQ(ParseText(message, begin + "/16 14  30       1.2//", {}, found, tree), 0);
+    EXPECT_EQ(TreeText(tree->next), "S3(R3.1(E3.1=16 E3.2=14 E3.3=30 E3.4=1.2))");
+    ValidateText(message, begin + "/16 14  30       1.2 LOW//", {.values = true}, found);
+    EXPECT_EQ(Describe(found), "11 line 4 TIDE.5");
+}
+
 TEST_F(Parsing, WritesUnrecognisedSetsAsTheyWere) {
     const OpenMessage message = Open("BERTH ORDER", "HARBOR");
     for (const char* const set :
@@ -226,6 +240,33 @@ TEST_F(Parsing, ComparesAValueWithTheOneThatIsForced) {
     }
 }
 
+TEST_F(Parsing, SaysWhatIsWrongWithAValueOfATree) {
+    const OpenMessage message = Open("ARRIVAL", "HARBOR");
+    const struct {
+        const char *field, *value, *found;
+    } cases[] = {
+        {"0005/001", "FERRIES, ONE A DAY", ""},
+        {"0005/001", "FERRIES; ONE A DAY", "18 line 0 "},
+        {"0005/001", "AN ICEBREAKER OPENS THE HARBOR EVERY DAY.", "63 line 0 "},
+        {"0008/001", "OYA", "63 line 0 "},
+        {"0003/001", "017", ""},
+        {"0003/001", "17", "64 line 0 "},
+        {"0003/001", "000", "61 line 0 "},
+        {"0003/001", "1,7", "61 line 0 "},
+        {"0009/001", "HAMBURG", ""},
+        {"0009/001", "BERLIN", "62 line 0 "},
+        {"0009/001", "Hamburg", "62 line 0 "},
+        {"0009/001", "HAM-BURG", "62 line 0 "},
+    };
+    for (const auto& c : cases) {
+        std::vector<Finding> found;
+        JudgeTreeValue({message.catalogue, *message.grammar.MessageClass()}, "ARRIVAL",
+                       {.field = *(*sample_)->Root().fields.Find(c.field, "HARBOR"), .value = c.value},
+                       found);
+        EXPECT_EQ(Describe(found), c.found) << c.field << ' ' << c.value;
+    }
+}
+
 TEST_F(Parsing, KeepsEverySetOfADamagedTextOrSaysThatItCannotBeRead) {
     const OpenMessage message = Open("ARRIVAL", "HARBOR");
     const std::string text = Sample("arrival.txt");
@@ -283,6 +324,24 @@ TEST_F(Parsing, PassesOverRulesThatCannotBeJudged) {
     EXPECT_EQ(ValidateText(Open("NOTICE", "HARBOR", catalogue), Sample("notice.txt"), {.rules = true}, found),
               0);
     EXPECT_EQ(Describe(found), "35 line 0 ");
+}
+
+TEST_F(Parsing, LetsRulesChooseBetweenThePlacesOfASet) {
+    Mission::File file = SampleCatalogue();
+    Mission::Message& notice = *std::ranges::find(file.messages, "NOTICE", &Mission::Message::id);
+    notice.rows = {{.id = "REF", .className = "HARBOR", .occurrence = 'O', .repetition = '-'},
+                   {.id = "TOPIC", .className = "HARBOR", .occurrence = 'O', .repetition = '-'},
+                   {.id = "REF", .className = "HARBOR", .occurrence = 'O', .repetition = '-'}};
+    for (const bool isFirstProhibited : {false, true}) {
+        notice.rules = isFirstProhibited ? "(3)P\n" : "";
+        const OpenedCatalogue catalogue(file);
+        std::vector<Finding> found;
+        OwnedTree tree;
+        ParseText(Open("NOTICE", "HARBOR", catalogue),
+                  "MSGID/NOTICE/HARBOR OFFICE/017/JUN//\nREF/A/ARRIVAL//", {}, found, tree);
+        EXPECT_EQ(Describe(found), "");
+        EXPECT_EQ(tree->next->GetProd(), isFirstProhibited ? 5 : 3);
+    }
 }
 
 TEST_F(Parsing, BreaksTheSameRulesAsItsTree) {

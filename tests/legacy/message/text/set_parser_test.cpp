@@ -134,6 +134,9 @@ TEST(ParsedTextTest, ReadsTablesRowByRow) {
     EXPECT_EQ(Parse(head + "/MIA                 //MATE\n/JON                 /1988/MATE//"),
               "CREW(1=MIA                  2= 3=MATE 1=JON                  2=1988 3=MATE) 15@3:23-22#1.2 "
               "24@3:0-0#1.2");
+    // A descriptor takes room of its column.
+    EXPECT_EQ(Parse(head + "/A:MIA               /2001/-//"),
+              "CREW(1=MIA                2=2001 3=-) 13@3:2-2#1.1");
     EXPECT_EQ(Parse("CREW\n/NAME                //BORN\n/MIA                 /2001/-//"),
               "CREW(1=MIA                  2=2001 3=-) 23@2:0-0#1.0 23@2:0-0#1.0");
     EXPECT_EQ(Parse(head + "/MIA                 /2001/-//SEE YOU\nHOLD/1//"), "CREW!3() HOLD(1=1)");

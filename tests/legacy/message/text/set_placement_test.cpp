@@ -163,6 +163,11 @@ TEST(SetPlacement, ReadsAPartOfAMessage) {
     EXPECT_EQ(Place(message, "A G", 2, 0), "13 11? 34:G");
     EXPECT_EQ(Place(message, "A B C", 1, 2), "1 (3 4) 30:G");
     EXPECT_EQ(Place(ShortMessage("A B|C|D E"), "D E", 4, 5), "4 5");
+    // Of sets in any order, those before the part have come.
+    const ShortMessage anyOrder("X {A B (C D E)+ F} Y");
+    EXPECT_EQ(Place(anyOrder, "F C D E B Y", 3, 10), "9 (5 6 7) 3 10");
+    EXPECT_EQ(Place(anyOrder, "C D E F Y", 5, 10), "(5 6 7) 9 10");
+    EXPECT_EQ(Place(anyOrder, "D E F Y", 6, 10), "(6 7) 9 10");
 }
 
 TEST(SetPlacement, ChoosesTheRowWhoseForcedValuesAgree) {

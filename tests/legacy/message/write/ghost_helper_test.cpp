@@ -31,4 +31,18 @@ TEST(LegacyGhosts, OfferNoSegmentTwiceThatMayComeOnce) {
     EXPECT_EQ(Describe(ghosts.get()), " 0:1-1 1:2-0( 1:6-6 ) 2:8-10");
 }
 
+TEST(LegacyGhosts, OfferWhatAGroupInAnyOrderLacks) {
+    // rows:              1  2  3  4  5  6
+    ShortMessage message("A {B? C? D? E*} F?");
+    const auto describe = [&](std::vector<int> sets) {
+        const OwnedTree tree = Own(CreateSetNode(1));
+        for (const int row : sets) tree->AddSibling(CreateSetNode(row));
+        return Describe(Legacy::ListGhosts(message.Grammar(), tree.get(), false).get());
+    };
+    EXPECT_EQ(describe({}), " 1:2-6");
+    EXPECT_EQ(describe({3}), " 1:2-2 1:4-5 2:2-2 2:4-5 2:6-6");
+    EXPECT_EQ(describe({4, 2}), " 1:3-3 1:5-5 2:3-3 2:5-5 3:3-3 3:5-5 3:6-6");
+    EXPECT_EQ(describe({6}), " 1:2-5");
+}
+
 }  // namespace
