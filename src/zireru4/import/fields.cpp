@@ -94,7 +94,7 @@ struct Lengths {
     mpz_class minimum = -1, maximum = -1;  ///< -1: not known
 };
 
-/// The 18 digits that every reader of schemas must know, a sign and a point.
+/// 18 digits, a sign and a point.
 const Lengths kAnyNumber{1, 20};
 
 Lengths ReadLengths(const AppInfos& texts) {

@@ -61,11 +61,12 @@ TEST(ElementalFields, FollowTheirSimpleTypes) {
                     "AType", "xsd:integer"),
          "0012/003 AType integer 2..10 [-7, 12] /[+\\-0-9]+/ of [+\\-0-9]\n"},
         {SimpleType("", kPattern, "AType", "xsd:integer"),
-         "0000000 AType integer 1..20 [0, 0] /[A-F]/ of [A-F]\n"},
+         "0000000 AType integer 1..20 [-999999999999999999, 999999999999999999] /[A-F]/ of [A-F]\n"},
         {SimpleType(Annotation("<MinimumDecimalPlaces>1</MinimumDecimalPlaces>"
                                "<MaximumDecimalPlaces>2</MaximumDecimalPlaces>"),
                     "<xsd:minInclusive value=\"-0.50\"/>", "AType", "xsd:decimal"),
-         "0012/003 AType decimal 2..10 [-0.50, ] places 1..2 /[+\\-0-9.]+/ of [+\\-0-9.]\n"},
+         "0012/003 AType decimal 2..10 [-0.50, 999999999999999999] places 1..2 /[+\\-0-9.]+/ of "
+         "[+\\-0-9.]\n"},
 
         // Lengths.
         {SimpleType(Annotation(""), "<xsd:minLength value=\"1\"/><xsd:maxLength value=\"20\"/>"),
@@ -106,6 +107,10 @@ TEST(ElementalFields, AllowAllValuesOfTheirBaseWhereTheyHaveNoPattern) {
     } cases[] = {
         {range("xsd:integer", ""), {"5", "+50"}, {"0", "51", "5.0", "FIVE", "5-"}},
         {range("xsd:integer", Annotation("")), {"05"}, {"5"}},  // too short
+        {SimpleType("", "", "AType", "xsd:integer"), {"0", "-123456"}, {"1.5"}},
+        {SimpleType("", "<xsd:minInclusive value=\"0.5\"/>", "AType", "xsd:decimal"),
+         {"0.5", "7000"},
+         {"0.4"}},
         {range("xsd:decimal", ""), {"5", "1.25", "+5."}, {"50.01", ".5", ".", "1.2.5"}},
         {SimpleType("", "<xsd:minLength value=\"2\"/><xsd:maxLength value=\"5\"/>"),
          {"A 1?"},

@@ -102,14 +102,17 @@ struct Base : Node {
     std::string name;
 };
 
+/// What a number without bounds may be: with the 18 digits that every reader of schemas must know.
+constexpr const char *kLowestNumber = "-999999999999999999", *kHighestNumber = "999999999999999999";
+
 struct Integer : Visitable<Integer, Base> {
-    mpz_class minInclusive;
-    mpz_class maxInclusive;
+    mpz_class minInclusive{kLowestNumber};
+    mpz_class maxInclusive{kHighestNumber};
 };
 
 struct Decimal : Visitable<Decimal, Base> {
-    std::string maxInclusive;  ///< as written
-    std::string minInclusive;
+    std::string maxInclusive = kHighestNumber;  ///< as written
+    std::string minInclusive = kLowestNumber;
 };
 
 struct Enumeration : Visitable<Enumeration, Base> {};  ///< the value is its name

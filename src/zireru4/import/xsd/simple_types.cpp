@@ -79,7 +79,6 @@ std::shared_ptr<String> ReadStringRestriction(const Source& source) {
                source.typeName);
         type->minLength = 0;
         type->maxLength = std::numeric_limits<std::int32_t>::max();
-        type->patterns = {"*"};
     }
     ForEachNode(source.reader, [&](std::string_view name) {
         if (name == "enumeration") {
