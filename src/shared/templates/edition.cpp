@@ -92,13 +92,13 @@ std::vector<int> Follow(const std::vector<Thing>& former, const std::vector<Thin
         places[i] = static_cast<int>(j) + 1;
         isTaken[j] = true;
     };
-    for (std::size_t i = 0, j = 0; i < count && j < now.size();) {
-        if (AreAlike(former[i], now[j]))
-            take(i++, j++);
-        else if (staying[i][j + 1] == staying[i][j])
-            ++j;
-        else
-            ++i;
+    for (std::size_t i = 0, next = 0; i < count; ++i) {
+        for (std::size_t j = next; j < now.size(); ++j) {
+            if (!AreAlike(former[i], now[j]) || staying[i + 1][j + 1] + 1 < staying[i][next]) continue;
+            take(i, j);
+            next = j + 1;
+            break;
+        }
     }
     const auto takeFree = [&](auto fits) {
         for (std::size_t i = 0; i < count; ++i) {

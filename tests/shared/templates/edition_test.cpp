@@ -85,6 +85,7 @@ TEST(Edition, LosesNoValueWhoseSetIsStillThere) {
         {"ORDA ORDA", "1=FIRST 2=SECOND", "ORDA", "1=FIRST 1=SECOND"},
         {"ORDA MAP ORDA", "1=FIRST 3=SECOND", "MAP ORDA", "2=FIRST 2=SECOND"},
         {"MAP ORDA ORDA", "2=FIRST 3=SECOND", "SHIP ORDA ORDA:NEW", "2=FIRST 3=SECOND"},
+        {"MAP ORDA", "2=ONE", "ORDA ORDA", "1=ONE"},
         {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:PLAN", "1=P"},
         {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:PLAN TEXT:NEWS", "2=S 1=P"},
         {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:NEWS TEXT:PLAN", "1=S 2=P"},
