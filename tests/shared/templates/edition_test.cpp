@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include "api/plain/ownership.h"
 #include "api/tree/growing_tree.h"
 #include "runtime/log.h"
 #include "shared/message_xml/names.h"
@@ -94,6 +95,24 @@ TEST(Edition, LosesNoValueWhoseSetIsStillThere) {
         const Edition former(c.former), now(c.now);
         const std::string stored = StoredTemplateText({"", "", DraftOf(c.draft)}, former.View()).value();
         EXPECT_EQ(TextOf(*ReadStoredTemplate(stored, now.View())), c.moved) << c.former << " to " << c.now;
+    }
+}
+
+TEST(Edition, KeepsTheSettingsOfASetThatIsStillThere) {
+    const Edition former("MSGID ORDA ORDA"), now("MSGID ORDA");
+    for (const auto& rows : {std::vector<std::uint32_t>{2, 3}, {3, 2}, {3}}) {
+        MtfTemplate draft;
+        for (const std::uint32_t row : rows) {
+            auto* const set = NewZeroed<MTF_TEMPLATE_SETTINGS_T>();
+            set->set_prod_no = set->flags = row;
+            draft.AddSettings(set);
+        }
+        const std::string stored = StoredTemplateText({"", "", draft}, former.View()).value();
+        const auto moved = ReadStoredTemplate(stored, now.View());
+        const auto* const settings = moved->GetSettings();
+        ASSERT_TRUE(settings && !settings->next);
+        EXPECT_EQ(settings->set_prod_no, 2u);
+        EXPECT_EQ(settings->flags, std::ranges::min(rows));  // its own, if it has any
     }
 }
 
