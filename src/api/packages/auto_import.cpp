@@ -11,6 +11,7 @@
 #include <dunex/internal_exception.h>
 
 #include "api/packages/import.h"
+#include "api/packages/known_messages.h"
 #include "runtime/ascii.h"
 #include "runtime/configuration.h"
 #include "runtime/log.h"
@@ -80,9 +81,10 @@ void ImportOnce(MtfProgress* progress, const fs::path& package) {
     const bool isOurs = lock.LockWithin(std::chrono::milliseconds(100));
     if (!isOurs || !fs::exists(package)) return;  // somebody imports it, or has done so
 
-    const int status = ImportFile(progress, package.string(), true).status;
+    const int status = ImportPackage(progress, package).status;
     if (status != 0) throw ZOLT::Exception(Here(), "Its import has ended with " + std::to_string(status));
     fs::rename(package, package.string() + ".done");
+    ForgetKnownMessages();
 }
 
 }  // namespace

@@ -17,8 +17,6 @@ namespace fs = boost::filesystem;
 
 namespace Dunex::Engine {
 
-namespace {
-
 /// Each question to the dispatcher is a call of its own, so that a long import sees what others change.
 Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& package) {
     const TemporaryDirectory folder;
@@ -32,11 +30,8 @@ Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& packa
     ImportMessageMarks(content / "unused templates.xml", answer.result, known);
     if (const fs::path variables = content / "Zolt-Default-Variables.xml"; exists(variables))
         ImportDefaultVariables(variables);
-    ForgetKnownMessages();
     return answer;
 }
-
-}  // namespace
 
 Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path, bool accept) {
     Dispatcher::Call();  // loads the settings and starts the log
@@ -46,7 +41,11 @@ Answer<CatalogueList> ImportFile(MtfProgress* progress, const std::string& path,
     }
     const bool isPackage =
         Ascii::ToLower(fs::path(path).extension().string()) == ".icp" && !fs::is_directory(path);
-    if (isPackage) return ImportPackage(progress, AbsolutePath(path));
+    if (isPackage) {
+        Answer<CatalogueList> answer = ImportPackage(progress, AbsolutePath(path));
+        if (answer.status == 0) ForgetKnownMessages();
+        return answer;
+    }
     ForgetKnownMessages();
     return Dispatcher::Call()->ImportFile(progress, path, accept);
 }

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "api/packages/auto_import.h"
 #include "api/packages/export.h"
 #include "api/packages/import.h"
 #include "api/packages/message_marks.h"
@@ -152,6 +153,28 @@ TEST_F(Packages, DecideByWhatWasKnownBeforeTheyWereInterrupted) {
         standards_.refusesContent = false;
         EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
         EXPECT_EQ(legacy_.catalogues[0].messages[0]->state, bringsOther ? 1 : 3);
+    }
+}
+
+/// Who is killed before the package has its new name has imported it once already.
+TEST_F(Packages, ThatWaitDecideByWhatWasKnownUntilTheyAreRenamed) {
+    const fs::path content = ContentWithTemplate();
+    WriteWholeFile(content / "1.id", "");
+    WriteWholeFile(content / "unused templates.xml",
+                   "<mtf_templates_unusable_for_creation_list><deleted_template>2024BC</deleted_template>"
+                   "</mtf_templates_unusable_for_creation_list>");
+    const fs::path import = GetConfigPath(GetConfiguration(), ConfigKeys::kZoltData, "") / "import";
+    const fs::path waiting = import / "site.icp", done = import / "site.icp.done";
+    fs::create_directories(done / "in the way");
+    ASSERT_TRUE(WritePackage(content, waiting));
+    legacy_.templates.clear();
+    for (const bool isInTheWay : {true, false}) {
+        legacy_.catalogues = {Catalogue("2024", {Message("C", "B", 1, 'Y')})};
+        ImportWaitingPackages(nullptr);
+        EXPECT_EQ(legacy_.catalogues[0].messages[0]->state, 3);
+        EXPECT_EQ(fs::exists(waiting), isInTheWay);
+        legacy_.templates.push_back({{{"2024", "C", "B"}, 1}, "Came with the catalogue", "", nullptr, false});
+        fs::remove_all(done);
     }
 }
 
