@@ -184,12 +184,15 @@ private:
 
     void ParseRow() {
         const std::string_view row = tokenizer_.Rest();
-        const std::uint32_t start = tokenizer_.TokenStart().column;
+        const TextPoint start = tokenizer_.TokenStart();
         while (IsAtField()) ParseField();
         if (IsColumnar()) {
             PassValuesBehindRow();
-            const std::size_t length = start + CountCharacters(row.substr(0, fieldEnd_.column - start));
-            if (length > Standard::kMaximumLineLength) {
+            // All of the line belongs to the row when free text goes on in the next one.
+            const bool isOneLine = fieldEnd_.line == start.line;
+            const std::string_view line =
+                row.substr(0, isOneLine ? fieldEnd_.column - start.column : row.find_first_of("\r\n"));
+            if (start.column + CountCharacters(line) > Standard::kMaximumLineLength) {
                 Report(ErrorCode::LineTooLong, {.line = fieldEnd_.line});
             }
         }

@@ -233,7 +233,7 @@ bool TextScanner::IsSetAt(std::size_t place) const {
 bool TextScanner::IsSetNameCut(std::string_view word, std::size_t nextLine) const {
     const std::string_view rest = WordAt(nextLine);
     return !rest.empty() && IsMarkerAt(NextLine(nextLine + rest.size())) &&
-           isSet_(std::string(Ascii::TrimRight(word)).append(rest));
+           isSet_(std::string(Ascii::TrimRight(word)).append(Ascii::TrimRight(rest)));
 }
 
 /// One marker ends the line, the other one begins the next, and a set or nothing follows. What may be an

@@ -187,6 +187,8 @@ TEST(Reading, EveryLineOfATableIsARow) {
          {headers + "/IDA/4/A//SIGNED BY ANN/X//\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A)) S8(E8.1=A)",
           "3@3:11+17"},
          {headers + "/IDA/4//RMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=4 E5.3?)) S8(E8.1=A)", "3@3:9+4"},
+         {headers + "/IDA/4/" + std::string(63, 'X') + "\nY//\n",
+          "S5(R5.1(E5.1=IDA E5.2=4 E5.3=" + std::string(63, 'X') + "\nY))", "2@4:0"},
          // Headers that are wrong, too few, too many, on the first line, or all there is.
          {"WALKERS\n/NAME/AGES/NOTE\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", "23@2:6+4"},
          {"WALKERS\n/NAME\n/IDA/41//\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?)) S8(E8.1=A)", "23@2:0"},
@@ -280,6 +282,7 @@ TEST(Reading, FindingsAboutTheLayoutNameTheLinesThatGoOn) {
         letter.format,
         {{"\n MSG\nID/LET\nTER/\nHUT/01\n\n7/\n/\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)",
           "8@3:0 8@4:0 8@5:0 8@7:0 8@8:0"},
+         {"MSG \nID \n/LETTER//", "S1(E1.1=LETTER E1.2? E1.3?)", "8@2:0"},
          {"BEDS/9/MON/1///  AMPN/A//RMKS/A/// NO SET//\n",
           "S2(E2.1=9 R2.2(E2.2=MON E2.3=1)) S996(E996.1=A) S8(E8.1=A/// NO SET)", "3@1:18+4 3@1:26+4"},
          // Blanks around the message and its sets, and at the ends of its lines.
