@@ -82,8 +82,13 @@ TEST_F(Standards, SayWhyTheyCannotBeImported) {
         for (const std::string name : {"MSGDEF.FIL", "notes"}) {
             WriteWholeFile(name, "text");
             EXPECT_TRUE(ImportMissionFile(nullptr, name.c_str(), true).get<0>()->empty());
-            EXPECT_TRUE(logged("/" + name + "'")) << name;
+            EXPECT_TRUE(logged("Found nothing to import in '" + (folder_ / name).string() + "'")) << name;
         }
+        EXPECT_TRUE(ImportMissionFile(nullptr, nullptr, true).get<0>()->empty());
+        EXPECT_TRUE(logged("no file is named"));
+        WriteWholeFile("ZOLTDEF.ID", "text");
+        EXPECT_THROW(ImportMissionFile(nullptr, "ZOLTDEF.ID", true), Exception);
+        EXPECT_TRUE(logged("This is no mission file: "));
     });
 }
 

@@ -179,7 +179,10 @@ private:
 }  // namespace
 
 Answer<CatalogueList> Dispatcher::ImportFile(MtfProgress* progress, const std::string& path, bool accept) {
-    if (path.empty()) return {Status::kNotImportable};
+    if (path.empty()) {
+        Log_Write("Found nothing to import: no file is named");
+        return {Status::kNotImportable};
+    }
 
     const Path file = AbsolutePath(path);
     FileImport import(*this, progress, accept);

@@ -101,6 +101,7 @@ int MissionImports::Build(const MissionImport& import) try {
     case Form::None:
         break;
     }
+    Log_WriteAt(Here(), "This is no mission file: %s", import.file.c_str());
     return Status::kNoDefinition;
 } catch (const std::exception& failure) {
     Log_WriteAt(Here(), "Cannot import %s: %s", import.file.c_str(), failure.what());
@@ -140,7 +141,11 @@ int MissionImports::Build(const MissionImport& import, std::string_view missionI
 
     if (!lock_) lock_.emplace();
     if (const auto present = ReadCatalogueVersion(RootFolder() / id)) {
-        if (present->state == CatalogueState::Deleted) return kAwaitsRemoval;
+        if (present->state == CatalogueState::Deleted) {
+            Log_WriteAt(Here(), "The catalogue %s cannot be imported before the old one is removed",
+                        id.c_str());
+            return kAwaitsRemoval;
+        }
         if (present->state != CatalogueState::Waiting && !import.available) return Status::kCatalogueExists;
     }
     const auto buildAll = [&](const Path& folder) {
