@@ -146,15 +146,16 @@ void SchemaFolderUpdate::MakeAnew(const fs::path& folder) {
     BaselineImport import(folder, nullptr);
     reimport_(import, imports);
     const auto* const before = outdated ? outdated->FindRoot<SchemaData>() : nullptr;
-    import.Accept([&](SchemaData& baseline) {
+    const auto takeMarks = [&](SchemaData& baseline) {
         if (before) baseline.TakeMarksFrom(*before);
-});
-const fs::path templates = folder / "templates";
-if (!fs::exists(templates)) return;
-for (const fs::path name : ListFolder(templates)) {  // belong to the records that were replaced
-    if (name.extension() == ".json") fs::remove(templates / name);
+    };
+    import.Accept(takeMarks);
+    const fs::path templates = folder / "templates";
+    if (!fs::exists(templates)) return;
+    for (const fs::path name : ListFolder(templates)) {  // belong to the records that were replaced
+        if (name.extension() == ".json") fs::remove(templates / name);
+    }
 }
-}  // namespace Zireru4
 
 bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
     const auto isUnreadable = [](const auto& folder) {

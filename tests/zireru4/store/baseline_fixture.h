@@ -16,18 +16,19 @@
 
 /// Adds a schema set of one message, with a definition that consists of `text`.
 inline void AddMessage(Zireru4::BaselineImport& import, const std::string& name, const std::string& text) {
-    import.Add(name, [&](const boost::filesystem::path& folder) {
+    const auto build = [&](const boost::filesystem::path& folder) {
         WriteWholeFile(folder / "standard.bin2", text);
-    Zireru4::SchemaData& root = import.Root();
-    root.state = RecordState::Active;
-    root.zoroId = import.BaselineFolder().filename().string();
-    if (!root.FindMessage(name)) {
-        Zireru4::MessageData& message = root.AddMessage();
-        message.name = name;
-        root.AddTemplate(message).name = name;
-    }
-    return std::vector{name};
-});
+        Zireru4::SchemaData& root = import.Root();
+        root.state = RecordState::Active;
+        root.zoroId = import.BaselineFolder().filename().string();
+        if (!root.FindMessage(name)) {
+            Zireru4::MessageData& message = root.AddMessage();
+            message.name = name;
+            root.AddTemplate(message).name = name;
+        }
+        return std::vector{name};
+    };
+    import.Add(name, build);
 }
 
 /// The same as an import that waits to be accepted.

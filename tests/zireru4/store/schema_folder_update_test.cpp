@@ -262,12 +262,12 @@ TEST_F(SchemaFolderUpdateTest, RefusedSchemasKeepTheirPlaceUntilTheyComeAgain) {
     {
         // Another set has the message of the refused one.
         BaselineImport import(baseline_);
-        import.Add("OPORD", [](const fs::path&) { return std::vector<std::string>{"OPORD", "LOGPLAN"};
-    });
-    import.Accept();
+        const auto build = [](const fs::path&) { return std::vector<std::string>{"OPORD", "LOGPLAN"}; };
+        import.Add("OPORD", build);
+        import.Accept();
+    }
+    EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD", "other"));
 }
-EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD", "other"));
-}  // namespace
 
 TEST_F(SchemaFolderUpdateTest, ADeletedBaselineStaysDeletedWhateverHappensToItsStore) {
     const auto deleteWhileInUse = [&] {
