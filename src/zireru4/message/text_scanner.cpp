@@ -99,6 +99,10 @@ bool TextScanner::JoinField() {
     return true;
 }
 
+void TextScanner::BeginSet() {
+    isIndented_ = start_ < text_.size() && IsBlank(text_[start_]);
+}
+
 bool TextScanner::JoinSetName() {
     if (!IsBeforeLineEnd() || !IsSetNameCut(TokenText(), NextLine(position_))) return false;
     JoinLine();
@@ -265,12 +269,11 @@ std::size_t TextScanner::PassBlanks(std::size_t place) const {
     return place;
 }
 
-/// From a line end to the next line in which anything stands.
+/// From a line end to the next line in which anything stands, or to the marker there in an indented set.
 std::size_t TextScanner::NextLine(std::size_t lineEnd) const {
-    std::size_t line = lineEnd;
-    for (std::size_t next = line; next < text_.size() && IsLineEnd(text_[next]); next = PassBlanks(line))
-        line = next + 1;
-    return line;
+    std::size_t line = lineEnd, next = line;
+    for (; next < text_.size() && IsLineEnd(text_[next]); next = PassBlanks(line)) line = next + 1;
+    return isIndented_ && IsMarkerAt(next) ? next : line;
 }
 
 }  // namespace Zireru4

@@ -53,7 +53,10 @@ public:
     bool SkipToSet();        ///< to one that only blanks and markers separate from the token, in its line
     bool SkipToText();       ///< the same, whatever begins there
     bool JoinField();        ///< adds the next line, unless a marker or a set begins there
-    bool JoinSetName();      ///< adds the next line when its first word completes the identifier of a set
+    /// The token is its name. Texts that come out of mails have blanks in front of it, and of its further
+    /// lines.
+    void BeginSet();
+    bool JoinSetName();  ///< adds the next line when its first word completes the identifier of a set
     ScanMode SetMode(ScanMode mode) { return std::exchange(mode_, mode); }
     /// Of a table, whose rows are lines; 0 for other sets. While a row lacks cells, "//" with text behind it
     /// is an empty one.
@@ -111,6 +114,7 @@ private:
     std::uint32_t lineOfTextBefore_ = 1;
     std::uint32_t line_ = 1;     ///< the line in which `position_` lies
     std::size_t lineStart_ = 0;  ///< where columns are counted from
+    bool isIndented_ = false;    ///< the set
     std::size_t columns_ = 0;
     std::size_t cells_ = 0;  ///< that have begun in the row
     // The next ones of both kinds, npos for none. A text without one of them is not searched for it again.

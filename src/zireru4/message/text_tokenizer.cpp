@@ -67,6 +67,7 @@ bool TextTokenizer::GoToSetStart() {
 }
 
 bool TextTokenizer::BeginSet() {
+    scanner_.BeginSet();
     setName_ = TokenText();
     if (scanner_.IsBeforeLineEnd()) setName_ = Ascii::TrimRight(setName_);
     if (scanner_.JoinSetName()) {

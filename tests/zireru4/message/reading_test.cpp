@@ -196,6 +196,11 @@ TEST(Reading, EveryLineOfATableIsARow) {
          {"WALKERS/NAME/AGE/NOTE\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", ""},
          {"WALKERS\nNAME/AGE/NOTE\n/IDA/4/A\n/JON/5/B//\n",
           "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B))", "8@2:0"},
+         // Blanks in front of each line, also of one that goes on with a set.
+         {"MSGID//\n WALKERS\n /NAME/AGE /NOTE\n /IDA/4/A\n \t/JON/5/B//\n BEDS/9/MON/1\n /TUE/2//\n",
+          "S1(E1.1? E1.2? E1.3?) S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B)) "
+          "S2!(E2.1=9 R2.2(E2.2=MON E2.3=1) R2.2(E2.2=TUE E2.3=2))",
+          ""},
          // No "//", but the next set.
          {headers + "/IDA/41\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?)) S8(E8.1=A)", "5@3:0"},
          {headers + "//\nRMKS/A//\n", "S5(R5.1(E5.1? E5.2? E5.3?)) S8(E8.1=A)", ""}});

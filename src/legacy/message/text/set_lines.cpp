@@ -77,6 +77,7 @@ private:
         const bool isCut = IsRestBlank() && JoinName(set);
         set.set = message_.FindSet(Ascii::Trim(set.identifier));
         if (set.set) {
+            set.isIndented = Ascii::IsSpace(set.identifier.front());
             set.identifier = Ascii::Trim(set.identifier);
         } else {
             if (!options_.keepUnrecognised) {
@@ -188,7 +189,8 @@ private:
     }
 
     bool IsContinuation(std::string_view line) const {
-        return IsMarked(line) || (headerFollows_ && line.starts_with(continuation_));
+        return IsMarked(line) || (Current().isIndented && IsMarked(Ascii::TrimLeft(line))) ||
+               (headerFollows_ && line.starts_with(continuation_));
     }
 
     // ---- Where a set ends

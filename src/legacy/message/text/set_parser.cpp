@@ -60,13 +60,13 @@ private:
 
     /// Where the fields of the line begin; nothing for a further line without a marker in front of them.
     std::size_t FieldsBegin() const {
-        const std::string_view line = lines_.Line();
+        const std::string_view line = lines_.Line(), text = set_.isIndented ? Ascii::TrimLeft(line) : line;
         if (lines_.Begin() == 0) return std::min(line.find(class_.field_marker), line.size());
-        const std::size_t begin = continuation_.size();
+        const std::size_t blanks = line.size() - text.size(), mark = continuation_.size();
         const bool isMarked =
-            line.starts_with(continuation_) && (begin == line.size() || line[begin] == class_.field_marker);
-        if (isMarked) return begin;
-        return line.starts_with(class_.field_marker) ? 0 : line.npos;  // perhaps the mark is missing
+            text.starts_with(continuation_) && (mark == text.size() || text[mark] == class_.field_marker);
+        if (isMarked) return blanks + mark;
+        return text.starts_with(class_.field_marker) ? blanks : line.npos;  // perhaps the mark is missing
     }
 
     /// Without a marker, a line belongs to the field before it, unless it is the free text.
@@ -150,7 +150,8 @@ private:
         bool hasHeader = false;
         while (lines_.Next()) {
             const std::string_view line = lines_.Line();
-            const std::size_t begin = line.starts_with(continuation_) ? continuation_.size() : 0;
+            std::size_t begin = FieldsBegin();
+            if (begin == line.npos) begin = line.starts_with(continuation_) ? continuation_.size() : 0;
             if (Ascii::TrimLeft(line.substr(begin)).empty()) continue;
             if (hasHeader)
                 ParseRow(line.substr(begin), begin);

@@ -91,8 +91,11 @@ INSTANTIATE_TEST_SUITE_P(
         // the end is missing, or half of it, and a set or nothing follows
         Case{"HOLD/1\nHOLD/2//", "HOLD!5(1=1) HOLD(1=2)"},
         Case{"HOLD/1/ \n\nHOLD/2/", "HOLD!5(1=1) HOLD!5(1=2)"},
-        // blanks around names
+        // blanks around names and in front of lines
         Case{"HOLD/1//\n HOLD/2//\nHOLD /3//", "HOLD(1=1) HOLD(1=2) HOLD(1=3)"},
+        Case{"HOLD/1//\n SHIP/SEA CAT\n  /OYAB2//", "HOLD(1=1) SHIP(1=SEA CAT 2=OYAB2)"},
+        Case{"HOLD/1//\n CREW\n /NAME                /BORN/TASK\n /MIA                 /2001/-//",
+             "HOLD(1=1) CREW(1=MIA                  2=2001 3=-)"},
         // a marker too many
         Case{"SHIP/SEA CAT\n/OYAB2//M:4.5\n//", "SHIP(1=SEA CAT 2=OYAB2 3= 4=4.5) 15@2:8-7#1.3"},
         // text may have markers
