@@ -114,9 +114,7 @@ private:
 
     void NameSetInFindings(const Dunex::Engine::MtfNode* set) {
         for (std::size_t i = findingsBefore_; i < errors_.size(); ++i) {
-            const ErrorCode code = errors_[i].code;
-            if (code == ErrorCode::SetNotTerminated || code == ErrorCode::TooManyFields)
-                errors_[i].node = set;
+            if (!errors_[i].node) errors_[i].node = set;
         }
     }
 
