@@ -43,7 +43,8 @@ std::optional<std::string> MsgidField(std::string_view text, int number) {
         if (start != std::string::npos) ++start;
     }
     if (start == std::string::npos) return std::nullopt;
-    return std::string(Ascii::Trim(text.substr(start, text.find('/', start) - start)));
+    const std::string_view field = Ascii::TrimLeft(text.substr(start));
+    return std::string(Ascii::TrimRight(field.substr(0, field.find_first_of("/\n"))));
 }
 
 /// A message text ends with its last set; the line end behind it belongs to what follows.

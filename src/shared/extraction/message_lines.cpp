@@ -18,6 +18,13 @@ bool LooksLikeName(std::string_view name) {
            std::ranges::all_of(name, [](char c) { return Ascii::IsUpper(c) || Ascii::IsDigit(c); });
 }
 
+/// Of an address that has been cut behind "https://".
+bool EndsWithScheme(std::string_view text) {
+    constexpr std::size_t kLongest = 6;
+    const std::string end = Ascii::ToUpper(text.substr(text.size() - std::min(text.size(), kLongest)));
+    return end.ends_with("HTTP:") || end.ends_with("HTTPS:") || end.ends_with("FTP:");
+}
+
 }  // namespace
 
 MessageLines::MessageLines(std::string_view text, const SetMarkers& markers, SetNames isKnown)
@@ -121,7 +128,7 @@ bool MessageLines::EndsSet(std::size_t line) const {
     if (endOfSet.empty()) return isLast || !BeginsField(FieldsIn(lines_[line + 1].text));
     if (!text.ends_with(endOfSet))  // it may have been cut
         return line > 0 && text == endOfSet.substr(1) && lines_[line - 1].text.ends_with(endOfSet.front());
-    const bool mayBeAddress = text.substr(0, text.size() - endOfSet.size()).ends_with(':');
+    const bool mayBeAddress = EndsWithScheme(text.substr(0, text.size() - endOfSet.size()));
     return !mayBeAddress || isLast || lines_[line + 1].isBelowEmpty || BeginAt(line + 1) != Begin::None;
 }
 

@@ -82,6 +82,7 @@ TEST_F(ExtractBuffer, LooksForTheMessageThatTheTextNames) {
     const std::vector<std::pair<std::string, std::string>> cases{
         {"EXER/A//\nMSGID/ ABC /X//", "ABC"},
         {"MSGID/X/DEF\n", "DEF"},
+        {"MSGID/ABC\nSHIP/SEA CAT//", "ABC"},
         {"MSGID/DEF/ABC//", "ABC"},
         {"| MSGID/ABC//\nMSGID/DEF//", "DEF"},
         {"MSGID/X/Y/ABC//", ""},

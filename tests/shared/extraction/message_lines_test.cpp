@@ -44,7 +44,7 @@ TEST(MessageLines, EndWithTheLastLineThatBeginsASet) {
              "[MSGID/A//POSN/NORTH//RM\nKS/B//]\nUNCLASSIFIED//",
              "[MSGID/A//\nRMKS/B/\n/]\nRegards",
              "[MSGID/A//\nRMKS/SEE HTTPS://\nHARBOR.EXAMPLE//]\nRegards",
-             "[MSGID/A//\nRMKS/DETAILS FOLLOW://]\n\nUNCLASSIFIED//",
+             "[MSGID/A//\nRMKS/ASK ANN\n\nAS FOLLOWS://]\nRegards",
              "Dear all,\n\n[MSGID/A//\n\nPOSN/NORTH//\n\nRMSK/THANK YOU\n\nAND GOOD NIGHT.//]\n\nRegards",
              // Its end is missing.
              "[MSGID/A//\nRMKS/THANK YOU\nAND GOOD NIGHT.]\n\nRegards",
