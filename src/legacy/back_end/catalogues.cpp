@@ -32,7 +32,7 @@ public:
             added = {Legacy::DescribeCatalogue(catalogue, 1)};
         };
         const int status =
-            imports_.Build({.file = file, .available = accept_, .tellName = tellName, .use = use});
+            imports_.Add({.file = file, .available = accept_, .tellName = tellName, .use = use});
         if (status == 0) imported_.insert(imported_.end(), added.begin(), added.end());
         return status;
     }

@@ -211,19 +211,19 @@ void EditionChange::Renumber(Settings& settings) const {
         const Set& known = Find(static_cast<int>(set->set_prod_no));
         if (!known.isMoved) taken.insert(known.number);
     }
-    const auto isGone = [](std::uint32_t& number, int now) {
+    const auto losesNumber = [](std::uint32_t& number, int now) {
         return std::exchange(number, static_cast<std::uint32_t>(now)) != 0 && now == 0;
     };
     std::erase_if(settings, [&](auto& set) {
         const Set& known = Find(static_cast<int>(set->set_prod_no));
         EraseIf(set->fields, [&](auto& field) {
-            return isGone(field.fld_no, At(known.fields, static_cast<int>(field.fld_no)));
+            return losesNumber(field.fld_no, At(known.fields, static_cast<int>(field.fld_no)));
         });
         EraseIf(set->alternatives, [&](auto& position) {
-            return isGone(position.fld_pos, At(known.positions, static_cast<int>(position.fld_pos)));
+            return losesNumber(position.fld_pos, At(known.positions, static_cast<int>(position.fld_pos)));
         });
         const bool isFree = !known.isMoved || taken.insert(known.number).second;
-        return isGone(set->set_prod_no, isFree ? known.number : 0);
+        return losesNumber(set->set_prod_no, isFree ? known.number : 0);
     });
 }
 

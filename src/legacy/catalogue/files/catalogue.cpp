@@ -4,6 +4,7 @@
 
 #include <boost/filesystem/operations.hpp>
 
+#include "legacy/catalogue/files/root_lock.h"
 #include "legacy/templates/renewal.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
@@ -71,6 +72,13 @@ bool Catalogue::RefreshSettings() {
     const bool hadSettings = settings_ != nullptr;
     settings_ = OpenSettings(SettingsFile(), hadSettings);
     return hadSettings || settings_;
+}
+
+void Catalogue::EnsureSettings() {
+    if (Settings()) return;
+    const RootLock lock(RootLock::For::Changes);
+    RefreshSettings();
+    if (!Settings()) ChangeSettings([](Model::Settings&) { return 0; });
 }
 
 int Catalogue::ChangeSettings(const std::function<int(Model::Settings&)>& work) {

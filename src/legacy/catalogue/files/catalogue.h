@@ -41,6 +41,8 @@ public:
     /// Takes over the settings that another process has written; true when there were some. What was derived
     /// from the definitions stays.
     bool RefreshSettings();
+    /// Opens settings of this import, or writes some. Takes the lock of changes.
+    void EnsureSettings();
     /// Lets `work` change a copy of the settings, and puts it in place when that answers 0. The caller holds
     /// the lock of changes and has refreshed the settings since.
     int ChangeSettings(const std::function<int(Model::Settings&)>& work);

@@ -78,13 +78,11 @@ void WriteStore(const Mission::File& mission, const Path& folder, std::uint64_t 
     store->ShrinkToFit();
 }
 
-/// Whoever has the lock builds the catalogue in a new folder. It is opened as readers do before it is put in
-/// place.
-void BuildAndProve(ImportLock& lock, const std::string& name,
-                   const std::function<void(const Path& folder)>& build,
-                   const std::function<void(const Catalogue&)>& use) {
+/// A catalogue in a new folder, opened as readers do before it is put in place.
+void MakeProvenFolder(ImportLock& lock, const std::string& name, const FillFolder& fill,
+                      const std::function<void(const Catalogue&)>& use) {
     const Path folder = lock.NewFolder(name);
-    build(folder);
+    fill(folder);
     const std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
     if (!catalogue) throw ZOLT::Exception(Here(), "No catalogue was made of the mission file");
     if (use) use(*catalogue);
@@ -92,12 +90,12 @@ void BuildAndProve(ImportLock& lock, const std::string& name,
 
 }  // namespace
 
-int MissionImports::Build(const MissionImport& import) try {
+int MissionImports::Add(const MissionImport& import) try {
     switch (FormOf(import.file)) {
     case Form::Old:
-        return BuildOldForm(import);
+        return AddOldForm(import);
     case Form::Versioned:
-        return BuildVersioned(import);
+        return AddVersioned(import);
     case Form::None:
         break;
     }
@@ -108,20 +106,20 @@ int MissionImports::Build(const MissionImport& import) try {
     return -1;
 }
 
-int MissionImports::BuildVersioned(const MissionImport& import) {
+int MissionImports::AddVersioned(const MissionImport& import) {
     const Path source = import.file.parent_path();
     const Mission::File mission = Mission::ReadMissionFile(source, import.tellName);
-    return Build(import, mission.id, [&](const Path& folder) {
+    return Make(import, mission.id, [&](const Path& folder) {
         WriteStore(mission, folder, NewImportId());
         CopyMissionFile(source, folder / "backup");
     });
 }
 
-int MissionImports::BuildOldForm(const MissionImport& import) {
+int MissionImports::AddOldForm(const MissionImport& import) {
     const Path source = import.file.parent_path();
     const OldForm mission = ReadOldForm(source);
     if (import.tellName) import.tellName(mission.name);
-    return Build(import, mission.id, [&](const Path& folder) {
+    return Make(import, mission.id, [&](const Path& folder) {
         LoadOldForm(source, folder, import.available);
         if (!fs::exists(folder / "catalogue.store")) {
             WriteStore(Mission::ReadMissionFile(folder / "backup"), folder, NewImportId());
@@ -130,8 +128,7 @@ int MissionImports::BuildOldForm(const MissionImport& import) {
     });
 }
 
-int MissionImports::Build(const MissionImport& import, std::string_view missionId,
-                          const std::function<void(const Path& folder)>& build) {
+int MissionImports::Make(const MissionImport& import, std::string_view missionId, const FillFolder& fill) {
     const std::string id = FolderNameOf(missionId);
     const bool isTooLong = StripTrailingBlanks(missionId).size() > id.size();
     const bool isNumber = !id.empty() && std::ranges::all_of(id, Ascii::IsDigit);  // else nobody asks for it
@@ -148,21 +145,21 @@ int MissionImports::Build(const MissionImport& import, std::string_view missionI
         }
         if (present->state != CatalogueState::Waiting && !import.available) return Status::kCatalogueExists;
     }
-    const auto buildAll = [&](const Path& folder) {
-        build(folder);
+    const auto fillWithState = [&](const Path& folder) {
+        fill(folder);
         if (!ReadCatalogueVersion(folder)) {
             WriteCatalogueState(folder,
                                 import.available ? CatalogueState::Available : CatalogueState::Waiting);
         }
     };
-    built_.erase(id);  // another file may have brought the same catalogue
-    BuildAndProve(*lock_, id, buildAll, import.use);
-    built_.insert(id);
+    proven_.erase(id);  // another file may have brought the same catalogue
+    MakeProvenFolder(*lock_, id, fillWithState, import.use);
+    proven_.insert(id);
     return 0;
 }
 
 void MissionImports::Place() {
-    for (const std::string& id : built_) lock_->Place(id);
+    for (const std::string& id : proven_) lock_->Place(id);
     lock_.reset();
 }
 
@@ -179,12 +176,12 @@ bool ImportAgain(const Path& catalogueFolder) try {
         MappedStore::Open<Model::Settings>(catalogueFolder / "settings.store", MappedStore::Access::Read);
     const auto* saved = settings ? settings->FindRoot<Model::Settings>() : nullptr;
     const auto version = ReadCatalogueVersion(catalogueFolder);
-    const auto build = [&](const Path& folder) {
+    const auto fill = [&](const Path& folder) {
         WriteStore(mission, folder, saved && saved->importId != 0 ? saved->importId : NewImportId());
         WriteCatalogueState(folder, version ? version->state : CatalogueState::Waiting);
         CopyMissionFile(source, folder / "backup");
     };
-    BuildAndProve(lock, catalogueFolder.filename().string(), build, {});
+    MakeProvenFolder(lock, catalogueFolder.filename().string(), fill, {});
     lock.Place(catalogueFolder.filename().string());
     Log_WriteAt(Here(), "Imported anew, since its definitions could not be read: %s",
                 catalogueFolder.c_str());

@@ -23,6 +23,9 @@ struct MissionImport {
 
 inline constexpr int kAwaitsRemoval = 26;
 
+/// Writes what belongs into the folder of a catalogue.
+using FillFolder = std::function<void(const boost::filesystem::path& folder)>;
+
 /// Makes mission files the catalogues that they describe. They are built beside the present ones, and proved,
 /// before any counts: whatever fails until then changes nothing. Others who import wait from the first one
 /// on.
@@ -30,18 +33,17 @@ class MissionImports {
 public:
     /// Answers 0, kNoDefinition, kCatalogueExists, kAwaitsRemoval, or -1 for all else, with a line in the
     /// log.
-    int Build(const MissionImport& import);
+    int Add(const MissionImport& import);
     /// One rename puts each in place. Who is reading the old one goes on with it until his next question.
     void Place();
 
 private:
-    int Build(const MissionImport& import, std::string_view missionId,
-              const std::function<void(const boost::filesystem::path& folder)>& build);
-    int BuildVersioned(const MissionImport& import);
-    int BuildOldForm(const MissionImport& import);
+    int AddVersioned(const MissionImport& import);
+    int AddOldForm(const MissionImport& import);
+    int Make(const MissionImport& import, std::string_view missionId, const FillFolder& fill);
 
     std::optional<ImportLock> lock_;
-    std::set<std::string> built_;
+    std::set<std::string> proven_;  ///< the ids of those that can take their places
 };
 
 /// Makes the definitions of a catalogue anew, from the mission file in its backup/. What hosts have changed

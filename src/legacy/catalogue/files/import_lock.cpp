@@ -29,9 +29,7 @@ void LogFailure(const std::function<void()>& step) try { step(); } catch (const 
 void RenewSettingsOf(const Path& folder) {
     const std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
     if (!catalogue) throw ZOLT::Exception(Here(), "Cannot read the catalogue in " + folder.string());
-    const RootLock lock(RootLock::For::Changes);
-    catalogue->RefreshSettings();
-    if (!catalogue->Settings()) catalogue->ChangeSettings([](Model::Settings&) { return 0; });
+    catalogue->EnsureSettings();
 }
 
 void MoveInto(const Path& folder, const Path& source) {

@@ -2,7 +2,6 @@
 
 #include "legacy/catalogue/files/import.h"
 #include "legacy/catalogue/files/root_folder.h"
-#include "legacy/catalogue/files/root_lock.h"
 #include "runtime/log.h"
 #include "runtime/platform/folder_watch.h"
 #include "runtime/source_location.h"
@@ -13,10 +12,7 @@ namespace {
 /// An import that was killed, lost settings and those of another layout need nothing of their own: whoever
 /// finds that the settings do not fit renews them, or waits for the import that is just doing so.
 void RenewSettingsIfNeeded(Catalogue& catalogue) try {
-    if (catalogue.Settings()) return;
-    const RootLock lock(RootLock::For::Changes);
-    catalogue.RefreshSettings();
-    if (!catalogue.Settings()) catalogue.ChangeSettings([](Model::Settings&) { return 0; });
+    catalogue.EnsureSettings();
 } catch (const std::exception& failure) {
     Log_WriteAt(Here(), "No settings for the catalogue in %s: %s", catalogue.Folder().c_str(),
                 failure.what());
