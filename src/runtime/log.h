@@ -10,10 +10,10 @@ int Log_Init(const char* moduleId, const char* file, unsigned maximumSize, int m
 
 /// Writes one message, with a format as for printf. Returns 0, or -10203 or -10205 when it is not on disk. A
 /// text that is not a literal goes through "%s".
-int Log_Write(const char* format, ...);
+[[gnu::format(printf, 1, 2)]] int Log_Write(const char* format, ...);
 
 /// Log_Write with the place in front: "file revision line: message".
-int Log_WriteAt(const SourceLocation& place, const char* format, ...);
+[[gnu::format(printf, 2, 3)]] int Log_WriteAt(const SourceLocation& place, const char* format, ...);
 
 /// Until Log_Resume nothing is written. Calls are not counted.
 void Log_Suspend();

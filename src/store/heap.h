@@ -96,7 +96,8 @@ using Map = boost::container::map<K, V, Less, HeapAllocator<std::pair<const K, V
 template <class V> using TextMap = Map<Text, V, TextLess>;
 
 /// Of the structs of a store. A static_assert beside their root compares it, so that whoever changes one of
-/// them thinks of the layout number.
+/// them thinks of the layout number. It does not see everything: a `bool` that fits into a gap between
+/// members, or two that change places, leave the sum as it is, and need another layout number all the same.
 template <class... Stored> inline constexpr std::size_t kTotalSize = (sizeof(Stored) + ...);
 
 /// The heap in which a container lies, for adding to it.
