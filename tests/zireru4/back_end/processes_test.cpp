@@ -157,7 +157,9 @@ TEST_F(Processes, WhoGivesUpTheImportOfAnotherOneDoesNotLetItSeemAccepted) {
         Signal isWaiting, isGivenUp;
         Process host([&] {
             Zireru4BackEnd backEnd;
-            if (isStandardKnown) EXPECT_EQ(Import(backEnd, sample_, true), 0);
+            if (isStandardKnown) {
+                EXPECT_EQ(Import(backEnd, sample_, true), 0);
+            }
             EXPECT_EQ(Import(backEnd, roof_, false), 0);
             isWaiting.Give();
             isGivenUp.Await();
