@@ -147,7 +147,9 @@ private:
                               .column = static_cast<int>(lines_.Column() - name) + 1,
                               .end_column = static_cast<int>(lines_.Column() + first.size())});
         }
-        bool hasHeader = false;
+        // The line with the heads may have been joined to it.
+        const std::string_view header = Ascii::TrimRight(grammar_.Definition().columnHeader);
+        bool hasHeader = !first.empty() && Ascii::TrimLeft(first) == header;
         while (lines_.Next()) {
             const std::string_view line = lines_.Line();
             std::size_t begin = FieldsBegin();

@@ -142,6 +142,8 @@ TEST(ParsedTextTest, ReadsTablesRowByRow) {
               "CREW(1=MIA                2=2001 3=-) 13@3:2-2#1.1");
     EXPECT_EQ(Parse("CREW\n/NAME                //BORN\n/MIA                 /2001/-//"),
               "CREW(1=MIA                  2=2001 3=-) 23@2:0-0#1.0 23@2:0-0#1.0");
+    EXPECT_EQ(Parse("CREW /NAME                /BORN/TASK\n/MIA                 /2001/-//"),
+              "CREW(1=MIA                  2=2001 3=-) 22@1:2-36#1.0");
     EXPECT_EQ(Parse(head + "/MIA                 /2001/-//SEE YOU\nHOLD/1//"), "CREW!3() HOLD(1=1)");
 }
 
