@@ -187,6 +187,36 @@ TEST(Markers, MayBeMissingInFrontOfARowButNotOfARestOfOne) {
               "S1(E1.1=A E1.2?) S2(R2.1(E2.1=C E2.2=DEF) R2.1(E2.1=A E2.2=B))");
     for (const char* const cut : {"/A\n    /    B//", "/\nA    /    B//", "/A    /ABC\nDE//"})
         EXPECT_EQ(Read(*catalogue, begin + cut).find("S1"), std::string::npos) << cut;
+
+    const OpenedCatalogue marked(CatalogueWith(
+        {.fieldMarker = '|', .noDataMarker = '~', .endOfSetMarker = "<>", .setContinuation = "+"}));
+    EXPECT_EQ(Read(*marked, "PAIR|A<>\nTABLE\n+|LEFT |RIGHT\n+A    |    B<>"),
+              "S1(E1.1=A E1.2?) S2(R2.1(E2.1=A E2.2=B))");
+    EXPECT_EQ(Read(*marked, "PAIR|A<>\nTABLE\n|LEFT |RIGHT\n+|A    |    B<>"), "8 line 3 TABLE");
+
+    // A single cell may as well be the rest of the one above.
+    Mission::File file = CatalogueWith({.fieldMarker = '/', .noDataMarker = '-', .endOfSetMarker = "//"});
+    Mission::Set& table = *std::ranges::find(file.sets, "TABLE", &Mission::Set::id);
+    table.columnHeader = "/WORD ";
+    table.alternatives.resize(1);
+    EXPECT_EQ(Read(*OpenedCatalogue(file), "PAIR/A//\nTABLE\n/WORD\n/AB\nC//"), "8 line 5 TABLE");
+}
+
+TEST(Markers, StandInFrontOfFieldsBelowTheNameOfTheirSet) {
+    const OpenedCatalogue catalogue(CatalogueWith(
+        {.fieldMarker = '|', .noDataMarker = '~', .endOfSetMarker = "<>", .setContinuation = "+"}));
+    for (const char* const text : {"PAIR|A\nPAIR\n+|B<>", "PAIR|A<>PAIR\n+|B<>"})
+        EXPECT_EQ(Read(*catalogue, text), "S1(E1.1=A E1.2?) S1(E1.1=B E1.2?)") << text;
+}
+
+TEST(Markers, OfAnEndCanLackAnyPart) {
+    const OpenedCatalogue catalogue(
+        CatalogueWith({.fieldMarker = '/', .noDataMarker = '-', .endOfSetMarker = "///"}));
+    for (const char* const end : {"", "/", "//", "///"}) {
+        EXPECT_EQ(Read(*catalogue, std::string("PAIR/A") + end + "\nPAIR/B///"),
+                  "S1(E1.1=A E1.2?) S1(E1.1=B E1.2?)")
+            << end;
+    }
 }
 
 TEST(Markers, EndFieldsInFrontOfFreeTextAsTheyEndOthers) {
@@ -208,6 +238,9 @@ TEST(Markers, ForNoDataMayBeMissing) {
     ValidateText(message, "PAIR/A////\nTABLE\n/LEFT /RIGHT\n/A    /     \n/B    /    C//", {.rules = true},
                  found);
     EXPECT_EQ(Describe(found), "");
+    // Then an end of a set with text behind it is an empty field.
+    ValidateText(message, "PAIR//OF:B//", {.rules = true}, found);
+    EXPECT_EQ(Describe(found), "12 line 1 PAIR.1");
 }
 
 }  // namespace

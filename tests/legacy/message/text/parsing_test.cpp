@@ -206,6 +206,38 @@ TEST_F(Parsing, TakesEmptySetsOfATreeForAbsentUnlessTheyAreMandatory) {
     EXPECT_EQ(judge(nullptr, nullptr, "7"), "12 line 0 SHIP.1");
 }
 
+TEST_F(Parsing, NumbersWhatIsWrongAsInTheTreeOfTheHost) {
+    Mission::File file = SampleCatalogue();
+    Mission::Message& arrival = *std::ranges::find(file.messages, "ARRIVAL", &Mission::Message::id);
+    arrival.acnConditions.clear();
+    arrival.rules = "(10)F1 > 100\n";
+    const OpenedCatalogue catalogue(file);
+    const OpenMessage message = Open("ARRIVAL", "HARBOR", catalogue);
+    const auto set = [](int row, const std::vector<const char*>& values) {
+        MtfNode* const node = CreateSetNode(row);
+        for (std::size_t i = 0; i < values.size(); ++i)
+            node->AddChild(Field(row, static_cast<int>(i) + 1, values[i]));
+        return node;
+    };
+    const auto places = [&](const std::vector<const char*>& ship) {
+        const OwnedTree tree = Own(set(2, {"ARRIVAL", "MIA", "001", "JUN"}));
+        tree->AddSibling(set(4, ship));
+        tree->AddSibling(set(5, {"ARRIVAL", "161430Z", "JUN"}));
+        tree->AddSibling(
+            With(CreateSegmentNode(6), {set(7, {}), With(CreateSegmentNode(8), {set(9, {}), set(10, {})})}));
+        tree->AddSibling(set(14, {"50"}));
+        std::vector<Finding> found;
+        ValidateTree(message, tree.get(), kCheckStructure | kCheckRules | kReportAllErrors, 0, 0, 0, found);
+        std::string text;
+        for (const Finding& finding : found)
+            text += std::to_string(finding.set_ordinal) + '.' + std::to_string(finding.field_number) + ' ';
+        return text;
+    };
+    EXPECT_EQ(places({"MIA"}), "2.2 ");
+    // The segment without values counts with all its sets.
+    EXPECT_EQ(places({"MIA", "OYAB2", nullptr, nullptr}), "7.1 ");
+}
+
 TEST_F(Parsing, MissesTheSetThatOpensASegmentAlsoBehindAnEmptyOne) {
     const OpenMessage message = Open("ARRIVAL", "HARBOR");
     const OwnedTree owners(With(
