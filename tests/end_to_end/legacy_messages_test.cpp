@@ -419,6 +419,12 @@ TEST_F(LegacyMessages, AreCutOutOfAMail) {
     EXPECT_EQ(message, "MSGID/ARRIVAL/SEA CAT//\r\nHOLD/1//");
     EXPECT_EQ(after, "\r\nRegards");
 
+    // Sets in front of the words before a message that is named are none of its own.
+    const std::string answer = "RMKS/AS AGREED//\n\nDear harbor,\n" + text;
+    ExtractBuffer(answer.data(), &kArrival, &before, &message, &after, static_cast<unsigned>(answer.size()),
+                  false);
+    EXPECT_EQ(message, text);
+
     // A table whose name has blanks behind it, and a set behind the end of another.
     const std::string table = "MSGID/TIDE TABLE/X//  \r\r\nTIDE  \r\r\n\r\r\n/DAY\r\r\n/01// MORE/A//";
     ExtractBuffer(table.data(), nullptr, &before, &message, &after, static_cast<unsigned>(table.size()),

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include "api/tree/growing_tree.h"
+#include "api/tree/tree_text.h"
 #include "examples/catalogue/describe.h"
 #include "legacy/message/describe_findings.h"
 #include "legacy/message/processing.h"
@@ -120,6 +121,23 @@ TEST(BinaryNumbers, ArriveAsTheyWereTypedOrAreRefused) {
             ASSERT_EQ(GetMtfNodeValue(number->next), pairWith(nearest));
             ASSERT_EQ(judge(read.get()), "");
         }
+    }
+}
+
+TEST(BinaryNumbers, GetTheZerosOfTheirLegalValues) {
+    Mission::File file = CatalogueOf({.bits = 8, .lowest = -20});
+    file.codes = {{.key = 1, .code = "007"}, {.key = 2, .code = "-05"}, {.key = 3, .code = "9"}};
+    file.fields.front().codes = Mission::Keys(1, 3);
+    const OpenedCatalogue catalogue(file);
+    const OpenMessage message(*catalogue, *catalogue->Root().messages.Find("ONE", "TEST"));
+    for (const char* const value : {"007", "-05", "9"}) {
+        const OwnedTree tree(With(CreateSetNode(1), {Field(1, 1, value), Field(1, 2, "007007")}));
+        std::string bits;
+        ASSERT_EQ(FormatBinary(message, tree.get(), bits), 0) << value;
+        OwnedTree read;
+        std::vector<Finding> found;
+        ASSERT_EQ(ParseBinary(message, bits, found, read), 0);
+        EXPECT_EQ(GetMtfNodeValue(read->GetFirstChild()), value);
     }
 }
 

@@ -239,7 +239,7 @@ TEST(Markers, ForNoDataMayBeMissing) {
                  found);
     EXPECT_EQ(Describe(found), "");
     // Then an end of a set with text behind it is an empty field.
-    ValidateText(message, "PAIR//OF:B//", {.rules = true}, found);
+    ValidateText(message, "PAIR//OF:B\n//", {.rules = true}, found);
     EXPECT_EQ(Describe(found), "12 line 1 PAIR.1");
 }
 

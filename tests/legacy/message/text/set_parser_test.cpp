@@ -124,7 +124,7 @@ INSTANTIATE_TEST_SUITE_P(FreeText, ParsedText,
 
 TEST(ParsedTextTest, KeepsUnknownSetsWhenAsked) {
     EXPECT_EQ(Parse("XYZ/2/3//\nFOO//", true), "XYZ!60(1=2/3) FOO!60()");
-    EXPECT_EQ(Parse("SHIP/SEA CAT/OYAB2// SEE YOU", true), "SHIP!3(1=SEA CAT 2=OYAB2) SEE YOU!60()");
+    EXPECT_EQ(Parse("SHIP/SEA CAT/OYAB2// SEE YOU//", true), "SHIP!3(1=SEA CAT 2=OYAB2) SEE YOU!60()");
 }
 
 TEST(ParsedTextTest, ReadsTablesRowByRow) {
