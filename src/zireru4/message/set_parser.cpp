@@ -169,12 +169,12 @@ private:
     void ParseRows() {
         firstOfRow_ = next_;
         while (tokenizer_.IsAtFieldStart()) {
-            if (tokenizer_.IsAtText()) {
+            if (tokenizer_.IsAtText() || tokenizer_.IsAtEmptyCell()) {
                 next_ = *firstOfRow_;
                 nodes_.BeginRow();
                 ParseRow();
             } else {
-                PassEmptyField();  // a row begins with a value
+                PassEmptyField();  // a marker alone is no row
             }
             if (tokenizer_.IsAtRowEnd()) tokenizer_.Step();
         }

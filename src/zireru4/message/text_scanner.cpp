@@ -119,9 +119,9 @@ TokenKind TextScanner::ReadToken() {
     if (AtEnd()) return TokenKind::End;
     if (mode_ == ScanMode::FreeText || mode_ == ScanMode::AnySet) return ReadFreeText();
     if (!IsMarkerAt(position_)) return ReadText();
-    const bool isSetEnd = IsMarkerAt(position_ + 1) ? !IsEmptyCellAt(position_) : IsCutSetEndAt(position_);
-    if (isSetEnd) return ReadSetEnd();
-    ++position_;
+    const bool isDoubled = IsMarkerAt(position_ + 1);
+    if (isDoubled ? !GoesOnInRow(position_) : IsCutSetEndAt(position_)) return ReadSetEnd();
+    position_ = isDoubled ? BehindRepeatedMarker(position_) : position_ + 1;
     ++cells_;
     return TokenKind::FieldMarker;
 }
@@ -250,11 +250,22 @@ bool TextScanner::IsCutSetEndAt(std::size_t place, bool mayBeAddress) const {
     return EndsLineAndText(second + 1) || (!mayBeAddress && IsSetAt(second + 1));
 }
 
-/// Whether a row goes on behind the two markers.
-bool TextScanner::IsEmptyCellAt(std::size_t place) const {
+/// Whether the row of a table lacks cells, and has text behind the two markers.
+bool TextScanner::GoesOnInRow(std::size_t markers) const {
     if (cells_ >= columns_) return false;
-    const std::size_t next = BehindMarkers(place);
+    const std::size_t next = BehindMarkers(markers);
     return !IsLineEndAt(next) && !IsSetAt(next);
+}
+
+/// Of several markers each one but the last has an empty cell behind it. When the row has no column for them,
+/// the marker was typed too often: all are one.
+std::size_t TextScanner::BehindRepeatedMarker(std::size_t marker) const {
+    const std::size_t end = std::min(text_.find_first_not_of(kMarker, marker), text_.size());
+    std::size_t cells = cells_ + end - marker;
+    for (std::size_t place = end;; ++place, ++cells) {
+        place += WordAt(place).size();
+        if (!IsMarkerAt(place) || IsMarkerAt(place + 1)) return cells <= columns_ ? marker + 1 : end;
+    }
 }
 
 /// Up to the next marker or line end.

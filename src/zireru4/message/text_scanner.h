@@ -59,7 +59,7 @@ public:
     bool JoinSetName();  ///< adds the next line when its first word completes the identifier of a set
     ScanMode SetMode(ScanMode mode) { return std::exchange(mode_, mode); }
     /// Of a table, whose rows are lines; 0 for other sets. While a row lacks cells, "//" with text behind it
-    /// is an empty one.
+    /// does not end the set.
     void SetColumns(std::size_t columns) { columns_ = columns, cells_ = 0; }
 
     ScanMode Mode() const { return mode_; }
@@ -98,7 +98,8 @@ private:
     bool IsSetNameCut(std::string_view word, std::size_t nextLine) const;
     bool IsSetOrEndAt(std::size_t place) const { return place == text_.size() || IsSetAt(place); }
     bool IsCutSetEndAt(std::size_t place, bool mayBeAddress = false) const;
-    bool IsEmptyCellAt(std::size_t place) const;
+    bool GoesOnInRow(std::size_t markers) const;
+    std::size_t BehindRepeatedMarker(std::size_t marker) const;
     std::string_view WordAt(std::size_t place) const;
     std::size_t PassBlanks(std::size_t place) const;
     std::size_t NextLine(std::size_t lineEnd) const;  ///< that is not empty

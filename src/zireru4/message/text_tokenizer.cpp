@@ -120,6 +120,8 @@ bool TextTokenizer::PassLineWithoutIdentifier() {
 
 /// From a field marker to what follows it.
 bool TextTokenizer::GoToField() {
+    const bool isDoubled = TokenText().size() > Standard::kFieldSeparator.size();
+    if (isDoubled) Report(ErrorCode::EmptyField, {.line = TokenStart().line});
     scanner_.Next();
     if (!columnar_ && IsAtText() && IsAtEndOfPlainLine() && Ascii::Trim(TokenText()).empty()) {
         scanner_.Next();  // no value, but blanks in front of the line end

@@ -49,6 +49,7 @@ public:
     bool IsAtFieldStart() const { return state_ == State::SetStart || state_ == State::FieldStart; }
     bool IsAfterField() const { return state_ == State::AfterFieldValue; }
     bool IsAtText() const { return scanner_.Kind() == TokenKind::Text; }
+    bool IsAtEmptyCell() const { return scanner_.Kind() == TokenKind::FieldMarker; }
     bool IsAtFieldValue() const { return state_ == State::FieldValue; }
     /// Blanks there belong to the line and not to the value, as they do in free text.
     bool IsAtEndOfPlainLine() const {

@@ -179,11 +179,15 @@ TEST(Reading, EveryLineOfATableIsARow) {
           "2@4:0"},
          {headers + "/JÖRG/4/" + std::string(61, 'X') + "//\n",
           "S5(R5.1(E5.1=JÖRG E5.2=4 E5.3=" + std::string(61, 'X') + "))", ""},
-         // A doubled marker is an empty cell. Behind the last column it ends the table.
-         {headers + "/IDA//A\n//JON/5/B\n/MIA///\nRMKS/A//\n",
-          "S5(R5.1(E5.1=IDA E5.2= E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B) R5.1(E5.1=MIA E5.2= E5.3?)) "
-          "S8(E8.1=A)",
+         // In two markers there is an empty cell if there is a column for it.
+         {headers + "/IDA//A\n//5/B\n/MIA///\nRMKS/A//\n",
+          "S5(R5.1(E5.1=IDA E5.2= E5.3=A) R5.1(E5.1= E5.2=5 E5.3=B) R5.1(E5.1=MIA E5.2= E5.3?)) S8(E8.1=A)",
           "12@3:0 12@4:0 3@5:7+1"},
+         {headers + "//IDA/4/A\n/JON///5/B\n/MIA/6//C//\nRMKS/A//\n",
+          "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B) R5.1(E5.1=MIA E5.2=6 E5.3=C)) "
+          "S8(E8.1=A)",
+          "12@3:0 12@4:0 12@5:0"},
+         // Behind the last column they end the table.
          {headers + "/IDA/4/A//SIGNED BY ANN/X//\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A)) S8(E8.1=A)",
           "3@3:11+17"},
          {headers + "/IDA/4//RMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=4 E5.3?)) S8(E8.1=A)", "3@3:9+4"},
