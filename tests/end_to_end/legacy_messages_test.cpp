@@ -587,6 +587,18 @@ TEST_F(LegacyMessages, SayWhatSingleValuesAreWorth) {
     callSign->SetValue("");
     EXPECT_THAT(Errors(ValidateField(&kArrival, callSign, true)), ElementsAre("12 at 0:0-0 SHIP 2"));
 
+    // A component counts with the rest of its value.
+    TreeHandle event;
+    event.slot() = CreateSetNode(5);
+    MtfNode* const composite = event->AddChild(CreateCompositeFieldNode(5, 2));
+    const char* const components[] = {"16", "14", "30", "Z"};
+    for (int i = 0; i < 4; ++i)
+        composite->AddChild(CreateComponentNode(5, 2, i + 1))->SetValue(components[i]);
+    MtfNode* const eventHour = composite->GetFirstChild()->next;
+    EXPECT_FALSE(ValidateField(&kArrival, eventHour, true));
+    eventHour->SetValue("99");
+    EXPECT_THAT(Errors(ValidateField(&kArrival, eventHour, true)), ElementsAre("21 at 0:0-0 TIME 1"));
+
     TreeHandle unknown;
     unknown.slot() = CreateSetNodeWithText(995, true, "LOST");
     unknown->AddChild(CreateElementalFieldNode(995, 1))->SetValue("any text");

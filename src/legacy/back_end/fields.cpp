@@ -106,6 +106,8 @@ Owned<MTFSS_SPLITFIELD_A_T> Split(const Legacy::ValueRules& rules, const Legacy:
 Answer<BackEnd::Errors> LegacyBackEnd::ValidateField(const MsgId* message, const MtfNode* field,
                                                      bool checkEmpty) {
     if (!message || !field) return {Status::kNoDefinition};
+    const bool isPart = field->GetKind() == MtfNodeKind::Component && field->parent;
+    if (isPart) field = field->parent;  // it counts with the rest of its value
     const std::string value = GetMtfNodeValue(field);
     if (value.empty() && !checkEmpty) return {0};
     return AsFailure(AnswerOf("mtfss_ValidateField", *message, [&](const Legacy::OpenMessage& open) {
