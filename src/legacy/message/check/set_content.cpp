@@ -101,10 +101,13 @@ private:
         return last;
     }
 
-    /// Positions that the tree lacks at its end.
+    /// Positions that the tree lacks at its end. Only a table may do without any of its rows.
     void CheckEnd(int last, int group) {
+        const bool needsGroups = group == 0 && !set_.definition->IsColumnar();
         for (const Shared::FieldAlternative& field : Fields()) {
-            if (field.position > last && field.group == group)
+            const bool isWanted =
+                field.group == group || (needsGroups && Shared::IsRequired(field.occurrence));
+            if (field.position > last && isWanted)
                 return Report(ErrorCode::EmptyField, count_ + field.position - last - 1);
         }
     }
