@@ -25,28 +25,20 @@ bool EndsWithScheme(std::string_view text) {
     return end.ends_with("HTTP:") || end.ends_with("HTTPS:") || end.ends_with("FTP:");
 }
 
-/// Quotes around a message, and the full stop behind it, belong to the text that it stands in.
-std::string_view WithoutQuotes(std::string_view line, std::string_view endOfSet) {
-    const std::string_view set = line.substr(0, line.find_last_not_of(".,;)\"'*") + 1);
-    if (!endOfSet.empty() && set.ends_with(endOfSet)) line = set;
-    const std::string_view name = line.substr(std::min(line.find_first_not_of("(\"'*"), line.size()));
-    return name.starts_with(kNamingSet) ? name : line;
-}
-
 }  // namespace
 
 MessageLines::MessageLines(std::string_view text, const SetMarkers& markers, SetNames isKnown)
     : text_(text), markers_(markers), isKnown_(std::move(isKnown)) {
+    const std::string endOfSentence = std::string(markers.endOfSet) + '.';
     bool isBelowEmpty = false;
     for (std::size_t begin = 0, end; begin < text.size(); begin = end + 1) {
         end = std::min(text.find('\n', begin), text.size());
         std::string_view line = text.substr(begin, end - begin);
         if (begin == 0) line = WithoutByteOrderMark(line);
         line = Ascii::Trim(line);
-        const std::string_view set = WithoutQuotes(line, markers.endOfSet);
-        const bool hasQuote = set.data() != line.data();
-        const std::size_t start = hasQuote ? static_cast<std::size_t>(set.data() - text.data()) : begin;
-        if (!line.empty()) lines_.push_back({set, start, isBelowEmpty});
+        // The full stop behind a message belongs to the text around it.
+        if (!markers.endOfSet.empty() && line.ends_with(endOfSentence)) line.remove_suffix(1);
+        if (!line.empty()) lines_.push_back({line, begin, isBelowEmpty});
         isBelowEmpty = line.empty();
     }
     // Where most lines have one above them, as some programs write mails, empty lines say nothing.

@@ -45,8 +45,8 @@ TEST(MessageLines, EndWithTheLastLineThatBeginsASet) {
              "[MSGID/A//\nRMKS/B/\n/]\nRegards",
              "[MSGID/A//\nRMKS/SEE HTTPS://\nHARBOR.EXAMPLE//]\nRegards",
              "[MSGID/A//\nRMKS/ASK ANN\n\nAS FOLLOWS://]\nRegards",
+             "[MSGID/A//\nRMKS/B//].\nRegards",
              "Dear all,\n\n[MSGID/A//\n\nPOSN/NORTH//\n\nRMSK/THANK YOU\n\nAND GOOD NIGHT.//]\n\nRegards",
-             "I mean:\n\"[MSGID/A//\nRMKS/B//]\".\nRegards",
              // Its end is missing.
              "[MSGID/A//\nRMKS/THANK YOU\nAND GOOD NIGHT.]\n\nRegards",
          }) {
