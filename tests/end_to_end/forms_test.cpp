@@ -273,6 +273,28 @@ TEST_F(Forms, AreWrongWithoutWhatAnEditorMustNotRemove) {
     EXPECT_EQ(Verdict(arrival.Judge()).places, Verdict(arrival.JudgeText()).places);
 }
 
+TEST_F(Forms, AreWrongWhereAFieldLacksComponents) {
+    struct Case {
+        const char* file;
+        int set;            ///< whose second field has components
+        const char* first;  ///< the only one that is there
+    };
+    for (const Case& each : {Case{"standard/messages/bed-request.txt", 2, "C"},
+                             Case{"catalogue/messages/arrival-short.txt", 5, "01"}}) {
+        const Form form(Sample(each.file));
+        MtfNode* set = form.tree.get();
+        while (set->GetProd() != each.set) set = set->next;
+        MtfNode* const field = CreateCompositeFieldNode(each.set, 2);
+        field->AddChild(CreateComponentNode(each.set, 2, 1))->SetValue(each.first);
+        MtfNode* const whole = std::exchange(set->firstChild->next, field);
+        field->parent = set;
+        field->next = std::exchange(whole->next, nullptr);
+        MtfNode::DeleteMtfNode(whole);
+        EXPECT_EQ(Verdict(form.Judge()).places, Verdict(form.JudgeText()).places) << each.file;
+        EXPECT_TRUE(form.Judge());
+    }
+}
+
 TEST_F(Forms, HaveWrongValuesWhereTheirTextsHaveThem) {
     for (const std::string& text : AllSamples()) {
         const Form form(text);

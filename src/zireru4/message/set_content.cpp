@@ -177,6 +177,16 @@ bool SetContentCheck::EnterGroup(const MtfNode* group) {
     return filledGroups_ != 0 || hasFilledGroup_ || format_.groupOccurrence == kMandatory;
 }
 
+/// The last group ends with the set.
+void SetContentCheck::LeaveGroup(const MtfNode* group) {
+    if (!NextGroup(group->next)) return;
+    for (; next_ < format_.fieldPositions.size(); ++next_) {
+        const Position& position = *format_.fieldPositions[next_];
+        if (position.groupAutomatNumber == -1) return;
+        ReportWhenRequired(position, group);
+    }
+}
+
 void SetContentCheck::CheckGroupCount(const MtfNode* lastGroup) {
     const char occurrence = format_.groupOccurrence;
     const bool isCounted = occurrence == kMandatory ||
@@ -229,8 +239,19 @@ void SetContentCheck::CheckOuterBlanks(const MtfNode* field, std::string_view va
 }
 
 void SetContentCheck::CheckComponents(const MtfNode* field, const Position& position) {
+    const Definition::FieldFormat& format =
+        *position.ElementFromAutomatNumber(FieldNumberOf(field))->fieldFormat;
+    std::size_t missing = format.IsComposite() ? format.composite->elements.size() : 0;
     for (const MtfNode* child = field->GetFirstChild(); child; child = child->next) {
-        if (child->GetKind() == MtfNodeKind::Component) CheckComponent(child, position);
+        if (child->GetKind() != MtfNodeKind::Component) continue;
+        CheckComponent(child, position);
+        if (missing > 0) --missing;
+    }
+    // One without a node is as good as empty.
+    const bool mustHaveValue = position.IsRequired() && options_.reportEmptyRequiredFields;
+    if (missing > 0 && (mustHaveValue || HoldsText(field))) {
+        errors_.AddValueError(ErrorCode::EmptyField, field,
+                              static_cast<std::uint32_t>(position.positionNumber));
     }
 }
 

@@ -29,6 +29,7 @@ public:
 
     /// False when the fields of the group say nothing and need not.
     bool EnterGroup(const Node* group);
+    void LeaveGroup(const Node* group);
     void CheckField(const Node* field);
     void CheckEnd(const Node* set);
 

@@ -111,7 +111,9 @@ void Validator::CheckContent(const MtfNode* set, const SetPosition& position) {
 }
 
 void Validator::VisitFieldGroup(const MtfNode* group) {
-    if (content_->EnterGroup(group)) MtfVisitor::VisitFieldGroup(group);
+    if (!content_->EnterGroup(group)) return;
+    MtfVisitor::VisitFieldGroup(group);
+    content_->LeaveGroup(group);
 }
 
 void Validator::VisitField(const MtfNode* field) {

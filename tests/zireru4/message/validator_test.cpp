@@ -242,7 +242,7 @@ TEST(Validator, JudgesFieldsOfHostsThatNumberThemTheirOwnWay) {
 
     ValidationErrors errors;
     Validator(sample.format, true).Validate(stop.get(), errors, 5, 5);
-    EXPECT_EQ(Texts(errors), "61 1/1#5f2.1, 12 1/1#5f3, 12 1/1#5f4, 12 1/1#5f5");
+    EXPECT_EQ(Texts(errors), "61 1/1#5f2.1, 12 1/1#5f2, 12 1/1#5f3, 12 1/1#5f4, 12 1/1#5f5");
     errors.clear();
     Validator(sample.format, true).ValidateField(arrival->next->next, errors);
     EXPECT_EQ(Texts(errors), "12#5f4");
@@ -286,6 +286,7 @@ TEST(Validator, CountsFilledGroupsAndFindsEmptyOnes) {
         {'O', "2", "-1", "[A/1][B/2][C/3][D/4]", ""},
         {'O', "2", "-1", "[A/1]", "52@1 1/1#6"},
         {'M', "0", "1", "[A/1][B/2]", "51@7 1/1#6"},
+        {'M', "0", "3", "[A][B/2]", "12@2 1/1#6f2"},
         {'M', "0", "1", "[/]", "12@3 1/1#6f1, 12@4 1/1#6f2"},
         {'C', "0", "3", "[A/1][-/-][B/2]", "57@7 1/1#6f3"},
         {'C', "0", "3", "[/][/][B/]",

@@ -121,8 +121,9 @@ private:
         int number = 0;
         for (const Model::Component& component : judged_.field.format->components) {
             const auto index = static_cast<std::size_t>(number++);
-            if (index >= judged_.components->size() || !component.field) return;
-            const std::string_view value = (*judged_.components)[index];
+            if (!component.field) return;
+            const bool isThere = index < judged_.components->size();
+            const std::string_view value = isThere ? (*judged_.components)[index] : "";
             if (!JudgeElemental(*component.field, value, 'C', number)) continue;
             if (!sum.Add(component.checksum, value)) Add(ErrorCode::WrongChecksum, number);
             JudgeEncoding(*component.field, value, number);
