@@ -46,6 +46,7 @@ TEST(MessageLines, EndWithTheLastLineThatBeginsASet) {
              "[MSGID/A//\nRMKS/SEE HTTPS://\nHARBOR.EXAMPLE//]\nRegards",
              "[MSGID/A//\nRMKS/ASK ANN\n\nAS FOLLOWS://]\nRegards",
              "[MSGID/A//\nRMKS/B//].\nRegards",
+             "[MSGID/A//\nRMKS/WE USE HTTP://]",
              "Dear all,\n\n[MSGID/A//\n\nPOSN/NORTH//\n\nRMSK/THANK YOU\n\nAND GOOD NIGHT.//]\n\nRegards",
              // Its end is missing.
              "[MSGID/A//\nRMKS/THANK YOU\nAND GOOD NIGHT.]\n\nRegards",
@@ -68,6 +69,8 @@ TEST(MessageLines, BeginWithTheSetsBeforeTheOneThatNamesTheMessage) {
              "UNCLASSIFIED//\n[XERE/WINTER//\nMSGID /A//]",
              "Dear all,\n[EXER/WINTER\nGAMES\n\nMSGID/A//]",
              "EXER/SUMMER//\nDear all,\n[MSGID/A//]",
+             "UNCLASSIFIED//\nOPS/INT CELL\n[EXER/WINTER//\nMSGID/A//]",
+             "UNCLASSIFIED//\nOPS/INT CELL\n\nAND OTHERS//\n[MSGID/A//]",
              "UNCLASSIFIED//\n[EXER/WINTER//AMPN/IT BEG\nINS AT NOON//MSGID/A//]",
          }) {
         EXPECT_EQ(Mark(WithoutBrackets(mail)), mail);

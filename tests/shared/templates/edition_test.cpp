@@ -90,6 +90,7 @@ TEST(Edition, LosesNoValueWhoseSetIsStillThere) {
         {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:PLAN", "1=P"},
         {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:PLAN TEXT:NEWS", "2=S 1=P"},
         {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:NEWS TEXT:PLAN", "1=S 2=P"},
+        {"TEXT:PLAN SHIP MAP", "1=P", "SHIP MAP TEXT:NEWS TEXT:PLAN", "4=P"},
     };
     for (const auto& c : cases) {
         const Edition former(c.former), now(c.now);

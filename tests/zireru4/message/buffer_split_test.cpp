@@ -37,6 +37,7 @@ TEST(BufferSplit, AMessageReachesFromTheLineThatOpensItsFirstSetToTheLastSetEnd)
         {"/017//\n", "[|/017//|]"},
         {"MSGID/TRIP// AND MORE\n", "none"},
         {"MSGID/TRIP", "none"},
+        {"UNCLASSIFIED//\nMSGID/TRIP", "none"},
         {" \n", "none"},
     };
     for (const auto& c : cases) {

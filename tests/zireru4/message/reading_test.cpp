@@ -239,6 +239,9 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
          {"MSGID/LETTER/HUT/017/ABC/\n/D//\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)",
           "11@1:21+3"},
          {"MSGID/LETTER/HUT/017/ /\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)", "11@1:21+1"},
+         {"MSGID/LETTER/HUT/017/RMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017)", "11@1:21+4"},
+         {"GENTEXT/NEWS/SEE HTTP:/\n/RMKS/A//\nRMKS/B//\n",
+          "S6(E6.1=NEWS E6.2=SEE HTTP:/\n/RMKS/A) S8(E8.1=B)", ""},
          // What goes on behind a set in several lines.
          {"TRAIL\nNORTH/ICE\n/3//\nRMKS/A//\n", "S3(E3.1? E3.2? E3.3?) S8(E8.1=A)", "12@1:0+5 3@2:1+9"},
          // These leave no tree.
