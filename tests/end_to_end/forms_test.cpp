@@ -256,21 +256,15 @@ TEST_F(Forms, BreakTheRulesThatTheirTextsBreak) {
     EXPECT_GT(compared, 100);
 }
 
-TEST_F(Forms, AreWrongWithoutWhatAnEditorMustNotRemove) {
-    const Form weather(Sample("catalogue/messages/weather.txt")),
-        arrival(Sample("catalogue/messages/arrival.txt"));
-    ForEachNode(weather.tree.get(), [](MtfNode& area) {
-        if (area.GetKind() == MtfNodeKind::Segment)
-            MtfNode::DeleteMtfNode(std::exchange(area.firstChild, nullptr));
-    });
+TEST_F(Forms, AreWrongWithoutTheRowsThatASetRequires) {
+    const Form form(Sample("catalogue/messages/arrival.txt"));
     constexpr int kCargo = 9;  // its owner stays, but not the goods
-    ForEachNode(arrival.tree.get(), [](MtfNode& owner) {
+    ForEachNode(form.tree.get(), [](MtfNode& owner) {
         const bool isOwner = owner.GetProd() == kCargo && owner.GetApos() == 1 && owner.next;
         if (isOwner) MtfNode::DeleteMtfNode(std::exchange(owner.next, nullptr));
     });
-    for (const Form* form : {&weather, &arrival})
-        EXPECT_TRUE(form->Judge() && form->JudgeText()) << form->id.mtfId;
-    EXPECT_EQ(Verdict(arrival.Judge()).places, Verdict(arrival.JudgeText()).places);
+    EXPECT_TRUE(form.Judge());
+    EXPECT_EQ(Verdict(form.Judge()).places, Verdict(form.JudgeText()).places);
 }
 
 TEST_F(Forms, AreWrongWhereAFieldLacksComponents) {

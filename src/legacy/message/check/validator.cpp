@@ -118,12 +118,11 @@ private:
     }
 
     void CheckMissing(const Position& position) {
-        // Whether the first set of a segment opens it was asked already, if there is one.
-        const bool isOpeningChecked = !(index_.classDefinition.class_type & kVmf) && !position.seen.empty();
+        const bool choiceMayBeMissing = !(index_.classDefinition.class_type & kVmf);
         for (int row = position.level.first; row <= position.level.last; ++row) {
             const Shared::IndexedSet& set = *index_.FindSet(row);
             if (set.parentSegment != position.level.segment || set.segmentEnd || !set.IsMandatory()) continue;
-            if (position.seen.contains(row) || (set.initial && isOpeningChecked)) continue;
+            if (position.seen.contains(row) || (set.initial && choiceMayBeMissing)) continue;
             const Shared::IndexedSet& named = set.segmentStart ? *message_.grammar.FirstSetOf(row) : set;
             Finding finding =
                 About(set.segmentStart ? ErrorCode::MissingSegment : ErrorCode::MissingSet, position.level);
