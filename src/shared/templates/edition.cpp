@@ -75,7 +75,7 @@ bool AreAlike(const Thing& one, const Thing& other) {
 
 /// For each former thing its place now, from 1; 0 for none. As many as possible stay in their order, of those
 /// that are alike the first ones. Others take a free place of one like them, or else one of the same
-/// identifier, or `byName` of the same name.
+/// identifier, or `byName` of the same name. Those that are alike do not pass each other.
 std::vector<int> Follow(const std::vector<Thing>& former, const std::vector<Thing>& now, bool byName) {
     constexpr std::size_t kMost = 1000;  // trees know no higher numbers, and a file may say anything
     const std::size_t count = std::min(former.size(), kMost);
@@ -107,6 +107,12 @@ std::vector<int> Follow(const std::vector<Thing>& former, const std::vector<Thin
         }
     };
     takeFree(AreAlike);
+    for (std::size_t i = 0; i < count; ++i) {
+        for (std::size_t j = i + 1; j < count; ++j) {
+            if (places[j] != 0 && places[j] < places[i] && AreAlike(former[i], former[j]))
+                std::swap(places[i], places[j]);
+        }
+    }
     takeFree([](const Thing& was, const Thing& is) { return was.identifier == is.identifier; });
     if (byName) takeFree([](const Thing& was, const Thing& is) { return was.name == is.name; });
     return places;
@@ -199,6 +205,11 @@ const EditionChange::Set& EditionChange::Find(int former) const {
     static const auto& none = *new Set;
     const auto known = sets_.find(former);
     return known == sets_.end() ? none : known->second;
+}
+
+bool EditionChange::SharesPlace(int formerSet) const {
+    const int number = SetOf(formerSet);
+    return std::ranges::count_if(sets_, [&](const auto& set) { return set.second.number == number; }) > 1;
 }
 
 int EditionChange::FieldOf(int formerSet, int formerField) const {

@@ -26,8 +26,8 @@ public:
 
     bool IsSegment(int formerSet) const { return Find(formerSet).isSegment; }
     int SetOf(int formerSet) const { return Find(formerSet).number; }
-    /// It shares its place with another former set.
-    bool IsMoved(int formerSet) const { return Find(formerSet).isMoved; }
+    /// With another former set.
+    bool SharesPlace(int formerSet) const;
     int FieldOf(int formerSet, int formerField) const;
 
     /// Gives settings the numbers that their sets and fields have now, without those of things that are gone.

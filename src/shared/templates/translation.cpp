@@ -46,7 +46,8 @@ public:
 
 private:
     void AddSets(const XmlElement& level) {
-        for (const XmlElement& element : level.inside) {
+        for (const auto& [place, next] : InPresentOrder(level)) {
+            const XmlElement& element = *next;
             if (change_.IsSegment(element.number)) {
                 const std::size_t open = open_.size();
                 AddSets(element);
@@ -58,6 +59,22 @@ private:
             if (set && (set->position != 0 || set->setNumber == kMessageInformation)) OpenSegments(*set);
             AddSet(element, InnermostOpen());
         }
+    }
+
+    /// What a level has, by where it stands now. Special sets stay behind what they follow, but for remarks,
+    /// which end the message.
+    std::multimap<int, const XmlElement*> InPresentOrder(const XmlElement& level) const {
+        std::multimap<int, const XmlElement*> elements;
+        int place = 0;
+        for (const XmlElement& element : level.inside) {
+            const IndexedSet* const set = index_.FindSet(change_.SetOf(element.number));
+            if (set && set->position != 0)
+                place = set->sequenceGroupStart ? set->sequenceGroupStart : set->position;
+            else if (set && set->setNumber == kMessageInformation)
+                place = index_.RowCount() + 1;
+            elements.emplace(place, &element);
+        }
+        return elements;
     }
 
     // ---- Segments are not looked up: each set opens those in which it stands now
@@ -120,12 +137,12 @@ private:
             for (const auto& [position, field] : ofGroup)
                 around.inside.push_back(InPlace(*set, position, field));
         }
-        if (change_.IsMoved(former.number)) {
+        if (change_.SharesPlace(former.number)) {
             // What has a value takes the place of an empty set.
-            if (!HasValue(added)) return;
-            std::erase_if(outer.inside, [&](const XmlElement& other) {
-                return other.number == added.number && !HasValue(other);
-            });
+            const auto isHere = [&](const XmlElement& other) { return other.number == added.number; };
+            if (!HasValue(added) && std::ranges::any_of(outer.inside, isHere)) return;
+            std::erase_if(outer.inside,
+                          [&](const XmlElement& other) { return isHere(other) && !HasValue(other); });
         }
         outer.inside.push_back(std::move(added));
     }

@@ -51,7 +51,7 @@ private:
 MtfTemplate DraftOf(const std::string& sets) {
     GrowingTree tree;
     GrowingTree::Level top;
-    std::istringstream words(sets);
+    std::istringstream words(sets + ' ');
     int row = 0;
     for (std::string value; words >> row && std::getline(words.ignore(), value, ' ');) {
         GrowingTree::Level fields{tree.Append(top, MtfNodeKind::Set, row)};
@@ -74,7 +74,7 @@ std::string TextOf(const MtfTemplate& draft) {
     return text;
 }
 
-TEST(Edition, LosesNoValueWhoseSetIsStillThere) {
+TEST(Edition, BringsEachValueWhereItsSetStandsNow) {
     Log_Suspend();
     const struct {
         const char *former, *draft, *now, *moved;
@@ -83,12 +83,15 @@ TEST(Edition, LosesNoValueWhoseSetIsStillThere) {
         {"ORDA ORDA", "2=SECOND", "ORDA", "1=SECOND"},
         {"ORDA ORDA", "1= 2=SECOND", "ORDA", "1=SECOND"},
         {"ORDA ORDA", "1=FIRST 2=", "ORDA", "1=FIRST"},
+        {"ORDA MAP ORDA", "1=FIRST 3=", "MAP ORDA", "2=FIRST"},
         {"ORDA ORDA", "1=FIRST 2=SECOND", "ORDA", "1=FIRST 1=SECOND"},
         {"ORDA MAP ORDA", "1=FIRST 3=SECOND", "MAP ORDA", "2=FIRST 2=SECOND"},
         {"MAP ORDA ORDA", "2=FIRST 3=SECOND", "SHIP ORDA ORDA:NEW", "2=FIRST 3=SECOND"},
         {"MAP ORDA", "2=ONE", "ORDA ORDA", "1=ONE"},
+        {"MAP ORDA ORDA", "1=M 2=FIRST 3=SECOND", "ORDA MAP ORDA", "1=FIRST 2=M 3=SECOND"},
+        {"MAP ORDA SHIP", "1=M 2=ONE 3=S", "SHIP MAP ORDA", "1=S 2=M 3=ONE"},
         {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:PLAN", "1=P"},
-        {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:PLAN TEXT:NEWS", "2=S 1=P"},
+        {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:PLAN TEXT:NEWS", "1=P 2=S"},
         {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:NEWS TEXT:PLAN", "1=S 2=P"},
         {"TEXT:PLAN SHIP MAP", "1=P", "SHIP MAP TEXT:NEWS TEXT:PLAN", "4=P"},
     };
