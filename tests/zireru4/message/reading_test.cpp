@@ -242,6 +242,7 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
          {"MSGID/LETTER/HUT/017/RMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017)", "11@1:21+4"},
          {"GENTEXT/NEWS/SEE HTTP:/\n/RMKS/A//\nRMKS/B//\n",
           "S6(E6.1=NEWS E6.2=SEE HTTP:/\n/RMKS/A) S8(E8.1=B)", ""},
+         {"TRAIL/NORTH\n /ICE/1//\n", "S3(E3.1=NORTH  E3.2=ICE E3.3=1)", "8@2:0"},
          // What goes on behind a set in several lines.
          {"TRAIL\nNORTH/ICE\n/3//\nRMKS/A//\n", "S3(E3.1? E3.2? E3.3?) S8(E8.1=A)", "12@1:0+5 3@2:1+9"},
          // These leave no tree.

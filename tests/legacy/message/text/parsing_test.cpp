@@ -238,6 +238,25 @@ TEST_F(Parsing, NumbersWhatIsWrongAsInTheTreeOfTheHost) {
     EXPECT_EQ(places({"MIA", "OYAB2", nullptr, nullptr}), "7.1 ");
 }
 
+TEST_F(Parsing, MissesNoRowsAndNoOptionalFieldsThatRepeat) {
+    Mission::File file = SampleCatalogue();
+    Mission::Set& cargo = *std::ranges::find(file.sets, "CARGO", &Mission::Set::id);
+    for (const char occurrence : {'M', 'O'}) {
+        for (std::size_t i = 1; i < cargo.alternatives.size(); ++i)
+            cargo.alternatives[i].occurrence = occurrence;
+        const OpenedCatalogue catalogue(file);
+        const OpenMessage message = Open("ARRIVAL", "HARBOR", catalogue);
+        std::vector<Finding> found;
+        const OwnedTree owner = Own(With(CreateSetNode(9), {Field(9, 1, "MIA")}));
+        ValidateTree(message, owner.get(), kCheckStructure, 8, 0, 0, found);
+        EXPECT_EQ(Describe(found), occurrence == 'M' ? "12 line 0 CARGO.2" : "");
+        found.clear();
+        const OwnedTree crew = Own(CreateSetNode(13));
+        ValidateTree(message, crew.get(), kCheckStructure | kCheckEmptyParts, 0, 13, 13, found);
+        EXPECT_EQ(Describe(found), "");
+    }
+}
+
 TEST_F(Parsing, MissesTheSetThatOpensASegmentAlsoBehindAnEmptyOne) {
     const OpenMessage message = Open("ARRIVAL", "HARBOR");
     const OwnedTree owners(With(
@@ -297,6 +316,15 @@ TEST_F(Parsing, SaysWhatIsWrongWithAValueOfATree) {
                        found);
         EXPECT_EQ(Describe(found), c.found) << c.field << ' ' << c.value;
     }
+    // A tree may lack the last parts of a value.
+    const std::vector<std::string_view> amount{"12"};
+    std::vector<Finding> found;
+    JudgeTreeValue({message.catalogue, *message.grammar.MessageClass()}, "ARRIVAL",
+                   {.field = *(*sample_)->Root().fields.Find("5004/001", "HARBOR"),
+                    .value = "12",
+                    .components = &amount},
+                   found);
+    EXPECT_EQ(Describe(found), "63 line 0 ");
 }
 
 TEST_F(Parsing, KeepsEverySetOfADamagedTextOrSaysThatItCannotBeRead) {
