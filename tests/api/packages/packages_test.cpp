@@ -79,6 +79,13 @@ protected:
         return content;
     }
 
+    void AddTemplateOfCatalogue() {
+        SiteBackEnd::StoredTemplate& added = legacy_.templates.emplace_back();
+        added.id = {{"2024", "C", "B"}, 1};
+        added.name = "Came with the catalogue";
+        added.custom = false;
+    }
+
     SiteBackEnd& legacy_ = *Site::Instance().legacy;
     SiteBackEnd& standards_ = *Site::Instance().standards;
     const TemporaryDirectory folder_;
@@ -142,13 +149,12 @@ TEST_F(Packages, DecideByWhatWasKnownBeforeTheyWereInterrupted) {
                    "<mtf_templates_unusable_for_creation_list><deleted_template>2024BC</deleted_template>"
                    "</mtf_templates_unusable_for_creation_list>");
     ASSERT_TRUE(WritePackage(content, package_));
-    const TemplateId ofCatalogue{{"2024", "C", "B"}, 1};
     for (const bool bringsOther : {false, true}) {
         legacy_.catalogues = {Catalogue("2024", {Message("C", "B", 1, 'Y')})};
         legacy_.templates.clear();
         standards_.refusesContent = true;
         EXPECT_THROW(ImportFile(nullptr, package_.string(), true), ZOLT::Exception);
-        legacy_.templates.push_back({ofCatalogue, "Came with the catalogue", "", nullptr, false});
+        AddTemplateOfCatalogue();
         if (bringsOther) ImportFile(nullptr, (content / "1.id").string(), true);
         standards_.refusesContent = false;
         EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
@@ -173,7 +179,7 @@ TEST_F(Packages, ThatWaitDecideByWhatWasKnownUntilTheyAreRenamed) {
         ImportWaitingPackages(nullptr);
         EXPECT_EQ(legacy_.catalogues[0].messages[0]->state, 3);
         EXPECT_EQ(fs::exists(waiting), isInTheWay);
-        legacy_.templates.push_back({{{"2024", "C", "B"}, 1}, "Came with the catalogue", "", nullptr, false});
+        AddTemplateOfCatalogue();
         fs::remove_all(done);
     }
 }
