@@ -110,26 +110,24 @@ std::size_t PlaceSearch::FirstCandidate(std::size_t set, int stand) const {
                                     sets_[set].rows->begin());
 }
 
-bool PlaceSearch::HasMore(std::size_t set, const Visit& visit) const {
-    const std::size_t end = sets_[set].rows->size() + (sets_[set].outside ? 1 : 0);
-    return FirstCandidate(set, visit.stand) + visit.tried < end;
-}
-
-/// Goes to a candidate, if the definition allows it. Where several ways lead there, each call takes another
-/// one.
-std::optional<FoundRow> PlaceSearch::Try(std::size_t set, std::size_t candidate, Visit& visit) {
-    if (candidate == sets_[set].rows->size()) {
-        ++visit.tried;
-        if (grammar_.FirstRowBehind(stands_.RowOf(visit.stand)) > limits_[set + 1]) return std::nullopt;
-        return FoundRow{sets_[set].outside, visit.stand, nullptr};
+/// Goes to the next row that the definition allows: from `begin` on, then before it, and last "outside the
+/// rows". Where several ways lead to a row, each call takes another one.
+std::optional<FoundRow> PlaceSearch::NextRow(std::size_t set, Visit& visit, int begin) {
+    const std::vector<int>& rows = *sets_[set].rows;
+    const std::size_t first = FirstCandidate(set, visit.stand), count = rows.size() - first;
+    const auto start = static_cast<std::size_t>(std::ranges::lower_bound(rows, begin) - rows.begin());
+    while (visit.tried < count) {
+        const std::size_t candidate = std::max(start, first) + visit.tried;
+        const int row = rows[candidate < rows.size() ? candidate : candidate - count];
+        NumberedStands::Move move;
+        if (IsWithinLimits(set, row)) move = stands_.GoTo(row, visit.stand, visit.way);
+        visit.way = move.hasOther ? visit.way + 1 : 0;
+        visit.tried += !move.hasOther;
+        if (move.stand != NumberedStands::kNone) return FoundRow{row, move.stand, move.step};
     }
-    const int row = (*sets_[set].rows)[candidate];
-    NumberedStands::Move move;
-    if (IsWithinLimits(set, row)) move = stands_.GoTo(row, visit.stand, visit.way);
-    visit.way = move.hasOther ? visit.way + 1 : 0;
-    visit.tried += !move.hasOther;
-    if (move.stand == NumberedStands::kNone) return std::nullopt;
-    return FoundRow{row, move.stand, move.step};
+    if (visit.tried++ > count || !sets_[set].outside) return std::nullopt;
+    if (grammar_.FirstRowBehind(stands_.RowOf(visit.stand)) > limits_[set + 1]) return std::nullopt;
+    return FoundRow{sets_[set].outside, visit.stand, nullptr};
 }
 
 /// A part of a message may also end where the definition goes on behind it.
@@ -161,8 +159,11 @@ bool PlaceSearch::CanPlace(Question& question, std::size_t set, int stand) {
             for (std::size_t i = 0; i < way.size(); ++i) question.open[set + i] = way[i].stand;
             return true;
         }
-        std::optional<FoundRow> next;
-        if (number < question.end) next = NextOpenRow(question, number, way.back());
+        // Most messages go on behind the last row.
+        const auto nextRow = [&] { return NextRow(number, way.back(), stands_.RowOf(from) + 1); };
+        std::optional<FoundRow> next = number < question.end ? nextRow() : std::nullopt;
+        while (next && (HasBetterRow(question, number, from, *next) || !MayTake(question, number, *next)))
+            next = nextRow();
         if (next) {
             way.push_back({next->stand});
         } else {
@@ -175,31 +176,10 @@ bool PlaceSearch::CanPlace(Question& question, std::size_t set, int stand) {
     return false;
 }
 
-/// The next row of a set that is not known to be a dead end. Those behind the last row come first, where most
-/// messages go on.
-std::optional<FoundRow> PlaceSearch::NextOpenRow(Question& question, std::size_t set, Visit& visit) {
-    const std::vector<int>& rows = *sets_[set].rows;
-    const std::size_t first = FirstCandidate(set, visit.stand);
-    const auto behind =
-        static_cast<std::size_t>(std::ranges::upper_bound(rows, stands_.RowOf(visit.stand)) - rows.begin());
-    while (HasMore(set, visit)) {
-        std::size_t candidate = first + visit.tried;
-        if (candidate < rows.size()) {
-            candidate = behind + visit.tried;
-            if (candidate >= rows.size()) candidate -= rows.size() - first;
-        }
-        const std::optional<FoundRow> next = Try(set, candidate, visit);
-        if (next && !question.deadEnds.contains(Key(set + 1, next->stand)) &&
-            !HasBetterRow(question, set, visit.stand, *next) && MayTake(question, set, *next)) {
-            return next;
-        }
-    }
-    return std::nullopt;
-}
-
-/// Where values count, the sets behind must at least find places without regard to theirs, as far as that is
-/// known.
+/// False when the sets behind are known to find no places. Where values count, they must at least find some
+/// without regard to theirs.
 bool PlaceSearch::MayTake(const Question& question, std::size_t set, const FoundRow& next) {
+    if (question.deadEnds.contains(Key(set + 1, next.stand))) return false;
     if (!question.valuesCount) return true;
     return agrees_(set, next.row) &&
            (anyValues_.tries > kMostTries || CanPlace(anyValues_, set + 1, next.stand));
@@ -274,11 +254,8 @@ void PlaceSearch::TakeFirstRows(Question& question) {
 /// Goes on with the last visit, from the lowest row to the highest.
 bool PlaceSearch::TakeNextRow(Question& question) {
     const std::size_t set = rows_.size();
-    Visit& visit = visits_.back();
-    const std::size_t first = FirstCandidate(set, visit.stand);
-    while (HasMore(set, visit)) {
-        const std::optional<FoundRow> next = Try(set, first + visit.tried, visit);
-        if (next && MayTake(question, set, *next) && CanPlace(question, set + 1, next->stand)) {
+    while (const std::optional<FoundRow> next = NextRow(set, visits_.back(), 0)) {
+        if (MayTake(question, set, *next) && CanPlace(question, set + 1, next->stand)) {
             rows_.push_back(*next);
             return true;
         }
@@ -288,7 +265,10 @@ bool PlaceSearch::TakeNextRow(Question& question) {
 
 bool PlaceSearch::FindNext() {
     assert(rows_.size() == sets_.size());
-    if (visits_.empty() || !HasMore(sets_.size() - 1, visits_.back())) return false;
+    if (visits_.empty()) return false;
+    const SearchedSet& last = sets_.back();
+    const std::size_t first = FirstCandidate(sets_.size() - 1, visits_.back().stand);
+    if (first + visits_.back().tried >= last.rows->size() + (last.outside ? 1 : 0)) return false;
     for (; !visits_.empty(); visits_.pop_back()) {
         rows_.pop_back();
         if (!TakeNextRow(rightValues_)) continue;

@@ -130,8 +130,8 @@ private:
     /// last one "outside the rows", where the set may stand there.
     struct Visit {
         int stand;
-        std::uint32_t tried = 0;  ///< candidates
-        std::uint32_t way = 0;    ///< the next one to the candidate that follows them
+        std::uint32_t tried = 0;  ///< so many candidates
+        std::uint32_t way = 0;    ///< the next one to the candidate behind these
     };
     /// Can the sets from one on be placed behind a stand? What is known of the answers.
     struct Question {
@@ -147,12 +147,10 @@ private:
     void FindLimits();
     std::size_t FirstCandidate(std::size_t set, int stand) const;
     bool IsWithinLimits(std::size_t set, int row) const;
-    bool HasMore(std::size_t set, const Visit& visit) const;
-    std::optional<FoundRow> Try(std::size_t set, std::size_t candidate, Visit& visit);
+    std::optional<FoundRow> NextRow(std::size_t set, Visit& visit, int begin);
     bool MayEnd(int stand);
 
     bool CanPlace(Question& question, std::size_t set, int stand);
-    std::optional<FoundRow> NextOpenRow(Question& question, std::size_t set, Visit& visit);
     bool MayTake(const Question& question, std::size_t set, const FoundRow& next);
     bool HasBetterRow(const Question& question, std::size_t set, int stand, const FoundRow& found) const;
 
