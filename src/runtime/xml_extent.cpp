@@ -122,8 +122,10 @@ End EndOfXmlInstruction(const AsciiText& text, std::size_t markup) {
     for (std::size_t end = markup + 1; end < last && text[end] != '<'; ++end) {
         instruction += Ascii::ToUpper(text[end]);
         if (!instruction.ends_with("?>")) continue;
-        const bool isHiding = std::ranges::any_of(
-            kHiding, [&](std::string_view name) { return instruction.find(name) != instruction.npos; });
+        const std::size_t encoding = instruction.find("ENCODING");
+        const bool isHiding = std::ranges::any_of(kHiding, [&](std::string_view name) {
+            return instruction.find(name, encoding) != instruction.npos;
+        });
         return isHiding ? std::nullopt : End(end);
     }
     return std::nullopt;

@@ -51,6 +51,7 @@ TEST(XmlExtent, StopsWhereAReaderWouldBeBusyForLong) {
         {"<b><?xml-style?>", "<?xml version='1.0'?></b>"},
         {"<!-- don't -->", "<!DOCTYPE a [<!ENTITY b 'c'>]><a/>"},
         {"", "<?xml version='1.0' encoding='utf-7'?>+ADw-a/>"},
+        {"<?xml-stylesheet href='minimap.xsl'?><b/>", ""},
         {"", "<?xml encoding='IBM037'" + std::string(1000, 'o') + "?>"},
     };
     for (const auto& c : cases) {

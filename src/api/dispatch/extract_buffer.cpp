@@ -62,12 +62,13 @@ Answer<MessageParts> Dispatcher::ExtractBuffer(std::string_view hostText, const 
 
     const std::string text = binary ? std::string(hostText) : RemoveSectionLines(hostText);
     const MsgId named = message ? *message : MsgIdFromMsgidSet(text);
-    Answer<MessageParts> answer{Status::kNoText};
     // Where no set names a message, lines around an XML document could look like sets of one.
-    if (!binary && FindMsgidSet(text) == text.npos) answer = ExtractXml(text);
+    const bool isXmlFirst = !binary && FindMsgidSet(text) == text.npos;
+    Answer<MessageParts> answer{Status::kNoText};
+    if (isXmlFirst) answer = ExtractXml(text);
     if (answer.status != 0)
         answer = (message ? BackEndOf(*message) : Legacy()).ExtractBuffer(text, &named, binary);
-    if (answer.status != 0 && !binary) {
+    if (answer.status != 0 && !binary && !isXmlFirst) {
         if (Answer<MessageParts> xml = ExtractXml(text); xml.status == 0) answer = std::move(xml);
     }
     if (answer.status != 0 && !message) answer = Standards().ExtractBuffer(text, &named, binary);

@@ -60,8 +60,8 @@ void Validator::VisitMessage(const MtfNode* tree) {
     MtfVisitor::VisitMessage(tree);
     if (restart_ && restart_->IsSegmentStructure() && restart_->maximumRepeatability == 1) {
         JumpBehind(restart_);  // it ends here, and what may come behind it does not matter
-    } else if (isWhole_ || restart_) {
-        MoveBehind(restart_);
+    } else if ((isWhole_ || restart_) && !walk_.Advance(restart_)) {
+        JumpBehind(restart_);
     }
 }
 
@@ -162,10 +162,6 @@ bool Validator::IsTooEarly(const MtfNode* node, const Component& component) {
 
 /// Moves on to the component, for null to the end of the message, and reports what had to stand before it.
 /// False when it cannot come after the present place.
-bool Validator::MoveBehind(const Component* next) {
-    return walk_.Advance(next) || JumpBehind(next);
-}
-
 bool Validator::JumpBehind(const Component* next, bool reportsMissing) {
     AutomatonWalk::Path passed;
     const bool isPossible = walk_.JumpBehind(next, passed, false);

@@ -56,7 +56,6 @@ private:
     bool CheckSegmentPlace(const Node* segment, const Component* component);
     void CheckSetPlace(const Node* set, const SetPosition& position);
     bool IsTooEarly(const Node* node, const Component& component);
-    bool MoveBehind(const Component* next);
     bool JumpBehind(const Component* next, bool reportsMissing = true);
     void ReportMissing(const AutomatonMoves::Transition& passed);
     void CheckRepetitions(const Node* node, const Component& component, RepetitionCodes codes);
