@@ -45,6 +45,20 @@ std::string_view WithoutByteOrderMark(std::string_view text) {
     return text.starts_with(kMark) ? text.substr(kMark.size()) : text;
 }
 
+std::string_view WithPlainBlanks(std::string_view text, std::string& copy) {
+    constexpr std::string_view kNoBreakSpace = "\xC2\xA0";
+    std::size_t space = text.find(kNoBreakSpace);
+    if (space == text.npos) return text;
+
+    copy.clear();
+    copy.reserve(text.size());
+    for (; space != text.npos; space = text.find(kNoBreakSpace)) {
+        copy.append(text, 0, space).push_back(' ');
+        text.remove_prefix(space + kNoBreakSpace.size());
+    }
+    return copy += text;
+}
+
 std::string UriUnescape(std::string_view text) {
     std::string result;
     result.reserve(text.size());

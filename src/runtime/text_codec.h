@@ -14,6 +14,10 @@ std::string ValidUtf8(std::string_view text);
 /// The text behind the mark that some editors put in front of UTF-8.
 std::string_view WithoutByteOrderMark(std::string_view text);
 
+/// The text with a blank in place of each no-break space (U+00A0), which browsers and mail programs put
+/// there. It lies in `copy` when it has any; all other texts are returned as they are.
+std::string_view WithPlainBlanks(std::string_view text, std::string& copy);
+
 std::string UriUnescape(std::string_view text);
 std::string UriEscape(std::string_view text);
 

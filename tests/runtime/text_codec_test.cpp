@@ -28,6 +28,13 @@ TEST(TextCodec, WhatIsNoUtf8IsReplacedOrReadAsOlderText) {
     }
 }
 
+TEST(TextCodec, NoBreakSpacesBecomeBlanks) {
+    std::string copy = "old";
+    const std::string plain = "a b à";
+    EXPECT_EQ(WithPlainBlanks(plain, copy).data(), plain.data());
+    EXPECT_EQ(WithPlainBlanks("\u00A0a\u00A0\u00A0b\u00A0à\u00A0", copy), " a  b à ");
+}
+
 TEST(TextCodec, UriEscapesAreMadeAndUndone) {
     EXPECT_EQ(UriEscape("urn:mtf:a b+c*d?e#f!100%/é~"), "urn:mtf:a%20b%2bc%2ad%3fe%23f%21100%25/%c3%a9~");
     EXPECT_EQ(UriUnescape("a%20b%2B%2b%c3%a9%00"), std::string("a b++é\0", 8));
