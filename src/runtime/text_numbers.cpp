@@ -44,3 +44,12 @@ double ToDouble(std::string_view text) {
                             : 0;
     return number[0] == '-' ? -size : size;
 }
+
+std::optional<double> AsNumber(std::string_view text) {
+    if (text.empty() || Ascii::IsSpace(text.front())) return std::nullopt;
+    const std::string_view number = FindNumber(text);
+    double value = 0;
+    const auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), value);
+    const bool isWhole = error == std::errc() && end == text.data() + text.size();
+    return isWhole ? std::optional(value) : std::nullopt;
+}

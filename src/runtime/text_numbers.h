@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 // The number that a text begins with, whatever the locale of the host: behind leading white space and a sign,
@@ -11,3 +12,6 @@ std::int32_t ToInt32(std::string_view text);
 
 /// With fraction and exponent. No word is a number, neither "INF" nor "NAN".
 double ToDouble(std::string_view text);
+
+/// The number that the whole text is, as a reader takes it: "+4", "7." and "007" are some, too.
+std::optional<double> AsNumber(std::string_view text);

@@ -37,6 +37,13 @@ TEST(TextNumbers, AreWhatATextBeginsWith) {
     EXPECT_EQ(ToDouble("0." + std::string(400, '0') + "1"), 0);
 }
 
+TEST(TextNumbers, MayBeWholeTexts) {
+    for (const auto& [text, number] : {std::pair{"-7", -7.0}, {"+4", 4.0}, {"7.", 7.0}, {"007.50", 7.5}})
+        EXPECT_EQ(AsNumber(text), number) << text;
+    for (const char* text : {"", " 7", "7 ", "-", ".", "+-4", "7 5", "1,5", "7KM", "INF", "1e999"})
+        EXPECT_EQ(AsNumber(text), std::nullopt) << text;
+}
+
 TEST(Characters, AreCountedInsteadOfBytes) {
     EXPECT_EQ(CountCharacters("KØGE"), 4u);
     EXPECT_EQ(SubCharacters("KØGE", 1, 2), "ØG");

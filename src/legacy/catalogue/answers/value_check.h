@@ -12,8 +12,11 @@ namespace Legacy {
 class Catalogue;
 
 struct ValueCheck {
-    ErrorCode code = ErrorCode::None;  ///< ValueOutOfRange when outside of all ranges, or IllegalValue
-    /// With the former, when the only range is one of numbers. They last as long as the catalogue is open.
+    /// ValueOutOfRange when outside of all ranges. IllegalValue when in no list, and for a number that lies
+    /// within a range but has too many or too few digits.
+    ErrorCode code = ErrorCode::None;
+    /// Of a wrong value, when the only range is one of numbers. They last as long as the catalogue is
+    /// open.
     std::string_view lowest = {}, highest = {};
     bool plainNumbers = false;  ///< that range does not speak of decimal places
 };
@@ -22,6 +25,10 @@ struct ValueCheck {
 /// the catalogue says nothing that can be understood, every value is legal.
 ValueCheck CheckLegalValue(const Catalogue& catalogue, const Model::Field& field,
                            const Model::Class& messageClass, std::string_view value, int element = 0);
+
+/// Whether a number lies within one of the ranges of a field, however many digits it has.
+bool IsWithinLegalRange(const Catalogue& catalogue, const Model::Field& field,
+                        const Model::Class& messageClass, std::string_view number);
 
 /// A place in a text that has a wrong character.
 struct WrongPlace {

@@ -7,6 +7,7 @@
 #include <boost/container/small_vector.hpp>
 
 #include "runtime/ascii.h"
+#include "runtime/text_numbers.h"
 
 namespace Legacy {
 namespace {
@@ -231,6 +232,15 @@ RangeFinding CheckRange(const RangeSpecification& range, std::string_view value,
         break;
     }
     return RangeCheck(range, decimalPoint).Check(value);
+}
+
+bool IsBetweenBounds(const RangeSpecification& range, std::string_view text, char decimalPoint) {
+    if (range.kind != RangeSpecification::Kind::Range || !IsNumber(range.start) || !IsNumber(range.finish))
+        return false;
+    std::string withPoint(text);
+    std::ranges::replace(withPoint, decimalPoint, '.');
+    const std::optional<double> number = AsNumber(Ascii::Trim(withPoint));
+    return number && ToNumber(range.start) <= *number && *number <= ToNumber(range.finish);
 }
 
 }  // namespace Legacy

@@ -23,4 +23,7 @@ enum class RangeFinding {
 /// too.
 RangeFinding CheckRange(const RangeSpecification& range, std::string_view value, char decimalPoint);
 
+/// Whether a text is a number between the bounds of a range, however many digits it has.
+bool IsBetweenBounds(const RangeSpecification& range, std::string_view text, char decimalPoint);
+
 }  // namespace Legacy

@@ -109,7 +109,7 @@ private:
         if (value.front() == ' ') return Add(ErrorCode::LeadingBlank);
         if (value.back() == ' ') return Add(ErrorCode::TrailingBlank);
         const CompositeParts cut = CutComposite(rules_, judged_.field, value, true);
-        if (cut.code != ErrorCode::None) return Add(ErrorCode::IllegalCompositeValue, judged_.component);
+        if (cut.code != ErrorCode::None) return Add(cut.code, judged_.component);
         for (std::size_t i = 0; isBinary_ && i < cut.parts.size(); ++i) {
             JudgeBits(*judged_.field.format->components[i].field, cut.parts[i], static_cast<int>(i) + 1);
         }
@@ -164,7 +164,8 @@ private:
         };
         if (!hasLength) {
             add(shortest == longest ? ErrorCode::WrongFixedLength : ErrorCode::LengthOutOfBounds);
-        } else if (letter == 'R' && !check.lowest.empty() && !check.highest.empty()) {
+        } else if (letter == 'R' && check.code == ErrorCode::ValueOutOfRange && !check.lowest.empty() &&
+                   !check.highest.empty()) {
             add(ErrorCode::NumberOutOfRange);
             std::string& lowest = found_.back().lower_bound;
             const bool isPadded = check.plainNumbers && shortest == longest && lowest.size() < shortest &&

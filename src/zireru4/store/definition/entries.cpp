@@ -9,6 +9,7 @@
 #include <gmpxx.h>
 
 #include "runtime/ascii.h"
+#include "runtime/text_numbers.h"
 #include "zireru4/store/definition/character_patterns.h"
 #include "zireru4/store/definition/regular_expression.h"
 
@@ -21,9 +22,9 @@ std::string_view WithoutPlus(std::string_view number) {
     return isSigned ? number.substr(1) : number;
 }
 
-template <class Number> std::optional<Number> ReadNumber(std::string_view text) {
+std::optional<std::int64_t> ReadSmallInteger(std::string_view text) {
     text = WithoutPlus(text);
-    Number number{};
+    std::int64_t number = 0;
     const char* const end = text.data() + text.size();
     const auto [rest, error] = std::from_chars(text.data(), end, number);
     return error == std::errc() && rest == end ? std::optional(number) : std::nullopt;
@@ -31,7 +32,7 @@ template <class Number> std::optional<Number> ReadNumber(std::string_view text) 
 
 /// The order of two whole numbers of any length; unordered when one of the texts is none.
 std::partial_ordering CompareIntegers(std::string_view left, std::string_view right) {
-    const auto smallLeft = ReadNumber<std::int64_t>(left), smallRight = ReadNumber<std::int64_t>(right);
+    const auto smallLeft = ReadSmallInteger(left), smallRight = ReadSmallInteger(right);
     if (smallLeft && smallRight) return *smallLeft <=> *smallRight;
 
     mpz_class bigLeft, bigRight;
@@ -66,15 +67,18 @@ Range::Decimal::Decimal(Heap* heap)
     : patterns(heap), lowerBound(heap), upperBound(heap), inputAssistance(heap) {}
 
 bool Range::Decimal::Contains(std::string_view value) const {
-    if (!MatchesAny(value, patterns)) return false;
-    const auto number = ReadNumber<double>(value);
-    return number && *number >= ReadNumber<double>(lowerBound).value_or(0) &&
-           *number <= ReadNumber<double>(upperBound).value_or(0);
+    return MatchesAny(value, patterns) && IsBetween(value, lowerBound, upperBound);
 }
 
 Range::AlphaNumeric::AlphaNumeric(Heap* heap)
     : patterns(heap), startValues(heap), nextValues(heap), finishValues(heap), omittedValues(heap),
       dataType(heap) {}
+
+bool IsBetween(std::string_view text, std::string_view lowerBound, std::string_view upperBound) {
+    const auto number = AsNumber(text);
+    return number && *number >= AsNumber(lowerBound).value_or(0) &&
+           *number <= AsNumber(upperBound).value_or(0);
+}
 
 bool MatchesAny(std::string_view value, const List<Text>& patterns) {
     return std::any_of(patterns.begin(), patterns.end(),

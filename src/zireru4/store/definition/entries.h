@@ -64,6 +64,9 @@ struct AlphaNumeric {
 
 }  // namespace Range
 
+/// Whether a text is a number between two bounds, whatever the patterns say of how it is written.
+bool IsBetween(std::string_view text, std::string_view lowerBound, std::string_view upperBound);
+
 /// At least one of the patterns matches the whole value.
 bool MatchesAny(std::string_view value, const List<Text>& patterns);
 

@@ -1,5 +1,8 @@
 #include "zireru4/store/definition/field_format.h"
 
+#include <algorithm>
+
+#include "runtime/ascii.h"
 #include "runtime/characters.h"
 #include "runtime/text_padding.h"
 #include "zireru4/store/definition/character_patterns.h"
@@ -56,6 +59,14 @@ ErrorCode FieldFormat::CheckAndSplit(std::string_view value, std::vector<std::st
 
 namespace {
 
+/// Only a number that breaks the bounds is told them: "7.50" lies between 0.1 and 49.9, and is illegal where
+/// one decimal place is wanted.
+template <class Range> ErrorCode JudgeNumber(const Range& range, std::string_view value) {
+    if (range.Contains(value)) return ErrorCode::None;
+    const bool isBetween = Entry::IsBetween(Ascii::Trim(value), range.lowerBound, range.upperBound);
+    return isBetween ? ErrorCode::NoMatch : ErrorCode::NumberOutOfRange;
+}
+
 /// The length first, then what the kind asks for. `checkPatterns` judges the kinds that patterns describe.
 template <class CheckPatterns>
 ErrorCode JudgeElemental(const ElementalFieldFormat& format, std::string_view value,
@@ -77,9 +88,9 @@ ErrorCode JudgeElemental(const ElementalFieldFormat& format, std::string_view va
     case FieldKind::AlphaNumericRange:
         return checkPatterns(format.alphaNumericRange->patterns);
     case FieldKind::IntegerRange:
-        return format.integerRange->Contains(value) ? ErrorCode::None : ErrorCode::NumberOutOfRange;
+        return JudgeNumber(*format.integerRange, value);
     case FieldKind::DecimalRange:
-        return format.decimalRange->Contains(value) ? ErrorCode::None : ErrorCode::NumberOutOfRange;
+        return JudgeNumber(*format.decimalRange, value);
     case FieldKind::IndividualValues:
         return format.listEntry->Contains(value) ? ErrorCode::None : ErrorCode::NotInList;
     case FieldKind::NoValues:
@@ -87,6 +98,18 @@ ErrorCode JudgeElemental(const ElementalFieldFormat& format, std::string_view va
         break;
     }
     return value == Standard::kNoDataMarker ? ErrorCode::None : ErrorCode::NoMatch;
+}
+
+/// As the field takes it, with all digits that a value needs: a schema may have "500" where "500.0" is legal.
+std::string WriteBound(const ElementalFieldFormat& format, std::string_view bound) {
+    std::string text(bound);
+    if (format.kind == FieldKind::DecimalRange && format.decimalRange->minimumDecimalPlaces > 0) {
+        const std::size_t point = std::min(text.find('.'), text.size());
+        const std::size_t places = std::min(format.decimalRange->minimumDecimalPlaces, format.maximumLength);
+        if (point == text.size()) text += '.';
+        text.resize(std::max(text.size(), point + 1 + places), '0');
+    }
+    return PadLeftWithZeros(format.minimumLength, text);
 }
 
 }  // namespace
@@ -121,15 +144,13 @@ char ElementalFieldFormat::GetTypeCode() const {
 }
 
 std::string ElementalFieldFormat::GetRangeMinimumText() const {
-    if (kind == FieldKind::DecimalRange) return std::string(decimalRange->lowerBound);
-    if (kind != FieldKind::IntegerRange) return "";
-    const bool hasFixedLength = minimumLength == maximumLength;
-    return PadLeftWithZeros(hasFixedLength ? maximumLength : 0, integerRange->lowerBound);
+    if (kind == FieldKind::DecimalRange) return WriteBound(*this, decimalRange->lowerBound);
+    return kind == FieldKind::IntegerRange ? WriteBound(*this, integerRange->lowerBound) : "";
 }
 
 std::string ElementalFieldFormat::GetRangeMaximumText() const {
-    if (kind == FieldKind::DecimalRange) return std::string(decimalRange->upperBound);
-    return kind == FieldKind::IntegerRange ? std::string(integerRange->upperBound) : "";
+    if (kind == FieldKind::DecimalRange) return WriteBound(*this, decimalRange->upperBound);
+    return kind == FieldKind::IntegerRange ? WriteBound(*this, integerRange->upperBound) : "";
 }
 
 AssignedFieldFormat::AssignedFieldFormat(Heap* heap, FieldFormat* assignedFormat)

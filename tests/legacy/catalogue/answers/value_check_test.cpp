@@ -48,6 +48,13 @@ TEST(ValueCheck, GoesByTheCodesOfTheField) {
           // a range is read up to its first "(" when something is wrong behind it, or accepts everything
           {{"[1 THROUGH 9]", "X"}, 0, "5", 0},
           {{"[1 THROUGH 9]", "X"}, 0, "Y", 19},
+          // what lies between the bounds is not out of range
+          {{"[001 THROUGH 250]"}, 0, "42", 20},
+          {{"[001 THROUGH 250]"}, 0, "251", 19},
+          {{"[0.0 THROUGH 9.9]", "[20 THROUGH 30]"}, 0, "1.50", 20},
+          {{"[0.0 THROUGH 9.9]", "[20 THROUGH 30]"}, 0, "+4.0", 20},
+          {{"[0.0 THROUGH 9.9]", "[20 THROUGH 30]"}, 0, "7.", 20},
+          {{"[0.0 THROUGH 9.9]", "[20 THROUGH 30]"}, 0, "15.0", 19},
           {{"[1 THROUGH 9] (?)"}, 0, "10", 19},
           {{"[1 THROUGH 9] (?)"}, 0, "3", 0},
           {{"(1 THROUGH 9) (?)"}, 0, "10", 0},

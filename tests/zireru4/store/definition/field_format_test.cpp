@@ -77,7 +77,7 @@ TEST(FieldFormat, ShowsTheBoundsOfARangeInTheLengthOfTheField) {
     field->integerRange->lowerBound = "1";
     field->integerRange->upperBound = "50";
     EXPECT_EQ(field->GetRangeMinimumText(), "001");
-    EXPECT_EQ(field->GetRangeMaximumText(), "50");
+    EXPECT_EQ(field->GetRangeMaximumText(), "050");
     field->integerRange->lowerBound = "-5";
     EXPECT_EQ(field->GetRangeMinimumText(), "-05");
     field->minimumLength = 1;
