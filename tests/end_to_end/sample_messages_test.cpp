@@ -129,7 +129,7 @@ TEST_F(SampleMessages, SayInEnglishWhichRulesAreBroken) {
         ElementsAre("35 WEATHER 4 field 4 in corresponding [A] section 3 (Weather) is required if field 2 in "
                     "corresponding [A] section 3 (Weather) is less than 0.",
                     "35  0 section 13 (Gentext) is required if section 7 (Closed) occurs or field 2 in "
-                    "occurrence 1 of section 8 (Trail) equals /CLOSED/."));
+                    "section 8 (Trail) in some occurrence of section group 8 (Trail) equals /CLOSED/."));
 
     SetErrorString(21602, " when ");
     SetErrorString(21605, " must be there");

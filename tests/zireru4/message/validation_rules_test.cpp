@@ -66,7 +66,7 @@ TEST_F(RulesOfMessages, AreReportedInTheirOrder) {
         Validate("HUT REPORT", document),
         (Findings{kDepthRule,
                   "35 at 0.0: section 13 (Gentext) is required if section 7 (Closed) occurs or field 2 in "
-                  "occurrence 1 of section 8 (Trail) equals /CLOSED/."}));
+                  "section 8 (Trail) in some occurrence of section group 8 (Trail) equals /CLOSED/."}));
 }
 
 TEST_F(RulesOfMessages, SpeakOnlyOfWholeMessagesWithoutOtherFindings) {

@@ -42,7 +42,10 @@ Subscript& CompleteSubscripts(Path& path, bool counting) {
     Set& set = *path.set;
     const bool isInnermost = !set.fieldGroupSubscript;
     const bool meansAll = isInnermost && (counting || !set.field);
-    if (!set.subscript) set.subscript = meansAll ? Subscript('Z') : Subscript(1u);
+    if (!set.subscript) {
+        set.subscript = meansAll ? Subscript('Z') : Subscript(1u);
+        set.subscript->isWritten = false;
+    }
     return isInnermost ? *set.subscript : *set.fieldGroupSubscript;
 }
 
@@ -177,10 +180,11 @@ private:
     }
 
     /// `counting`: the expression asks how often the place occurs. Then the innermost subscript does not
-    /// loop: "some" and "every" are what is counted.
+    /// loop: "some" and "every" are what is counted. But for a field "some" looks in each set or group.
     Steps ReadPath(Path& path, bool counting) {
         const Subscript& innermost = CompleteSubscripts(path, counting);
-        counted_ = counting ? &innermost : nullptr;
+        const bool looksInEach = path.set && path.set->field && innermost.type == Subscript::Some;
+        counted_ = counting && !looksInEach ? &innermost : nullptr;
         rule_.rangePaths_.emplace_back();
         rangeNumbers_ = &numbers_;
 

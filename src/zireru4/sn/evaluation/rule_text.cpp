@@ -1,5 +1,7 @@
 #include "zireru4/sn/evaluation/rule_text.h"
 
+#include <ranges>
+#include <span>
 #include <string_view>
 #include <utility>
 
@@ -142,16 +144,25 @@ private:
     }
 
     void Describe(const Path& path) {
+        std::span<const Segment> around = path.segments;
         if (path.set) {
-            Describe(*path.set);
+            Describe(*path.set, !around.empty());
         } else {
-            Describe(path.segments.back());
+            if (!IsEvery(around.back().subscript)) Describe(around.back().subscript);
+            Describe(around.back());
+            around = around.first(around.size() - 1);
+        }
+        for (const Segment& segment : std::views::reverse(around)) {
+            if (segment.subscript.type == Subscript::Corresponding) continue;
+            Write(Phrase::In);
+            Describe(segment.subscript);
+            Describe(segment);
         }
     }
 
     /// "Every occurrence" goes without saying for a set and for a field group, but not for what a field is
-    /// in.
-    void Describe(const Set& set) {
+    /// in. In a segment only what the rule itself says is written.
+    void Describe(const Set& set, bool isInSegment) {
         if (set.field)
             Write(set.field->significant ? Phrase::SignificantFieldIn : Phrase::FieldIn,
                   std::to_string(set.field->number));
@@ -160,13 +171,14 @@ private:
             Write(Phrase::FieldGroupIn);
         }
         const bool isSetAlone = !set.field && !set.fieldGroupSubscript;
-        if (set.subscript && !(isSetAlone && IsEvery(*set.subscript))) Describe(*set.subscript);
+        const bool goesWithoutSaying =
+            (isSetAlone && IsEvery(*set.subscript)) || (isInSegment && !set.subscript->isWritten);
+        if (!goesWithoutSaying) Describe(*set.subscript);
         const bool isNumbered = set.number != Set::kUnnumbered;
         Write(Phrase::Set, isNumbered ? std::to_string(set.number) : "^", isNumbered ? NameOf(set) : "^");
     }
 
     void Describe(const Segment& segment) {
-        if (!IsEvery(segment.subscript)) Describe(segment.subscript);
         Write(Phrase::Segment);
         if (segment.numbers.empty()) {
             Write(Phrase::NumberRange, std::to_string(segment.first), std::to_string(segment.last));

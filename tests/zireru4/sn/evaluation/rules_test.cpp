@@ -61,7 +61,12 @@ TEST(Rules, SayWhatAMessageMustHave) {
         {"[2]F2R", kKept},
         // Only the first set is looked at, whatever the text says. A letter looks at each.
         {"[2]F3R", "field 3 in every occurrence of section 2 (Port) is required.", "PORT 1 field 3"},
-        {"[2],NF1R", kKept},
+        // "Some" looks in each, also in a condition and in groups.
+        {"[2],NF3R", kKept},
+        {"[2],NF4R", "field 4 in some occurrence of section 2 (Port) is required.", "PORT 3"},
+        {"[9]R([2],NF3@)",
+         "section 9 () is required if field 3 in some occurrence of section 2 (Port) occurs.", ""},
+        {"[3]FG,NF3R", kKept},
         {"[2],AF3R([2],AF1!EQ/OSLO/)",
          "field 3 in corresponding [A] section 2 (Port) is required if "
          "field 1 in corresponding [A] section 2 (Port) does not equal /OSLO/.",
@@ -166,20 +171,32 @@ TEST(Rules, CountWhatAMessageHas) {
 }
 
 TEST(Rules, TieTogetherWhatALetterNames) {
-    const std::string ship = "field 2 in occurrence 1 of section 4 (Ship) is greater than 15";
-    const std::string name = "field 1 in occurrence 1 of section 4 (Ship) equals ";
+    const std::string ship = "field 2 in section 4 (Ship) is greater than 15";
+    const std::string name = "field 1 in section 4 (Ship) equals ";
     Check({
-        {"[4S],Z[5]R", "section 5 (Crew) is required.", "HARBOUR VISIT 2"},
+        {"[4S],Z[5]R", "section 5 (Crew) in every occurrence of section group 4 (Harbour Visit) is required.",
+         "HARBOUR VISIT 2"},
         {"[4S],N[5]R", kKept},
-        {"[4S],0[5]R", "section 5 (Crew) is required.", "CREW 1"},
+        {"[4S],0[5]R", "section 5 (Crew) in no occurrence of section group 4 (Harbour Visit) is required.",
+         "CREW 1"},
         {"[4S],A[5]R([4S],A[4]F2>15)", "section 5 (Crew) is required if " + ship + ".", "HARBOUR VISIT 3"},
         {"[4S],A[5]R([4S],B[4]F2>15)", kKept},  // not all ships are that long
-        {"[4S],A[6S],Z[7]R([4S],A[4]F2>15)", "section 7 (Load) is required if " + ship + ".", "DECK PLAN 2"},
+        {"[4S],A[6S],Z[7]R([4S],A[4]F2>15)",
+         "section 7 (Load) in every occurrence of section group 6 (Deck Plan) is required if " + ship + ".",
+         "DECK PLAN 2"},
         {"[4S],A[6S],B[7]F1EQ/COAL/([4S],A[6S],B[6]F1=1)",
-         "field 1 in occurrence 1 of section 7 (Load) must equal /COAL/ if field 1 in occurrence 1 of "
-         "section 6 "
-         "(Deck) numerically equals 1.",
+         "field 1 in section 7 (Load) must equal /COAL/ if field 1 in section 6 (Deck) numerically equals 1.",
          "LOAD 2 field 1"},
+        // Of the sets in a segment only that is said what the rule says itself.
+        {"[4S],1[6S],L[6],1F1EQ/X/",
+         "field 1 in occurrence 1 of section 6 (Deck) in the last occurrence of section group 6 (Deck Plan) "
+         "in occurrence 1 of section group 4 (Harbour Visit) must equal /X/.",
+         "DECK 2 field 1"},
+        {"[4S],AP", "corresponding [A] section group 4 (Harbour Visit) is prohibited.", "HARBOUR VISIT 1"},
+        {"[4S],A[4]F2>[4S],P,A[4]F2",
+         "field 2 in section 4 (Ship) must be greater than field 2 in section 4 (Ship) in the previous "
+         "occurrence of corresponding [A] section group 4 (Harbour Visit).",
+         "SHIP 2 field 2"},
         {"[4S],A[5]R(([4S],A[4]F2>15)&([4S],A[6S],Z@))",
          "section 5 (Crew) is required if " + ship + " and section group 6 (Deck Plan) occurs.",
          "HARBOUR VISIT 3"},
