@@ -18,7 +18,7 @@ constexpr struct Form {
     std::string_view text;
 } kForms[] = {
     {Literal, 1, ""},
-    {Pattern, 2, ""},
+    {Pattern, 1, ""},
     {Item, 1, ""},
     {Present, 2, "A is present"},
     {Absent, 2, "A is absent"},
@@ -74,12 +74,23 @@ const Form& FormOf(AcnOperator operation) {
 
 void Write(const AcnExpression& expression, std::string& text);
 
-/// Operands as tight as what is around them get no parentheses: "1 - (2 - 3)" reads "1 - 2 - 3".
+/// In parentheses when it binds less tightly than what is around it.
 void Write(const AcnExpression& expression, int outerLevel, std::string& text) {
     const bool isLooser = LevelOf(expression.operation) > outerLevel;
     if (isLooser) text += '(';
     Write(expression, text);
     if (isLooser) text += ')';
+}
+
+/// Between operators of the same level the left one comes first: "9 - (4 - 2)" needs its parentheses. Nobody
+/// remembers that of "and", "or" and "xor": these get them wherever they meet.
+void WriteOperand(const AcnExpression& expression, std::size_t number, std::string& text) {
+    const Form& form = FormOf(expression.operation);
+    const AcnExpression& operand = *expression.operands[number];
+    const bool isInfix = form.text.starts_with("A ");
+    const bool isOtherLogic = form.level == LevelOf(And) && operand.operation != expression.operation;
+    const bool isTighter = isInfix && (number == 1 || isOtherLogic);
+    Write(operand, isTighter ? form.level - 1 : form.level, text);
 }
 
 void WriteItem(std::span<const AcnElement> item, std::string& text) {
@@ -114,7 +125,7 @@ void Write(const AcnExpression& expression, std::string& text) {
     const Form& form = FormOf(expression.operation);
     for (const char c : form.text) {
         if (c >= 'A' && c <= 'C') {
-            Write(*expression.operands[static_cast<std::size_t>(c - 'A')], form.level, text);
+            WriteOperand(expression, static_cast<std::size_t>(c - 'A'), text);
         } else if (c == 'N') {
             for (const AcnElement& alternative : expression.elements) {
                 if (&alternative != &expression.elements.front()) text += ", ";

@@ -21,8 +21,10 @@ TEST(AcnParser, WritesRulesBackWithTheParenthesesThatTheyNeed) {
         std::string_view rule, printed;
     } cases[] = {
         // Precedence: "and", "or" and "xor" are equal, "matches" is the tightest.
-        {"true or false and true", "true or false and true"},
-        {"true or (false and true)", "true or false and true"},
+        {"true or false and true", "(true or false) and true"},
+        {"true or (false and true)", "true or (false and true)"},
+        {"true and false and true", "true and false and true"},
+        {"true xor (false xor true)", "true xor (false xor true)"},
         {"not 1 = 2 and true", "not 1 = 2 and true"},
         {"(not 1) = 2", "(not 1) = 2"},
         {"not (true and false)", "not (true and false)"},
@@ -30,7 +32,9 @@ TEST(AcnParser, WritesRulesBackWithTheParenthesesThatTheyNeed) {
         {"(1 + 2) * 3", "(1 + 2) * 3"},
         {"-(1 + 2) * 3 remainder 4/5", "-(1 + 2) * 3 remainder 4 / 5"},
         {"+1 + + 2", "1 + 2"},
-        {"1 - (2 - 3)", "1 - 2 - 3"},
+        {"1 - (2 - 3)", "1 - (2 - 3)"},
+        {"1 - 2 - 3", "1 - 2 - 3"},
+        {"8 / (4 * 2)", "8 / (4 * 2)"},
         {"size of A ++ B matches P(1)", "size of A ++ B matches P(1)"},
         {"(A ++ B) matches P", "(A ++ B) matches P"},
         {"size of (A ++ B) /= 4", "size of (A ++ B) /= 4"},
