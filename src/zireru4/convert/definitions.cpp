@@ -173,8 +173,8 @@ void FillField(const FieldFormatPosition& position, const AssignedFieldFormat& a
     const FieldFormat& format = *assigned.fieldFormat;
     CopyText(field.field_key, format.GetFirnFudn());
     CopyText(field.class_name, className);
-    field.name = NewText(format.name);
-    field.label = NewText(format.name);
+    field.name = NewText(format.fudName);
+    field.label = NewText(position.name);
     field.no_data_marker = NewText(Standard::kNoDataMarker);
     field.position = position.positionNumber;
     field.occurrence = position.IsRequired() ? 'M' : position.occurrence;

@@ -213,7 +213,8 @@ void SetContentCheck::CheckGroupCount(const MtfNode* lastGroup) {
 void SetContentCheck::CheckValue(const MtfNode* field, const Position& position) {
     if (place_.setSequenceNumber == kUnrecognisedSet) return;
     const std::string_view value = TextOf(field->GetValue());
-    const Definition::FieldFormat& format = *position.ElementFromAutomatNumber(field->GetApos())->fieldFormat;
+    const auto& assigned = *position.ElementFromAutomatNumber(field->GetApos());
+    const Definition::FieldFormat& format = *assigned.fieldFormat;
     if (!format_.columnar && !format.IsFreeText()) CheckOuterBlanks(field, value, position);
 
     const auto fieldNumber = static_cast<std::uint32_t>(position.positionNumber);
@@ -226,6 +227,13 @@ void SetContentCheck::CheckValue(const MtfNode* field, const Position& position)
         code = ErrorCode::EmptyField;
     } else if (!(options_.locations && options_.locations->IsAccepted(field))) {
         code = format.Validate(value, &illegalCharacters);
+        // Without a descriptor it may be meant for any format of the position: what this one lacks is no
+        // reason.
+        const bool hasOthers = position.HasSeveralFieldFormats() && assigned.descriptor.empty();
+        if (hasOthers && code != ErrorCode::None && code != ErrorCode::OnlyUpperCaseMatches) {
+            code = ErrorCode::NoMatch;
+            illegalCharacters.clear();
+        }
     }
     if (code == ErrorCode::None) return;
     errors_.AddValueError(code, field, fieldNumber, format.elemental.get(), std::move(illegalCharacters));

@@ -26,7 +26,8 @@ std::string FieldsOf(const SET_DEFINITION_T& set) {
     for (const FIELD_T* field = set.fields; field; field = field->next) {
         text << field->position << ' ' << field->field_key << ' ' << field->kind << field->legal_value_kind
              << field->occurrence << field->justification << ' ' << field->min_length << '-'
-             << field->max_length << ' ' << field->group << ' ' << field->name << '\n';
+             << field->max_length << ' ' << field->group << ' ' << field->name << ": " << field->label
+             << '\n';
     }
     return text.str();
 }
@@ -62,15 +63,18 @@ TEST_F(Definitions, AMessageIsListedWithItsSegmentsInBrackets) {
 }
 
 TEST_F(Definitions, ASetIsListedWithEveryFormatOfItsFields) {
-    Set("LOAD").fieldPositions[1]->columnHeader = "KILOGRAMS";
+    Definition::FieldFormatPosition& weight = *Set("LOAD").fieldPositions[1];
+    weight.columnHeader = "KILOGRAMS";
+    weight.name = "WEIGHT OF THE LOAD";
+    weight.assignedFieldFormats[0]->fieldFormat->fudName = "WEIGHT";
     const auto table = CreateSetDefinition(Set("LOAD"), nullptr, "TRAVEL 1.0 LONG");
     EXPECT_EQ(table->type, 'C');
     EXPECT_STREQ(table->column_headings, "/KILOGRAMS");
     EXPECT_STREQ(table->class_name, "TRAVEL 1.0");
     EXPECT_EQ(table->field_count, 2);
     EXPECT_EQ(table->position_count, 2);
-    EXPECT_EQ(FieldsOf(*table), "1 0002/001 ENML 1-10 1 NameType\n"
-                                "2 0006/001 ERMR 1-5 1 WeightType\n");
+    EXPECT_EQ(FieldsOf(*table), "1 0002/001 ENML 1-10 1 : GOODS\n"
+                                "2 0006/001 ERMR 1-5 1 WEIGHT: WEIGHT OF THE LOAD\n");
 
     const auto road = CreateSetDefinition(Set("ROAD"), nullptr, "TRAVEL");
     EXPECT_EQ(road->field_count, 2);

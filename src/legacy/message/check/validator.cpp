@@ -123,11 +123,9 @@ private:
             const Shared::IndexedSet& set = *index_.FindSet(row);
             if (set.parentSegment != position.level.segment || set.segmentEnd || !set.IsMandatory()) continue;
             if (position.seen.contains(row) || (set.initial && choiceMayBeMissing)) continue;
-            const Shared::IndexedSet& named = set.segmentStart ? *message_.grammar.FirstSetOf(row) : set;
             Finding finding =
                 About(set.segmentStart ? ErrorCode::MissingSegment : ErrorCode::MissingSet, position.level);
-            finding.set_name = named.sfi;
-            finding.element_name = named.name;
+            Name(finding, set);
             finding.missing_set = row;
             Report(std::move(finding));
         }
@@ -168,6 +166,13 @@ private:
         finding.set_ordinal = ordinal_;
     }
 
+    /// A segment goes by its first set.
+    void Name(Finding& finding, const Shared::IndexedSet& set) const {
+        const Shared::IndexedSet& named = set.segmentStart ? *message_.grammar.FirstSetOf(set.position) : set;
+        finding.set_name = named.sfi;
+        finding.element_name = named.name;
+    }
+
     Finding About(ErrorCode code, const Level& level) const {
         Finding finding;
         finding.code = code;
@@ -177,8 +182,7 @@ private:
 
     void ReportSet(ErrorCode code, const Shared::IndexedSet& set, const Level& level) {
         Finding finding = About(code, level);
-        finding.set_name = set.sfi;
-        finding.element_name = set.name;
+        Name(finding, set);
         Report(std::move(finding));
     }
 

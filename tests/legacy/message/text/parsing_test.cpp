@@ -264,7 +264,7 @@ TEST_F(Parsing, MissesTheSetThatOpensASegmentAlsoBehindAnEmptyOne) {
         {CreateSetNode(996), With(CreateSegmentNode(8), {With(CreateSetNode(9), {Field(9, 1, "MIA")})})}));
     std::vector<Finding> found;
     ValidateTree(message, owners.get(), kCheckStructure, 0, 6, 12, found);
-    EXPECT_EQ(Describe(found), "29 line 0 (START)");
+    EXPECT_EQ(Describe(found), "29 line 0 CARGO");
 }
 
 int CountSets(const MtfNode* first) {
