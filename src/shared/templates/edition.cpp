@@ -1,25 +1,53 @@
 #include "shared/templates/edition.h"
 
 #include <algorithm>
+#include <deque>
+#include <iterator>
 #include <set>
 #include <sstream>
+#include <tuple>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
 #include "runtime/ascii.h"
+#include "runtime/regex.h"
 #include "shared/message_xml/names.h"
 
 namespace Shared {
 
+// Two editions of a message are compared like two texts: their segments, then their sets, and then the
+// fields of each set.
+//
+// - What stays keeps its order. Of all ways to pair former things with present ones, the one counts in which
+//   the pairs are most alike on the whole.
+// - Nothing is renamed while its like is still there. It takes fewer things like the former one than before,
+//   and more like the present one. So it is with a set that comes to stand in another segment.
+// - What is left may have moved: it takes a free place of the same identifier and name.
+// - Segments are the same when at least half of their sets are common to both. Such a segment keeps its sets
+//   and takes in no others: the position of a unit is not that of the sender.
+
 namespace {
+
+struct Segment {
+    int first = 0, last = 0;  ///< its bounds
+    std::string name = {};
+    std::vector<std::string> sets = {};  ///< identifiers of all that is in it, in alphabetical order
+
+    const auto& Kind() const { return sets; }
+    bool Has(int row) const { return first < row && row < last; }
+};
 
 /// A set or a field.
 struct Thing {
-    std::string identifier = {}, name = {};
-    int position = 0;
+    int number = 0;  ///< of a set that of trees, of a field its position
+    std::string identifier = {}, name = {}, inXml = {};
     const std::vector<Thing>* fields = nullptr;
+    int home = 0;                    ///< the innermost segment around a set that both editions have
+    const Segment* inner = nullptr;  ///< the one in there that only this edition has
+
+    auto Kind() const { return std::tie(home, inner, identifier, name); }
 };
-using Definitions = std::map<int, std::vector<Thing>>;
 
 /// Without anything that may part words.
 std::string Word(std::string_view text) {
@@ -51,84 +79,160 @@ std::string OwnName(const std::string& name, const std::string& inXml) {
     return LettersOf(name) == LettersOf(inXml) ? name : inXml;
 }
 
-/// Fields stand where their definition comes first; its number tells which one it is.
-std::vector<Thing> ReadEdition(const std::string& description, Definitions& definitions) {
-    std::vector<Thing> sets;
+/// The same of a field, such as "place_1/town".
+std::string OwnName(const std::string& inXml) {
+    static const auto& number = *new boost::regex("_[0-9]+(?=/|$)");
+    return boost::regex_replace(inXml, number, "");
+}
+
+/// What a description says.
+struct Edition {
+    explicit Edition(const std::string& description);
+
+    std::vector<Thing> sets = {};
+    std::deque<Segment> segments = {};
+    std::map<int, std::vector<Thing>> definitions = {};  ///< the fields of sets
+};
+
+Edition::Edition(const std::string& description) {
+    std::vector<Segment*> open;
     std::istringstream lines(description);
-    for (std::string line; std::getline(lines, line);) {
+    std::string line;
+    // Trees know no higher numbers of rows, and a file may say anything.
+    for (int row = 1 - kSpecialSets; row < kUnrecognisedSet && std::getline(lines, line); ++row) {
+        const int number = row > 0 ? row : kMessageInformation + row;
         std::istringstream words(line);
-        Thing& set = sets.emplace_back();
+        Thing set{number};
         int definition = 0;
         words >> set.identifier >> set.name >> definition;
-        set.identifier = Word(set.identifier);
-        std::vector<Thing>& fields = definitions[definition];
-        for (Thing field; words >> field.position >> field.identifier >> field.name;) fields.push_back(field);
-        set.fields = &fields;
-        set.name = OwnName(set.name, line.substr(line.rfind(' ') + 1));
-    }
-    return sets;
-}
-
-bool AreAlike(const Thing& one, const Thing& other) {
-    return one.identifier == other.identifier && one.name == other.name;
-}
-
-/// For each former thing its place now, from 1; 0 for none. As many as possible stay in their order, of those
-/// that are alike the first ones. Others take a free place of one like them, or else one of the same
-/// identifier, or `byName` of the same name. Those that are alike do not pass each other.
-std::vector<int> Follow(const std::vector<Thing>& former, const std::vector<Thing>& now, bool byName) {
-    constexpr std::size_t kMost = 1000;  // trees know no higher numbers, and a file may say anything
-    const std::size_t count = std::min(former.size(), kMost);
-    std::vector<std::vector<int>> staying(count + 1, std::vector<int>(now.size() + 1));
-    for (std::size_t i = count; i-- > 0;) {
-        for (std::size_t j = now.size(); j-- > 0;) {
-            staying[i][j] = AreAlike(former[i], now[j]) ? staying[i + 1][j + 1] + 1
-                                                        : std::max(staying[i + 1][j], staying[i][j + 1]);
+        set.inXml = line.substr(line.rfind(' ') + 1);
+        if (set.identifier.starts_with("(START)")) {
+            open.push_back(&segments.emplace_back(Segment{number, kUnrecognisedSet, set.inXml}));
+        } else if (set.identifier == "(END)") {
+            if (open.empty()) continue;
+            open.back()->last = number;
+            open.pop_back();
+        } else {
+            for (Segment* const around : open) around->sets.push_back(set.identifier);
+            std::vector<Thing>& fields = definitions[definition];
+            // Fields stand where their definition comes first.
+            for (Thing field; words >> field.number >> field.identifier >> field.inXml;) {
+                field.name = OwnName(field.inXml);
+                fields.push_back(field);
+            }
+            set.identifier = Word(set.identifier);
+            set.name = OwnName(set.name, set.inXml);
+            set.fields = &fields;
+            set.inner = open.empty() ? nullptr : open.back();
+            sets.push_back(set);
         }
     }
-    std::vector<int> places(count);
-    std::vector<bool> isTaken(now.size());
+    for (Segment& segment : segments) std::ranges::sort(segment.sets);
+}
+
+/// How much two things are alike that have the same identifier and name. Half of it is for one of these, and
+/// single points decide between ways that are equal otherwise.
+constexpr int kSame = 20'000;
+
+/// For each former thing its place now, from 1; 0 for none. `likeness` says how much a former and a present
+/// thing are alike; 0: the one cannot be the other.
+template <class Things, class Likeness>
+std::vector<int> Compare(const Things& was, const Things& is, const Likeness& likeness) {
+    const std::size_t former = was.size(), now = is.size();
+    std::map<std::remove_cvref_t<decltype(was[0].Kind())>, int> added;
+    for (const auto& thing : was) --added[thing.Kind()];
+    for (const auto& thing : is) ++added[thing.Kind()];
+    const auto alike = [&](std::size_t i, std::size_t j) {
+        const int ofPair = likeness(was[i], is[j]);
+        const bool isSame = ofPair == 0 || was[i].Kind() == is[j].Kind();
+        return isSame || (added[was[i].Kind()] < 0 && added[is[j].Kind()] > 0) ? ofPair : 0;
+    };
+
+    // How much all pairs are alike, of the things from these two on.
+    std::vector<std::vector<int>> best(former + 1, std::vector<int>(now + 1));
+    const auto asPair = [&](std::size_t i, std::size_t j) {
+        const int ofPair = alike(i, j);
+        return ofPair ? ofPair + best[i + 1][j + 1] : 0;
+    };
+    for (std::size_t i = former; i-- > 0;) {
+        for (std::size_t j = now; j-- > 0;)
+            best[i][j] = std::max({asPair(i, j), best[i + 1][j], best[i][j + 1]});
+    }
+
+    std::vector<int> places(former);
+    std::vector<bool> isTaken(now);
     const auto take = [&](std::size_t i, std::size_t j) {
         places[i] = static_cast<int>(j) + 1;
         isTaken[j] = true;
     };
-    for (std::size_t i = 0, next = 0; i < count; ++i) {
-        for (std::size_t j = next; j < now.size(); ++j) {
-            if (!AreAlike(former[i], now[j]) || staying[i + 1][j + 1] + 1 < staying[i][next]) continue;
+    for (std::size_t i = 0, next = 0; i < former; ++i) {
+        for (std::size_t j = next; j < now && best[i][next] > 0 && places[i] == 0; ++j) {
+            if (asPair(i, j) != best[i][next]) continue;
             take(i, j);
             next = j + 1;
-            break;
         }
     }
-    const auto takeFree = [&](auto fits) {
-        for (std::size_t i = 0; i < count; ++i) {
-            for (std::size_t j = 0; j < now.size() && places[i] == 0; ++j)
-                if (!isTaken[j] && fits(former[i], now[j])) take(i, j);
-        }
-    };
-    takeFree(AreAlike);
-    for (std::size_t i = 0; i < count; ++i) {
-        for (std::size_t j = i + 1; j < count; ++j) {
-            if (places[j] != 0 && places[j] < places[i] && AreAlike(former[i], former[j]))
-                std::swap(places[i], places[j]);
-        }
+    for (std::size_t i = 0; i < former; ++i) {
+        for (std::size_t j = 0; j < now && places[i] == 0; ++j)
+            if (!isTaken[j] && alike(i, j) >= kSame) take(i, j);
     }
-    takeFree([](const Thing& was, const Thing& is) { return was.identifier == is.identifier; });
-    if (byName) takeFree([](const Thing& was, const Thing& is) { return was.name == is.name; });
     return places;
 }
 
-/// Where a row that goes can leave its values: with one like it that stays.
-int PlaceOfLike(const Thing& gone, const std::vector<Thing>& former, const std::vector<int>& places) {
-    for (std::size_t i = places.size(); i-- > 0;) {
-        if (places[i] != 0 && AreAlike(former[i], gone)) return places[i];
+/// The segments that both editions have, from the outside to the inside. Their sets get them as their homes.
+std::vector<std::pair<const Segment*, const Segment*>> JoinSegments(Edition& former, Edition& now) {
+    const std::vector<int> places =
+        Compare(former.segments, now.segments, [](const Segment& was, const Segment& is) {
+            std::vector<std::string_view> common;
+            std::ranges::set_intersection(was.sets, is.sets, std::back_inserter(common));
+            const std::size_t ofBoth = 2 * common.size(), all = was.sets.size() + is.sets.size();
+            if (ofBoth == 0 || 2 * ofBoth < all) return 0;
+            return static_cast<int>(kSame * ofBoth / all) + (was.name == is.name);
+        });
+    std::vector<std::pair<const Segment*, const Segment*>> joined;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (places[i] == 0) continue;
+        const Segment &was = former.segments[i], &is = now.segments[static_cast<std::size_t>(places[i]) - 1];
+        const bool fits = std::ranges::all_of(joined, [&](const auto& other) {
+            return other.first->Has(was.first) == other.second->Has(is.first) && !is.Has(other.second->first);
+        });
+        if (!fits) continue;
+        joined.emplace_back(&was, &is);
+        for (const auto& [edition, segment] : {std::pair(&former, &was), std::pair(&now, &is)}) {
+            for (Thing& set : edition->sets) {
+                if (!segment->Has(set.number)) continue;
+                set.home = static_cast<int>(joined.size());
+                if (set.inner == segment) set.inner = nullptr;
+            }
+        }
     }
-    return 0;
+    return joined;
 }
 
-/// Of a set by its place in an edition, from 1.
-int NumberOf(int place) {
-    return place <= kSpecialSets ? kUnrecognisedSet + place - 1 : place - kSpecialSets;
+/// Where sets stand now, or fields, which may also have changed their identifiers.
+std::vector<int> Follow(std::vector<Thing> former, std::vector<Thing> now, bool isOfFields) {
+    // What there is only one of needs no name.
+    std::map<std::string, std::pair<int, int>> count;
+    for (const Thing& thing : former) ++count[thing.identifier].first;
+    for (const Thing& thing : now) ++count[thing.identifier].second;
+    for (std::vector<Thing>* const things : {&former, &now}) {
+        for (Thing& thing : *things)
+            if (count[thing.identifier] == std::pair(1, 1)) thing.name.clear();
+    }
+
+    return Compare(former, now, [&](const Thing& was, const Thing& is) {
+        const bool hasIdentifier = was.identifier == is.identifier, hasName = was.name == is.name;
+        if (was.home != is.home || !(hasIdentifier || (isOfFields && hasName))) return 0;
+        return (hasIdentifier + hasName) * kSame / 2 + (was.inXml == is.inXml);
+    });
+}
+
+/// Where a set that goes can leave its values: with one like it that stays.
+int PlaceOfLike(const Thing& gone, const std::vector<Thing>& former, const std::vector<int>& places) {
+    for (std::size_t i = places.size(); i-- > 0;) {
+        if (places[i] != 0 && former[i].Kind() == gone.Kind()) return places[i];
+    }
+    return 0;
 }
 
 int At(const std::map<int, int>& numbers, int former) {
@@ -176,27 +280,27 @@ std::string DescribeEdition(const MessageView& message) {
 }
 
 EditionChange::EditionChange(const std::string& former, const std::string& now) {
-    Definitions formerDefinitions, definitions;
-    const std::vector<Thing> was = ReadEdition(former, formerDefinitions), is = ReadEdition(now, definitions);
-    int number = 0;
-    const std::vector<int> places = Follow(was, is, false);
-    for (int place : places) {
-        const Thing& thing = was[static_cast<std::size_t>(number)];
-        Set& set = sets_[NumberOf(++number)];
-        set.isSegment = thing.identifier.starts_with("(START)");
-        // A row may have become a special set, such as remarks.
-        for (std::size_t i = 0; place == 0 && i < kSpecialSets && i < is.size(); ++i)
-            if (is[i].identifier == thing.identifier) place = static_cast<int>(i) + 1;
-        set.isMoved = place == 0;
-        if (place == 0) place = PlaceOfLike(thing, was, places);
+    Edition was(former), is(now);
+    for (const Segment& segment : was.segments) sets_[segment.first].isSegment = true;
+    for (const auto& [segment, present] : JoinSegments(was, is)) {
+        sets_[segment->first].number = present->first;
+        sets_[segment->last].number = present->last;
+    }
+    const std::vector<int> places = Follow(was.sets, is.sets, false);
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const Thing& thing = was.sets[i];
+        Set& set = sets_[thing.number];
+        set.isMoved = places[i] == 0;
+        const int place = set.isMoved ? PlaceOfLike(thing, was.sets, places) : places[i];
         if (place == 0) continue;
-        set.number = NumberOf(place);
-        const std::vector<Thing>& fields = *is[static_cast<std::size_t>(place) - 1].fields;
+        const Thing& present = is.sets[static_cast<std::size_t>(place) - 1];
+        set.number = present.number;
         int field = 0;
-        for (const int fieldNow : Follow(*thing.fields, fields, true)) {
-            int& position = set.positions[(*thing.fields)[static_cast<std::size_t>(field)].position];
+        for (const int fieldNow : Follow(*thing.fields, *present.fields, true)) {
+            int& position = set.positions[(*thing.fields)[static_cast<std::size_t>(field)].number];
             set.fields[++field] = fieldNow;
-            if (position == 0 && fieldNow) position = fields[static_cast<std::size_t>(fieldNow) - 1].position;
+            if (position == 0 && fieldNow)
+                position = (*present.fields)[static_cast<std::size_t>(fieldNow) - 1].number;
         }
     }
 }
@@ -207,8 +311,7 @@ const EditionChange::Set& EditionChange::Find(int former) const {
     return known == sets_.end() ? none : known->second;
 }
 
-bool EditionChange::SharesPlace(int formerSet) const {
-    const int number = SetOf(formerSet);
+bool EditionChange::IsShared(int number) const {
     return std::ranges::count_if(sets_, [&](const auto& set) { return set.second.number == number; }) > 1;
 }
 

@@ -16,9 +16,9 @@ std::string RowsOf(const DefinitionIndex& message);
 /// each field.
 std::string DescribeEdition(const MessageView& message);
 
-/// Where the sets and fields of a former edition stand now. Numbers are those of trees; 0 is for what is
-/// gone. A row that is gone moves to one like it that stays. Fields of which the description says nothing
-/// stay as they are.
+/// Where the segments, sets and fields of a former edition stand now. Numbers are those of trees; 0 is for
+/// what is gone. A set that is gone moves to one like it that stays. Fields of which the description says
+/// nothing stay as they are.
 class EditionChange {
 public:
     /// By their descriptions.
@@ -26,8 +26,8 @@ public:
 
     bool IsSegment(int formerSet) const { return Find(formerSet).isSegment; }
     int SetOf(int formerSet) const { return Find(formerSet).number; }
-    /// With another former set.
-    bool SharesPlace(int formerSet) const;
+    /// Whether several former sets have become this one.
+    bool IsShared(int set) const;
     int FieldOf(int formerSet, int formerField) const;
 
     /// Gives settings the numbers that their sets and fields have now, without those of things that are gone.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <sstream>
 #include <utility>
 #include <vector>
@@ -39,70 +40,96 @@ public:
     Translator(const EditionChange& change, const MessageView& view)
         : change_(change), index_(*view.index), names_(*view.names) {}
 
-    XmlElement Translate(const XmlElement& message) {
-        AddSets(message);
-        return std::move(message_);
+    XmlElement Translate(const XmlElement& message) const {
+        XmlElement present;
+        Fill(present, message);
+        return present;
     }
 
 private:
-    void AddSets(const XmlElement& level) {
-        for (const auto& [place, next] : InPresentOrder(level)) {
-            const XmlElement& element = *next;
-            if (change_.IsSegment(element.number)) {
-                const std::size_t open = open_.size();
-                AddSets(element);
-                if (open_.size() > open) open_.pop_back();
-                continue;
+    /// Gives the message, or an occurrence of a segment that stays, what it has now.
+    void Fill(XmlElement& level, const XmlElement& former) const {
+        std::vector<XmlElement> sets;
+        AddSets(former, sets);
+        std::vector<XmlElement*> open{&level};  // with new segments, from the outside to the inside
+        int last = 0;
+        for (const auto& [place, set] : InPresentOrder(sets, level)) {
+            const IndexedSet& row = *index_.FindSet(set->number);
+            if (row.position != 0) {
+                OpenSegments(row, last, open);
+                last = PlaceOf(row);
+            } else if (row.setNumber == kMessageInformation) {
+                open.resize(1);
             }
-            const IndexedSet* const set = index_.FindSet(change_.SetOf(element.number));
-            // Most special sets belong to what stands before them.
-            if (set && (set->position != 0 || set->setNumber == kMessageInformation)) OpenSegments(*set);
-            AddSet(element, InnermostOpen());
+            Put(std::move(*set), *open.back());
         }
     }
 
-    /// What a level has, by where it stands now. Special sets stay behind what they follow, but for remarks,
-    /// which end the message.
-    std::multimap<int, const XmlElement*> InPresentOrder(const XmlElement& level) const {
-        std::multimap<int, const XmlElement*> elements;
-        int place = 0;
+    /// The sets and segments of a level that stay. A segment that is gone leaves its sets to the level.
+    void AddSets(const XmlElement& level, std::vector<XmlElement>& sets) const {
         for (const XmlElement& element : level.inside) {
-            const IndexedSet* const set = index_.FindSet(change_.SetOf(element.number));
-            if (set && set->position != 0)
-                place = set->sequenceGroupStart ? set->sequenceGroupStart : set->position;
-            else if (set && set->setNumber == kMessageInformation)
-                place = index_.RowCount() + 1;
-            elements.emplace(place, &element);
+            const int number = change_.SetOf(element.number);
+            if (!change_.IsSegment(element.number)) {
+                AddSet(element, sets);
+            } else if (number == 0) {
+                AddSets(element, sets);
+            } else {
+                XmlElement segment = Named(names_.Of(*index_.FindSet(number)), number);
+                Fill(segment, element);
+                if (!segment.inside.empty()) sets.push_back(std::move(segment));
+            }
         }
-        return elements;
     }
 
-    // ---- Segments are not looked up: each set opens those in which it stands now
+    /// By their places in the level; those of a new segment keep their order. Special sets stay behind what
+    /// they follow, but for remarks, which end the message.
+    std::multimap<int, XmlElement*> InPresentOrder(std::vector<XmlElement>& sets,
+                                                   const XmlElement& level) const {
+        std::multimap<int, XmlElement*> ordered;
+        int place = 0;
+        for (XmlElement& set : sets) {
+            const IndexedSet* const row = index_.FindSet(set.number);
+            if (row->setNumber == kMessageInformation) place = index_.RowCount() + 1;
+            if (row->position != 0) {
+                const std::vector<int> around = SegmentsAround(*row, level);
+                place = PlaceOf(around.empty() ? *row : *index_.FindSet(around.front()));
+            }
+            ordered.emplace(place, &set);
+        }
+        return ordered;
+    }
 
-    struct Segment {
-        XmlElement* element = nullptr;
-        int lastSet = 0;
-    };
-
-    XmlElement& InnermostOpen() { return open_.empty() ? message_ : *open_.back().element; }
-
-    void OpenSegments(const IndexedSet& set) {
+    /// From the level to a set in it. A draft may also have one that belongs elsewhere.
+    std::vector<int> SegmentsAround(const IndexedSet& set, const XmlElement& level) const {
         std::vector<int> around;
-        for (int row = set.parentSegment; row != 0; row = index_.FindSet(row)->parentSegment)
+        for (int row = set.parentSegment; row != level.number; row = index_.FindSet(row)->parentSegment) {
+            if (row == 0) return {};
             around.insert(around.begin(), row);
-        const auto rowOf = [](const Segment& segment) { return segment.element->number; };
-        const auto differs = std::ranges::mismatch(around, open_, {}, {}, rowOf).in1;
-        auto same = static_cast<std::size_t>(differs - around.begin());
-        // A set that cannot come again begins its segment anew.
-        const bool isLater = set.repeatable || set.sequenceGroupStart != 0 || same == 0 ||
-                             set.position > open_[same - 1].lastSet;
-        if (same == around.size() && !isLater) --same;
-        open_.resize(same);
+        }
+        return around;
+    }
+
+    /// Sets of free order have one place.
+    static int PlaceOf(const IndexedSet& row) {
+        return row.sequenceGroupStart ? row.sequenceGroupStart : row.position;
+    }
+
+    /// Opens the new segments around a set. One that cannot stand behind the `last` place begins the next
+    /// occurrence.
+    void OpenSegments(const IndexedSet& set, int last, std::vector<XmlElement*>& open) const {
+        const std::vector<int> around = SegmentsAround(set, *open.front());
+        const auto differs = std::ranges::mismatch(around, open | std::views::drop(1), {}, {},
+                                                   [](const XmlElement* segment) { return segment->number; });
+        auto same = static_cast<std::size_t>(differs.in1 - around.begin());
+        const bool isHere = std::ranges::find(open[same]->inside, set.position, &XmlElement::number) !=
+                            open[same]->inside.end();
+        const bool isNext = PlaceOf(set) >= last && (set.repeatable || !isHere);
+        if (same == around.size() && same > 0 && !isNext) --same;
+        open.resize(same + 1);
         for (; same < around.size(); ++same) {
             const XmlName& name = names_.Of(*index_.FindSet(around[same]));
-            open_.push_back({&InnermostOpen().inside.emplace_back(Named(name, around[same]))});
+            open.push_back(&open.back()->inside.emplace_back(Named(name, around[same])));
         }
-        if (!open_.empty()) open_.back().lastSet = set.position;
     }
 
     // ---- Sets
@@ -111,8 +138,8 @@ private:
     /// field that does not repeat.
     using Fields = std::map<std::pair<int, int>, std::map<int, XmlElement>>;
 
-    /// Of a set that is gone, what tells more about it stays.
-    void AddSet(const XmlElement& former, XmlElement& outer) const {
+    /// What tells more about a set goes with it, but not what tells more about several.
+    void AddSet(const XmlElement& former, std::vector<XmlElement>& sets) const {
         const IndexedSet* const set = index_.FindSet(change_.SetOf(former.number));
         const bool isKnown = set && !set->sfi.empty();
         XmlElement added;
@@ -122,13 +149,14 @@ private:
         for (const XmlElement& inner : former.inside) {
             times = inner.number < 0 && inner.number == group ? times + 1 : 0;
             group = inner.number;
-            if (inner.number >= kUnrecognisedSet)
-                AddSet(inner, isKnown ? added : outer);
-            else if (isKnown && inner.number < 0)
+            if (inner.number >= kUnrecognisedSet) {
+                if (isKnown || inner.number != kSetInformation) AddSet(inner, isKnown ? added.inside : sets);
+            } else if (isKnown && inner.number < 0) {
                 for (const XmlElement& field : inner.inside)
                     AddField(field, former.number, *set, times, fields);
-            else if (isKnown)
+            } else if (isKnown) {
                 AddField(inner, former.number, *set, 0, fields);
+            }
         }
         if (!isKnown) return LeaveOut(former);
         for (const auto& [place, ofGroup] : fields) {
@@ -137,14 +165,18 @@ private:
             for (const auto& [position, field] : ofGroup)
                 around.inside.push_back(InPlace(*set, position, field));
         }
-        if (change_.SharesPlace(former.number)) {
-            // What has a value takes the place of an empty set.
-            const auto isHere = [&](const XmlElement& other) { return other.number == added.number; };
-            if (!HasValue(added) && std::ranges::any_of(outer.inside, isHere)) return;
+        sets.push_back(std::move(added));
+    }
+
+    /// Where former sets share a place, what has a value takes that of an empty one.
+    void Put(XmlElement set, XmlElement& outer) const {
+        if (change_.IsShared(set.number)) {
+            const auto isHere = [&](const XmlElement& other) { return other.number == set.number; };
+            if (!HasValue(set) && std::ranges::any_of(outer.inside, isHere)) return;
             std::erase_if(outer.inside,
                           [&](const XmlElement& other) { return isHere(other) && !HasValue(other); });
         }
-        outer.inside.push_back(std::move(added));
+        outer.inside.push_back(std::move(set));
     }
 
     void AddField(const XmlElement& element, int formerSet, const IndexedSet& set, int times,
@@ -180,8 +212,6 @@ private:
     const EditionChange& change_;
     const DefinitionIndex& index_;
     const XmlNames& names_;
-    XmlElement message_;
-    std::vector<Segment> open_;  ///< from the outside to the inside
 };
 
 }  // namespace

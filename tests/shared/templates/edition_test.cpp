@@ -1,7 +1,9 @@
 #include "shared/templates/edition.h"
 
 #include <list>
+#include <ranges>
 #include <sstream>
+#include <tuple>
 
 #include <gtest/gtest.h>
 
@@ -16,23 +18,38 @@ namespace {
 
 using namespace Dunex::Engine;
 
-/// An edition of a message with rows such as "ORDA TEXT:PLAN", of which the second has a label. Each set has
-/// one field.
+std::vector<std::string> Split(const std::string& text, char separator) {
+    std::vector<std::string> parts;
+    std::istringstream stream(text);
+    for (std::string part; std::getline(stream, part, separator);) parts.push_back(part);
+    return parts;
+}
+
+/// An edition of a message with rows such as "ORDA TEXT:PLAN { TRIP/TIME/PLACE:FROM POS }". The second one
+/// has a label, and so has the second field of the third, which begins a segment. Others have one field.
 class Edition {
 public:
     explicit Edition(const std::string& rows) {
-        std::istringstream words(rows);
-        for (std::string row; words >> row;) {
-            const std::size_t end = std::min(row.find(':'), row.size());
-            const std::string_view sfi = texts_.emplace_back(row.substr(0, end));
-            const std::string_view label = texts_.emplace_back(row.substr(std::min(end + 1, row.size())));
-            const int number = index_.RowCount() + 1;
-            index_.sets.push_back({.sfi = sfi,
-                                   .name = sfi,
-                                   .label = label,
-                                   .position = number,
-                                   .setNumber = number,
-                                   .definition = &set_});
+        for (const char* const special : {"UNRECOG", "AMPN", "NARR", "RMKS"}) {
+            const int number = kUnrecognisedSet + static_cast<int>(index_.sets.size());
+            AddSet(special).setNumber = number;
+        }
+        int segment = 0;
+        for (const std::string& row : Split(rows, ' ')) {
+            IndexedSet& set = row == "{" || row == "}" ? index_.sets.emplace_back() : AddSet(row);
+            set.position = set.setNumber = set.lastRow = index_.RowCount();
+            set.parentSegment = segment;
+            if (row == "{") {
+                set.sfi = "(START)";
+                set.segmentStart = set.repeatable = true;
+                segment = set.position;
+            } else if (row == "}") {
+                set.sfi = "(END)";
+                set.segmentEnd = true;
+                IndexedSet& start = index_.sets[static_cast<std::size_t>(segment + kSpecialSets - 1)];
+                start.lastRow = set.position;
+                segment = start.parentSegment;
+            }
         }
         names_.emplace(index_);
     }
@@ -40,38 +57,79 @@ public:
     MessageView View() const { return {&index_, &*names_, {}}; }
 
 private:
-    const SetDefinition set_{
-        .sfi = "SET", .positionCount = 1, .alternatives = {{.name = "TEXT", .kind = 'E', .position = 1}}};
+    IndexedSet& AddSet(const std::string& row) {
+        const std::vector<std::string> parts = Split(row.find('/') == row.npos ? row + "/TEXT" : row, '/');
+        SetDefinition& definition = definitions_.emplace_back();
+        for (const std::string& part : parts | std::views::drop(1)) {
+            const auto [name, label] = Named(part);
+            const int position = ++definition.positionCount;
+            definition.alternatives.push_back({.fieldId = name, .name = name, .position = position});
+            definition.positions.push_back({.position = position, .name = name, .label = label});
+        }
+        const auto [sfi, label] = Named(parts.front());
+        return index_.sets.emplace_back(
+            IndexedSet{.sfi = sfi, .name = sfi, .label = label, .definition = &definition});
+    }
+
+    /// The parts of a text such as "TEXT:PLAN".
+    std::pair<std::string_view, std::string_view> Named(const std::string& text) {
+        const std::string_view kept = texts_.emplace_back(text);
+        const std::size_t end = std::min(kept.find(':'), kept.size());
+        return {kept.substr(0, end), kept.substr(std::min(end + 1, kept.size()))};
+    }
+
     std::list<std::string> texts_;
-    DefinitionIndex index_{.messageId = "ABC", .sets = std::vector<IndexedSet>(kSpecialSets)};
+    std::list<SetDefinition> definitions_;
+    DefinitionIndex index_{.messageId = "ABC"};
     std::optional<XmlNames> names_;
 };
 
-/// A draft such as "1=A 2=": the rows of its sets, and what they say.
+/// A draft such as "1=A {2 3=1200/OSLO 4= }": the rows of its sets and segments, and what their fields say.
 MtfTemplate DraftOf(const std::string& sets) {
     GrowingTree tree;
-    GrowingTree::Level top;
-    std::istringstream words(sets + ' ');
-    int row = 0;
-    for (std::string value; words >> row && std::getline(words.ignore(), value, ' ');) {
-        GrowingTree::Level fields{tree.Append(top, MtfNodeKind::Set, row)};
-        if (value.empty())
-            tree.Append(fields, MtfNodeKind::ElementalField, row, 1);
-        else
-            tree.AppendValue(fields, MtfNodeKind::ElementalField, row, 1, value);
+    std::vector<GrowingTree::Level> open(1);
+    for (const std::string& set : Split(sets, ' ')) {
+        if (set.starts_with('{')) {
+            open.push_back({tree.Append(open.back(), MtfNodeKind::Segment, std::stoi(set.substr(1)))});
+        } else if (set == "}") {
+            open.pop_back();
+        } else {
+            const int row = std::stoi(set);
+            GrowingTree::Level fields{tree.Append(open.back(), MtfNodeKind::Set, row)};
+            int field = 0;
+            for (const std::string& value : Split(set.substr(set.find('=') + 1) + '/', '/')) {
+                if (value.empty())
+                    tree.Append(fields, MtfNodeKind::ElementalField, row, ++field);
+                else
+                    tree.AppendValue(fields, MtfNodeKind::ElementalField, row, ++field, value);
+            }
+        }
     }
     MtfTemplate draft;
     draft.SetTree(tree.Take().get());
     return draft;
 }
 
-std::string TextOf(const MtfTemplate& draft) {
+std::string TextOf(const MtfNode* first) {
     std::string text;
-    const OwnedTree tree(draft.GetTree());
-    for (const MtfNode* set = tree.get(); set; set = set->next)
-        text += (text.empty() ? "" : " ") + std::to_string(set->GetProd()) + '=' +
-                GetMtfNodeValue(set->GetFirstChild());
+    for (const MtfNode* node = first; node; node = node->next) {
+        const std::string number = std::to_string(node->GetProd());
+        text += text.empty() ? "" : " ";
+        if (node->GetKind() == MtfNodeKind::Segment) {
+            text += '{' + number + ' ' + TextOf(node->GetFirstChild()) + " }";
+            continue;
+        }
+        text += number + '=';
+        for (const MtfNode* field = node->GetFirstChild(); field; field = field->next)
+            text += GetMtfNodeValue(field) + (field->next ? "/" : "");
+    }
     return text;
+}
+
+/// What a draft says in the next edition.
+std::string Moved(const std::string& former, const std::string& draft, const std::string& now) {
+    const std::string stored = StoredTemplateText({"", "", DraftOf(draft)}, Edition(former).View()).value();
+    return TextOf(OwnedTree(ReadStoredTemplate(stored, Edition(now).View())->GetTree()).get());
 }
 
 TEST(Edition, BringsEachValueWhereItsSetStandsNow) {
@@ -91,14 +149,25 @@ TEST(Edition, BringsEachValueWhereItsSetStandsNow) {
         {"MAP ORDA ORDA", "1=M 2=FIRST 3=SECOND", "ORDA MAP ORDA", "1=FIRST 2=M 3=SECOND"},
         {"MAP ORDA SHIP", "1=M 2=ONE 3=S", "SHIP MAP ORDA", "1=S 2=M 3=ONE"},
         {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:PLAN", "1=P"},
-        {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:PLAN TEXT:NEWS", "1=P 2=S"},
+        {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:PLAN TEXT:NEWS", "1=P"},
         {"TEXT:SITUATION TEXT:PLAN", "1=S 2=P", "TEXT:NEWS TEXT:PLAN", "1=S 2=P"},
         {"TEXT:PLAN SHIP MAP", "1=P", "SHIP MAP TEXT:NEWS TEXT:PLAN", "4=P"},
+        {"TRIP/TIME/PLACE", "1=1200/OSLO", "TRIP/PLACE/TIME/PLACE", "1=/1200/OSLO"},
+        {"TRIP/PLACE/TIME/PLACE", "1=KIEL/1200/OSLO", "TRIP/TIME/PLACE", "1=1200/OSLO"},
+        {"TRIP/PLACE/PLACE/TIME", "1=KIEL/OSLO/1200", "TRIP/PLACE:FROM/PLACE/TIME", "1=KIEL/OSLO/1200"},
+        {"TRIP/PLACE:P/PLACE:P/TIME", "1=KIEL/OSLO/1200", "TRIP/PLACE:FROM/PLACE:P/TIME", "1=KIEL/OSLO/1200"},
+        {"POS { UNIT POS }", "1=HQ {2 3=A 4=NORTH }", "POS { UNIT }", "1=HQ {2 3=A }"},
+        {"TEXT { UNIT TEXT }", "1=PLAN {2 3=A 4=READY }", "{ UNIT TEXT }", "{1 2=A 3=READY }"},
+        {"UNIT { ROUTE UNIT }", "1=A {2 3=R 4=B }", "UNIT", "1=A"},
+        {"MAP TEXT", "1=M 2=PLAN", "MAP { UNIT TEXT } TEXT", "1=M 6=PLAN"},
+        {"{ UNIT POS } { ROUTE POS }", "{1 2=A 3=N } {5 6=R 7=S }", "{ ROUTE POS } { UNIT POS }",
+         "{1 2=R 3=S } {5 6=A 7=N }"},
+        {"MAP UNIT", "1=M 2=A 996=MORE 997=ALL", "MAP", "1=M 997=ALL"},
+        {"UNIT POS UNIT POS", "1=A 2=N 3=B 4=S", "{ UNIT POS }", "{1 2=A 3=N } {1 2=B 3=S }"},
+        {"{ UNIT POS POS }", "{1 2=A 3=N 4=S }", "{ UNIT POS }", "{1 2=A 3=N 3=S }"},
     };
     for (const auto& c : cases) {
-        const Edition former(c.former), now(c.now);
-        const std::string stored = StoredTemplateText({"", "", DraftOf(c.draft)}, former.View()).value();
-        EXPECT_EQ(TextOf(*ReadStoredTemplate(stored, now.View())), c.moved) << c.former << " to " << c.now;
+        EXPECT_EQ(Moved(c.former, c.draft, c.now), c.moved) << c.former << " to " << c.now;
     }
 }
 
