@@ -1,12 +1,16 @@
 #include "end_to_end/host_folder.h"
 
 #include <map>
+#include <optional>
 #include <random>
 #include <set>
+#include <sstream>
 #include <utility>
 #include <vector>
 
+#include "api/plain/error_codes.h"
 #include "end_to_end/message_trips.h"
+#include "runtime/characters.h"
 #include "runtime/files.h"
 
 // A form editor holds a message as a tree: what it may insert there, what of it is sent, and whether the
@@ -164,6 +168,33 @@ std::vector<MtfNode*> ValuesOf(MtfNode& part) {
     return values;
 }
 
+std::optional<double> AsNumber(const std::string& text) {
+    std::istringstream in(text);
+    double number = 0;
+    const bool isNumber = in >> number && (in >> std::ws).eof();
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
+/// Whether the value breaks the bounds, the length or the characters that the finding names, if it names any.
+bool IsTrue(const MSG_ERRORCODE_LIST_T& finding, const std::string& value) {
+    const auto length = static_cast<int>(CountCharacters(value));
+    switch (static_cast<ErrorCode>(finding.code)) {
+    case ErrorCode::NumberOutOfRange: {
+        const auto number = AsNumber(value);
+        return !number || *number < AsNumber(finding.lower_bound) || *number > AsNumber(finding.upper_bound);
+    }
+    case ErrorCode::WrongFixedLength:
+    case ErrorCode::LengthOutOfBounds:
+        return length < finding.min_length || length > finding.max_length;
+    case ErrorCode::OnlyUpperCaseMatches:
+        return std::ranges::any_of(value, [](char c) { return c >= 'a' && c <= 'z'; });
+    case ErrorCode::IllegalCharacters:
+        return value.find(finding.invalid_characters[0]) != value.npos || value.find(' ') != value.npos;
+    default:
+        return true;
+    }
+}
+
 class Forms : public HostFolder {
 protected:
     Forms() {
@@ -302,6 +333,32 @@ TEST_F(Forms, HaveWrongValuesWhereTheirTextsHaveThem) {
             EXPECT_EQ(alone ? alone->field_number : 0, places.empty() ? 0 : places.begin()->second);
             field.SetValue(right.c_str());
         });
+    }
+}
+
+TEST_F(Forms, AndTextsAreToldOnlyReasonsThatAreTrue) {
+    constexpr std::string_view kTyped = "0123456789ABCXYZax.+- ";
+    std::mt19937 random(45);
+    for (const std::string& text : AllSamples()) {
+        const Form form(text);
+        std::vector<MtfNode*> values;
+        ForEachNode(form.tree.get(), [&](MtfNode& node) {
+            if (node.GetKind() >= MtfNodeKind::CompositeValue) values.push_back(&node);
+        });
+        for (int i = 0; i < 100; ++i) {
+            MtfNode* const field = values[random() % values.size()];
+            const std::string right = field->GetValue() ? field->GetValue() : "";
+            std::string typed = right;
+            const std::size_t place = random() % (right.size() + 1), replaced = random() % 2;
+            typed.replace(place, replaced, kTyped.substr(random() % kTyped.size(), random() % 2));
+            field->SetValue(typed.c_str());
+            for (const ErrorListHandle& findings : {form.Judge(), form.JudgeText()}) {
+                for (const auto* finding = findings.get(); finding; finding = finding->next)
+                    EXPECT_TRUE(IsTrue(*finding, typed)) << finding->code << " about " << typed << " in\n"
+                                                         << text;
+            }
+            field->SetValue(right.c_str());
+        }
     }
 }
 

@@ -273,6 +273,27 @@ TEST_F(LegacyMessages, HaveEachErrorAtItsPlace) {
         ElementsAre("19 at 4:21-23 TIDE 4"));
 }
 
+TEST_F(LegacyMessages, GetTheNamesAndReasonsOfTheirTextsAsForms) {
+    const std::string arrival = Sample("arrival.txt");
+    const TreeHandle box = MessageTrips(kArrival).Read(Replace(arrival, "HAL1234561", "HAL1234562")).tree;
+    EXPECT_THAT(JudgeTree(kArrival, box), ElementsAre("50 at 0:0-0 BOX 1"));
+
+    const TreeHandle late = MessageTrips(kArrival).Read(arrival).tree;
+    MtfNode* before = late.get();
+    while (before->next->GetKind() != MtfNodeKind::Segment) before = before->next;
+    MtfNode* const hold = std::exchange(before->next, before->next->next);
+    while (before->next->GetKind() == MtfNodeKind::Segment) before = before->next;
+    hold->next = std::exchange(before->next->next, hold);  // behind the crew
+    EXPECT_THAT(JudgeTree(kArrival, late), ElementsAre("34 at 0:0-0 HOLD 0"));
+
+    // Between the bounds, but with too many digits
+    const MsgId weather{"2024061501", "COAST", "WEATHER"};
+    const std::string waves = Replace(Sample("weather.txt"), "WAVES/1.5//", "WAVES/1.50//");
+    EXPECT_THAT(Judge(weather, waves), ElementsAre("20 at 5:7-10 WAVES 1"));
+    EXPECT_THAT(JudgeTree(weather, MessageTrips(weather).Read(waves).tree),
+                ElementsAre("20 at 0:0-0 WAVES 1"));
+}
+
 TEST_F(LegacyMessages, AreReadByAllCallsWhenTheirLinesWereCutAndJoined) {
     const MsgId order{"2024061501", "HARBOR", "BERTH ORDER"};
     const std::string right = Sample("berth-order.txt");

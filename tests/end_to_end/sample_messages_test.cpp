@@ -1,6 +1,7 @@
 #include "end_to_end/host_folder.h"
 
 #include <sstream>
+#include <tuple>
 
 #include <gmock/gmock.h>
 
@@ -155,6 +156,24 @@ TEST_F(SampleMessages, HaveTheirErrorsPutIntoSentences) {
     EXPECT_THAT(describe(kFrost)[0], HasSubstr("A condition is violated in the Weather section: field 4 in"));
     SetErrorString(29, "%2$s, please!");
     EXPECT_EQ(describe(wrong)[0], "Hut, please!");
+}
+
+TEST_F(SampleMessages, GiveAReasonOnlyWhereItIsTrue) {
+    const std::string right = ReadFileContents(kStandard / "messages/hut-report.txt");
+    for (const auto& [value, typed, error] : {
+             std::tuple("/-4/", "/+4/", "38 WEATHER 2"),  // it lies between the bounds,
+             {"/7.5//", "/7.50//", "38 TRAIL 3"},         // and so does this one,
+             {"/7.5//", "/50.0//", "61 TRAIL 3"},         // but not this one
+             {"/7.5//", "/7.505//", "63 TRAIL 3"},        // the length comes first
+             {"/R07//", "/07//", "38 HUT 3"},             // a channel or a telephone number?
+             {"/R07//", "/r07//", "65 HUT 3"},            // what helps is no question
+             {"/KM:2.5//", "/KM:50.0//", "61 DAMAGE 2"},  // the descriptor says what is meant
+             {"/SHEPHERDS CROSS//", "/KM 2.5//", "38 DAMAGE 2"},
+         }) {
+        std::string text = right;
+        text.replace(text.find(value), std::string_view(value).size(), typed);
+        EXPECT_THAT(Judge(text).errors, ElementsAre(error)) << typed;
+    }
 }
 
 TEST_F(SampleMessages, GetTheSameVerdictAsTextAndAsXml) {

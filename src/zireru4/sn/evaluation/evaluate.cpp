@@ -157,8 +157,8 @@ private:
         return left ? tribool(true) : left || Value(second);
     }
 
-    /// Of a field only the one in the occurrence that the path means is looked at, the first for "every" and
-    /// "some": rules of existing standards rely on it.
+    /// Of a field only the one in the occurrence that the path means is looked at, the first for "every":
+    /// rules of existing standards rely on it.
     tribool Occurs(const RuleNode& node) {
         bool occurs = false;
         if (node.path.back().target->kind == ElementKind::Field) {

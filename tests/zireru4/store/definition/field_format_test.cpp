@@ -83,6 +83,14 @@ TEST(FieldFormat, ShowsTheBoundsOfARangeInTheLengthOfTheField) {
     field->minimumLength = 1;
     EXPECT_EQ(field->GetRangeMinimumText(), "-5");
     EXPECT_EQ(fields.Pattern("A", 1, 1)->GetRangeMinimumText(), "");
+
+    auto* amount = fields.Field(FieldKind::DecimalRange, 4, 5);
+    amount->decimalRange = fields.heap.Make<Entry::Range::Decimal>();
+    amount->decimalRange->minimumDecimalPlaces = 1;
+    for (const auto& [written, shown] : {std::pair("500", "500.0"), {"0.5", "00.5"}, {"-1.", "-1.0"}}) {
+        amount->decimalRange->upperBound = written;
+        EXPECT_EQ(amount->GetRangeMaximumText(), shown);
+    }
 }
 
 TEST(FieldFormat, AComposedPatternAllowsExactlyItsCharacters) {
