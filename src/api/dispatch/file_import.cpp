@@ -35,6 +35,11 @@ bool IsMissionFile(const Path& file) {
     return extension == ".id" || extension == ".mf";
 }
 
+/// Links to folders are not followed: a ring of them would never end.
+bool IsFolder(const Path& entry) {
+    return boost::filesystem::symlink_status(entry).type() == boost::filesystem::directory_file;
+}
+
 /// The files that a schema set in this folder lacks.
 std::vector<std::string> MissingSchemas(const Path& folder) {
     std::vector<std::string> missing{"messages.xsd", "fields.xsd", "composites.xsd", "sets.xsd"};
@@ -152,11 +157,14 @@ private:
             files.push_back(store);
             return;
         }
-        for (const std::string& name : ListInImportOrder(folder)) {
+        std::vector<std::string> names = ListInImportOrder(folder);
+        // An older copy may lie in a folder inside, and the last import judges.
+        std::ranges::stable_partition(names,
+                                      [&](const std::string& name) { return IsFolder(folder / name); });
+        for (const std::string& name : names) {
             const Path entry = folder / name;
             boost::system::error_code error;  // of a link that leads nowhere, which is passed over
-            // Links to folders are not followed: a ring of them would never end.
-            if (boost::filesystem::symlink_status(entry).type() == boost::filesystem::directory_file) {
+            if (IsFolder(entry)) {
                 FindFiles(entry, files);
             } else if (!boost::filesystem::is_regular_file(entry, error)) {
                 continue;

@@ -111,6 +111,12 @@ private:
         std::unique_ptr<BaselineImport>& import = imports_[folder];
         if (!import) import = std::make_unique<BaselineImport>(folder);
         ImportSchemas(progress_, *import, standard, schemaFiles);
+        Path& source = sources_[folder / standard.messageName];
+        if (!source.empty()) {
+            ReportError(Here(), "The schemas in " + schemaFiles.string() + " replace those in " +
+                                    source.string() + ".");
+        }
+        source = schemaFiles;
         return 0;
     }
 
@@ -118,6 +124,7 @@ private:
     MtfProgress* const progress_;
     const bool accept_;
     std::map<Path, std::unique_ptr<BaselineImport>> imports_;  ///< by their baseline folders
+    std::map<Path, Path> sources_;  ///< where each schema set of a baseline came from
 };
 
 std::unique_ptr<Import> Zireru4BackEnd::BeginImport(MtfProgress* progress, bool accept) {

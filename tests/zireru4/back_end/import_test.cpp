@@ -109,6 +109,16 @@ TEST(Import, BringsAllFilesOrNone) {
     EXPECT_EQ(count(), 7U);
 }
 
+TEST(Import, TellsWhoseSchemasReplaceWhose) {
+    const OwnSchemaFolder folder;
+    const StandardCopy one, other;
+    Zireru4BackEnd backEnd;
+    const auto files = backEnd.BeginImport(nullptr, true);
+    for (const StandardCopy* const standard : {&one, &other}) EXPECT_EQ(files->Add(standard->File()), 0);
+    EXPECT_THAT(folder.Log(), Contains(HasSubstr("The schemas in " + other.Schemas().string() +
+                                                 " replace those in " + one.Schemas().string())));
+}
+
 TEST(Import, LeavesSchemasFromWhichADamagedDefinitionIsMadeAnew) {
     AcceptedStandard standard;
     StandardCopy next;
