@@ -15,8 +15,9 @@
 
   <!-- Free text, and the blank: a simple type says what they can hold. -->
   <xsl:template match="xsd:complexType">
+    <xsl:variable name="base" select="xsd:simpleContent/xsd:extension/@base"/>
     <xsl:call-template name="page">
-      <xsl:with-param name="description" select="key('type', xsd:simpleContent/xsd:extension/@base)"/>
+      <xsl:with-param name="description" select="key('type', $base) | key('type', substring-after($base, ':'))"/>
     </xsl:call-template>
   </xsl:template>
 

@@ -72,7 +72,7 @@
   </xsl:template>
 
   <xsl:template match="xsd:choice">
-    <xsl:variable name="type" select="xsd:annotation/xsd:appinfo/*[local-name() = 'AlternativeType']"/>
+    <xsl:variable name="type" select="normalize-space(xsd:annotation/xsd:appinfo/*[local-name() = 'AlternativeType'])"/>
     <tr class="group">
       <td></td>
       <td colspan="4">
@@ -97,16 +97,17 @@
   </xsl:template>
 
   <xsl:template name="use">
-    <xsl:variable name="category" select="xsd:annotation/xsd:appinfo/*[local-name() = 'OccurrenceCategory']"/>
-    <xsl:variable name="is-undescribed-set" select="not(xsd:annotation or xsd:complexType/xsd:sequence)"/>
+    <xsl:variable name="category" select="normalize-space(xsd:annotation/xsd:appinfo/*[local-name() = 'OccurrenceCategory'])"/>
+    <xsl:variable name="is-undescribed-set" select="not(xsd:annotation/xsd:appinfo or xsd:complexType/xsd:sequence)"/>
+    <xsl:variable name="is-alternative" select="parent::xsd:choice | parent::xsd:sequence[parent::xsd:choice]"/>
     <xsl:choose>
-      <xsl:when test="parent::xsd:choice"/>
+      <xsl:when test="$is-alternative"/>
       <xsl:when test="$category = 'Mandatory' or $is-undescribed-set and not(@minOccurs = 0)">required</xsl:when>
       <xsl:when test="$category = 'Conditional'">depends on the rules</xsl:when>
       <xsl:otherwise>optional</xsl:otherwise>
     </xsl:choose>
     <xsl:if test="@maxOccurs = 'unbounded' or @maxOccurs &gt; 1">
-      <xsl:if test="not(parent::xsd:choice)">, </xsl:if>
+      <xsl:if test="not($is-alternative)">, </xsl:if>
       <xsl:if test="@maxOccurs != 'unbounded'">up to <xsl:value-of select="@maxOccurs"/> times</xsl:if>
       <xsl:if test="@maxOccurs = 'unbounded'">may repeat</xsl:if>
     </xsl:if>

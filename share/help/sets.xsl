@@ -32,7 +32,7 @@
     <xsl:variable name="content" select="$inside/xsd:sequence/xsd:element"/>
     <xsl:variable name="group" select="$content[@name = 'GroupOfFields']"/>
     <xsl:variable name="fields" select="$content[@name != 'GroupOfFields'] | $group/xsd:complexType/xsd:sequence/xsd:element"/>
-    <xsl:variable name="is-table" select="$info[local-name() = 'ColumnarIndicator'] = 'Y'"/>
+    <xsl:variable name="is-table" select="normalize-space($info[local-name() = 'ColumnarIndicator']) = 'Y'"/>
     <xsl:variable name="title">
       <xsl:value-of select="$info[local-name() = 'SetFormatName']"/>
       <xsl:if test="not($info[local-name() = 'SetFormatName'] != '')"><xsl:value-of select="substring-before(concat(@name, 'Type'), 'Type')"/></xsl:if>
@@ -90,7 +90,7 @@
   <xsl:template match="xsd:element">
     <xsl:param name="number"/>
     <xsl:variable name="info" select="xsd:annotation/xsd:appinfo/*"/>
-    <xsl:variable name="category" select="$info[local-name() = 'OccurrenceCategory']"/>
+    <xsl:variable name="category" select="normalize-space($info[local-name() = 'OccurrenceCategory'])"/>
     <tr>
       <td><xsl:value-of select="$number"/></td>
       <td><xsl:call-template name="field-name"/></td>

@@ -114,6 +114,21 @@ TEST(HelpPages, FindTypesHoweverSchemasWriteThem) {
     EXPECT_THAT(pages->at("composites50-1.html"), HasSubstr("fieldsGridNumberType.html"));
 }
 
+TEST(HelpPages, KnowWordsAndNamesHoweverSchemasWriteThem) {
+    StandardCopy copy;
+    copy.Replace("fields.xsd", "xmlns=", "xmlns:f=");
+    copy.Replace("fields.xsd", "extension base=\"", "extension base=\"f:");
+    copy.Replace("sets.xsd", ">Y<", ">Y <");
+    copy.Replace("messages.xsd", "Exclusive, One", "Exclusive,\n    One");
+    AcceptedStandard standard(copy);
+    const auto pages = boost::make_shared<std::map<std::string, std::string>>();
+    const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT";
+    standard.BackEnd().GenerateHelp(folder.string(), AcceptedStandard::Message("HUT REPORT"), pages, "en");
+    EXPECT_THAT(pages->at("fieldsFreeTextType.html"), HasSubstr("1 to 2000"));
+    EXPECT_THAT(pages->at("setsWalkerListType.html"), HasSubstr("WALKERS\n/NAME"));
+    EXPECT_THAT(pages->at("messagesHutReport.html"), HasSubstr("Exactly one of these:"));
+}
+
 TEST_F(HelpPagesTest, HaveNoNameForWhatNobodyKnows) {
     const MsgId unknown = AcceptedStandard::Message("X"), unknownStandard{"urn:nobody:mtf:X:1", "", "X"};
     const SetId setOfUnknown{unknown, "HUT"}, unknownSet{message_, "X"};
