@@ -2,6 +2,7 @@
 
 #include <boost/lexical_cast.hpp>
 
+#include "runtime/ascii.h"
 #include "runtime/regex.h"
 #include "zireru4/store/definition/field_format.h"
 
@@ -12,8 +13,10 @@ std::string FieldNumbers::Key() const {
 }
 
 FieldNumbers ReadFieldNumbers(const AppInfos& texts) {
-    return {boost::lexical_cast<std::uint32_t>(texts.First("FieldFormatIndexReferenceNumber")),
-            boost::lexical_cast<std::uint32_t>(texts.First("FudNumber"))};
+    const auto read = [&](std::string_view key) {
+        return boost::lexical_cast<std::uint32_t>(Ascii::Trim(texts.First(key)));
+    };
+    return {read("FieldFormatIndexReferenceNumber"), read("FudNumber")};
 }
 
 FieldNumbers ParseFfirnFudn(const std::string& text) {

@@ -220,7 +220,7 @@ private:
 
     void AddEntry(ElementalFieldFormat& format, const XSD::String& type) {
         if (FindTypePair(type.name)) return AddInstructive(format, type);
-        const std::string entryType = Ascii::ToLower(AppInfos(type).First("EntryType"));
+        const std::string entryType = Ascii::ToLower(Ascii::Trim(AppInfos(type).First("EntryType")));
         if (entryType.empty() && type.children.empty()) return AddInstructive(format, type);
         for (const auto& [name, add] : kEntryTypes) {
             if (name == entryType) return (this->*add)(format, type);
@@ -242,7 +242,7 @@ private:
 
     void AddRange(ElementalFieldFormat& format, const XSD::String& type) {
         const AppInfos texts(type);
-        const std::string& dataType = texts.First("DataType");
+        const std::string_view dataType = Ascii::Trim(texts.First("DataType"));
         if (dataType != "Literal" && dataType != "String") return;
 
         auto* const range = store_.Make<Entry::Range::AlphaNumeric>();

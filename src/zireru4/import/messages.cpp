@@ -5,6 +5,7 @@
 
 #include <boost/lexical_cast.hpp>
 
+#include "runtime/ascii.h"
 #include "runtime/capitalize_words.h"
 #include "zireru4/import/appinfo.h"
 #include "zireru4/import/builders.h"
@@ -35,7 +36,7 @@ constexpr AlternativeType kAlternativeTypes[] = {
 
 AlternativeKind ParseAlternativeType(std::string_view text) {
     for (const AlternativeType& type : kAlternativeTypes) {
-        if (type.text == text) return type.kind;
+        if (type.text == Ascii::Trim(text)) return type.kind;
     }
     return AlternativeKind::Unknown;
 }
@@ -50,7 +51,7 @@ void Describe(SegmentComponent& component, const XSD::Element& element, std::str
     component.name = texts.First(nameKey);
     component.occurrence = ReadOccurrenceCategory(texts.First("OccurrenceCategory"));
     component.required = component.occurrence == 'M';
-    const std::string& minimum = texts.First("MinimumRepeatability");
+    const std::string_view minimum = Ascii::Trim(texts.First("MinimumRepeatability"));
     if (!minimum.empty()) component.minimumRepeatability = boost::lexical_cast<std::int32_t>(minimum);
 }
 
@@ -66,6 +67,7 @@ public:
         standard_.xmlLang = schema->xmlLang;
         errors_.Watch([&] {
             for (const auto& type : schema->children) AddMessage(*type);
+            if (schema->children.empty()) errors_.ReportAndThrow(Here(), "The standard has no message.");
         });
     }
 
@@ -75,7 +77,7 @@ private:
         // Whatever is no sequence throws std::bad_cast: it is no message.
         const auto& type = dynamic_cast<const XSD::Sequence&>(node);
         const AppInfos texts = AppInfos(type).OnlyFirst();
-        const std::string& name = texts.First("MtfIdentifier");
+        const std::string_view name = Ascii::Trim(texts.First("MtfIdentifier"));
         if (name.empty()) errors_.ReportAndThrow(Here(), "Message '" + type.name + "' has no MtfIdentifier.");
         if (standard_.FindMessageFormat(name, Report::No)) return;
 

@@ -176,8 +176,8 @@ private:
         if (type.annotation) {
             const AppInfos texts(type);
             set_->name = texts.Last("SetFormatName");
-            set_->formatIdentifier = texts.Last("SetFormatIdentifier");
-            set_->columnar = texts.Last("ColumnarIndicator") == "Y";
+            set_->formatIdentifier = Ascii::Trim(texts.Last("SetFormatIdentifier"));
+            set_->columnar = Ascii::Trim(texts.Last("ColumnarIndicator")) == "Y";
         } else {
             std::string_view name = type.name;
             if (name.ends_with("Type")) name.remove_suffix(4);
@@ -188,10 +188,10 @@ private:
     }
 
     static void DescribeGroup(SetFormat& set, const AppInfos& texts) {
-        const std::string_view maximum = texts.Last("MaximumRepeatabilityForGroupOfFields");
-        const std::string_view occurrence = texts.Last("GroupOfFieldsOccurrenceCategory");
+        const std::string_view maximum = Ascii::Trim(texts.Last("MaximumRepeatabilityForGroupOfFields"));
+        const std::string_view occurrence = Ascii::Trim(texts.Last("GroupOfFieldsOccurrenceCategory"));
         set.groupMaximumText = maximum == "unbounded" ? "-1" : maximum;
-        set.groupMinimumText = texts.Last("MinimumRepeatabilityForGroupOfFields");
+        set.groupMinimumText = Ascii::Trim(texts.Last("MinimumRepeatabilityForGroupOfFields"));
         set.groupOccurrence = occurrence.empty() ? '\0' : occurrence.front();
     }
 
@@ -244,7 +244,7 @@ private:
     void ReadFormatTexts(const XSD::Node& node) {
         const AppInfos texts(node);
         for (const auto& [key, member] : kFormatKeys) {
-            formatTexts_.*member = std::string(texts.Last(key, formatTexts_.*member));
+            formatTexts_.*member = std::string(Ascii::Trim(texts.Last(key, formatTexts_.*member)));
         }
     }
 

@@ -150,6 +150,7 @@ TEST_F(ImportSchemasTest, AFaultInAnyFileLeavesEverythingAsItWas) {
         {"composites.xsd", "type=\"f:", "type=\"f:Missing", "Missing"},
         {"sets.xsd", "base=\"f:", "base=\"f:Missing", "Missing"},
         {"messages.xsd", "base=\"s:", "base=\"s:Missing", "Missing"},
+        {"messages.xsd", "xsd:element", "xsd:group", "The standard has no message."},
         {"messages.xsd", "</xsd:schema>", "", "Invalid or empty XSD Schema."},
         {"messages.xsd", "urn:huts:mtf:RARUVUZO:1.0:HUT_REPORT", "huts", "namespace"},
     };

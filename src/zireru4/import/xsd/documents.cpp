@@ -29,6 +29,13 @@ std::string ReadTargetNamespace(const XmlReader& reader, PlacedErrors& errors) {
     return ReadUri(reader, "targetNamespace", errors);
 }
 
+/// Its definitions are missing, since a standard has one file of each kind.
+void ReportInclusion(const XmlReader& reader, PlacedErrors& errors) {
+    if (reader.IsEndElement()) return;
+    Report(errors, "Definitions in other files are not imported: '%s'",
+           reader.GetAttribute("schemaLocation"));
+}
+
 /// Reads what stands at the top level.
 void AddChild(Schema& schema, const XmlReader& reader, const auto& read) {
     const Place place = PlaceOf(reader);
@@ -44,6 +51,8 @@ std::shared_ptr<Schema> ReadSchemaElement(XmlReader& reader, PlacedErrors& error
     ForEachNode(reader, [&](std::string_view name) {
         if (name == "import") {
             AddChild(*schema, reader, [&] { return ReadImport(reader); });
+        } else if (name == "include") {
+            ReportInclusion(reader, errors);
         } else if (name == "simpleType") {
             AddChild(*schema, reader, [&] { return ReadSimpleType(reader, errors); });
         } else if (name == "complexType") {
@@ -64,6 +73,13 @@ std::shared_ptr<Schema> ReadXsdFile(XmlReader& reader, PlacedErrors& errors) {
     return schema;
 }
 
+std::shared_ptr<ComplexType> ReadMessage(XmlReader& reader, PlacedErrors& errors) {
+    const std::string name = reader.GetAttribute("name");
+    auto message = ReadGlobalElement(reader, errors);
+    if (!message) Report(errors, "Message '%s' has no content, and is not imported.", name);
+    return message;
+}
+
 /// Takes the root element as the schema, whatever its name; null when there is none.
 std::shared_ptr<Schema> ReadMessageSchema(XmlReader& reader, PlacedErrors& errors) {
     do {
@@ -77,8 +93,10 @@ std::shared_ptr<Schema> ReadMessageSchema(XmlReader& reader, PlacedErrors& error
     ForEachNode(reader, [&](std::string_view name) {
         if (name == "import") {
             schema->imports.push_back(ReadImport(reader));
+        } else if (name == "include") {
+            ReportInclusion(reader, errors);
         } else if (name == "element") {
-            AddChild(*schema, reader, [&] { return ReadGlobalElement(reader, errors); });
+            AddChild(*schema, reader, [&] { return ReadMessage(reader, errors); });
         }
     });
     return schema;

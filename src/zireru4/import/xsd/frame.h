@@ -22,14 +22,21 @@ struct Source {
     const std::string& typeName;  ///< for reports
 };
 
+/// Reads the current element with all that it holds.
+void PassOver(XmlReader& reader);
+
 /// Calls handle(localName) for the nodes inside the current element: start tags, end tags, and the inside of
 /// whatever handle leaves unread. So an unknown element is met twice, and what it holds counts as if it stood
-/// in the current element.
+/// in the current element. Words for people do not count: documentation is passed over, with examples in it.
 template <class Handler> void ForEachNode(XmlReader& reader, Handler&& handle) {
     if (reader.IsEmptyElement()) return;
     const int depth = reader.GetDepth();
     while (reader.Read() && reader.GetDepth() > depth) {
-        if (!reader.IsText()) handle(reader.LocalNameView());
+        if (reader.IsStartElementNamed("documentation")) {
+            PassOver(reader);
+        } else if (!reader.IsText()) {
+            handle(reader.LocalNameView());
+        }
     }
 }
 
@@ -45,7 +52,9 @@ inline Place PlaceOf(const XmlReader& reader) {
 }
 
 std::shared_ptr<Import> ReadImport(const XmlReader& reader);
-std::shared_ptr<Annotation> ReadAnnotation(XmlReader& reader);
+/// Answers `otherwise` for an annotation without appinfo, which only people read.
+std::shared_ptr<Annotation> ReadAnnotation(XmlReader& reader,
+                                           const std::shared_ptr<Annotation>& otherwise = nullptr);
 
 /// A named simple type: String, Integer or Decimal. Null when it restricts anything else. Prefixes count:
 /// only "xsd:string", "xsd:integer" and "xsd:decimal" are known.

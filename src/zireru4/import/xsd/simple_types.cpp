@@ -53,7 +53,8 @@ void ReadFacet(const Source& source, std::string_view name, Type& type, const au
     if (facet != std::end(facets)) {
         Assign(type.*facet->member, source.reader.GetAttribute("value"));
     } else if (name == "pattern") {
-        type.patterns.push_back(source.reader.GetAttribute("value"));
+        // It has an end tag when something stands inside.
+        if (source.reader.IsStartElement()) type.patterns.push_back(source.reader.GetAttribute("value"));
     } else if (name == "annotation") {
         type.AddAnnotation(ReadAnnotation(source.reader));
     } else {
@@ -128,7 +129,7 @@ std::shared_ptr<Node> ReadSimpleType(XmlReader& reader, PlacedErrors& errors) {
         if (name == "restriction") {
             if (const auto restriction = ReadRestriction({reader, errors, typeName})) type = restriction;
         } else if (name == "annotation") {
-            annotation = ReadAnnotation(reader);
+            annotation = ReadAnnotation(reader, annotation);
         } else {
             Report(errors, "Error parsing simpleType-element '%s'. '%s' element is not supported.", typeName,
                    name);

@@ -82,6 +82,16 @@ template <auto read> void AddChild(const Source& source, ComplexType& node) {
     node.children.push_back(read(source));
 }
 
+/// A sequence in a choice is the one element that it holds. Several together are no alternative.
+void AddWrappedAlternative(const Source& source, ComplexType& choice) {
+    const auto sequence = ReadSequence(source);
+    if (sequence->children.size() == 1) {
+        choice.children.push_back(sequence->children.front());
+    } else {
+        Report(source.errors, "A sequence in a choice must hold one element, this one is passed over.");
+    }
+}
+
 // ---- What may stand inside an element
 
 constexpr Allowed kInSequence[] = {
@@ -92,7 +102,7 @@ constexpr Allowed kInSequence[] = {
 };
 constexpr Allowed kInChoice[] = {
     {"element", AddChild<ReadLocalElement>},
-    {"sequence", AddChild<ReadSequence>},
+    {"sequence", AddWrappedAlternative},
     {"annotation", AddAnnotation},
 };
 constexpr Allowed kInElement[] = {
@@ -232,6 +242,10 @@ std::shared_ptr<SimpleContent> ReadSimpleContent(const Source& source) {
     }
     std::shared_ptr<SimpleContent> content;
     ForEachNode(source.reader, [&](std::string_view name) {
+        if (source.reader.IsStartElementNamed("restriction")) {
+            Report(source.errors,
+                   "A restriction in simpleContent is not supported, the field has no format.");
+        }
         if (name != "extension") return;
         if (source.reader.GetAttributeCount() > 0) {
             content = ReadSimpleContentExtension(source);
@@ -267,7 +281,7 @@ std::shared_ptr<ComplexType> ReadComplexType(XmlReader& reader, PlacedErrors& er
         } else if (child == "choice") {
             content = ReadChoice(source);
         } else if (child == "annotation") {
-            annotation = ReadAnnotation(reader);
+            annotation = ReadAnnotation(reader, annotation);
         } else if (child == "attribute" && content) {
             SetFixedAttribute(reader, *content);
         } else if (child == "attribute") {
@@ -287,7 +301,7 @@ std::shared_ptr<ComplexType> ReadGlobalElement(XmlReader& reader, PlacedErrors& 
         if (child == "complexType") {
             type = ReadComplexType(reader, errors, name);
         } else if (child == "annotation") {
-            annotation = ReadAnnotation(reader);
+            annotation = ReadAnnotation(reader, annotation);
         } else {
             Report(errors, "Error parsing element, '%s' element is not supported.", child);
         }

@@ -62,6 +62,7 @@ TEST(SchemaDefinitions, AnnotationsKeepTheTextOfEachElementUnderItsName) {
         {InSequence("<xsd:annotation><xsd:documentation><A>x</A></xsd:documentation></xsd:annotation>"),
          "sequence T"},
         {InSequence(Note("<A> 12 </A><B> </B><B/><a>y</a><A>1</A>")), "sequence T{A: 12 ,A:1,a:y}"},
+        {InSequence(Note("<A>\n  a b\n\t c \n  d\n</A><B>a\nb</B>")), "sequence T{A:a b c d,B:a\nb}"},
         {InSequence(Note("<A><B>x</B></A><C>y</C>")), "sequence T{B:x,C:y}"},
         {InSequence(Note("<A>x<B/>y</A><C>z</C>") + Note("<A>x</A>")), "sequence T{A:xy,C:z}{A:x}"},
         {InSequence(Note("<A>1 &lt; 2<!-- so --> <![CDATA[& 2 > 1]]></A>")), "sequence T{A:1 < 2 & 2 > 1}"},
@@ -69,10 +70,13 @@ TEST(SchemaDefinitions, AnnotationsKeepTheTextOfEachElementUnderItsName) {
 }
 
 TEST(SchemaDefinitions, TypesAreTheirContentWithNameAttributesAndAnnotations) {
+    const std::string forPeople =
+        "<xsd:annotation><xsd:documentation><xsd:element name='X'/></xsd:documentation></xsd:annotation>";
     const std::string type = "<xsd:complexType><xsd:sequence>" + Note("<A>1</A>") + "</xsd:sequence>" +
-                             Note("<A>lost</A>") + Note("<A>2</A>") + "</xsd:complexType>";
+                             Note("<A>lost</A>") + Note("<A>2</A>") + forPeople + "</xsd:complexType>";
     Check({
-        {"<xsd:element name='E'>" + type + Note("<A>3</A>") + "</xsd:element>", "sequence E{A:1}{A:2}{A:3}"},
+        {forPeople + "<xsd:element name='E'>" + type + Note("<A>3</A>") + forPeople + "</xsd:element>",
+         "sequence E{A:1}{A:2}{A:3}"},
         {"<xsd:element name='E'>" + InSequence("") + "</xsd:element>", "sequence T"},
         {"<xsd:element name='E' type='T'/>", ""},
         {"<xsd:element name='E'>" + Note("") + "</xsd:element>",
@@ -102,7 +106,11 @@ TEST(SchemaDefinitions, SequencesAndChoicesHoldElementsAndEachOther) {
                     "<xsd:sequence><xsd:element name='B'/></xsd:sequence><xsd:element name='C'/></xsd:choice>"
                     "<xsd:element name='D'/>"),
          "sequence T(element A 1..1 f:A nillable=true, "
-         "choice T 0..1(sequence T(element B 1..1), element C 1..1), element D 1..1)"},
+         "choice T 0..1(element B 1..1, element C 1..1), element D 1..1)"},
+        {InType("<xsd:choice><xsd:sequence><xsd:element name='A'/><xsd:element name='B'/></xsd:sequence>"
+                "<xsd:element name='C'/></xsd:choice>"),
+         "choice T 1..1(element C 1..1)",
+         {"A sequence in a choice must hold one element, this one is passed over."}},
         {InSequence(
              "<xsd:element name='A'>" + Note("<A>1</A>") + "<xsd:complexType><xsd:sequence/>" +
              "</xsd:complexType><xsd:attribute name='a' fixed='1'/><xsd:attribute name='b'/><xsd:key/>" +
@@ -173,6 +181,10 @@ TEST(SchemaDefinitions, ExtensionsHoldFixedAttributesAndTheElementsOfTheirSequen
                 "<xsd:attribute ref='x'/><xsd:attribute ref='y' name='a' fixed='1'/><xsd:attribute name='b'/>"
                 "</xsd:extension></xsd:simpleContent><xsd:attribute name='c' fixed='2'/>"),
          "simple T B{A:1} @a=1 @c=2 @ref=y"},
+        {InType("<xsd:simpleContent><xsd:restriction base='B'><xsd:length value='1'/></xsd:restriction>"
+                "</xsd:simpleContent>"),
+         "",
+         {"A restriction in simpleContent is not supported, the field has no format."}},
         {InType("<xsd:simpleContent id='i'><xsd:extension/></xsd:simpleContent>"),
          "",
          {"Unsupported attributes found while parsing simpleContent - 'T'",

@@ -35,6 +35,15 @@ TEST(SchemaDocuments, MessagesHaveTheirImportsApart) {
               "schema urn:a b(import urn:c c.xsd, sequence N, choice T 1..1)");
 }
 
+TEST(SchemaDocuments, TellWhatIsNotImported) {
+    const std::string document =
+        InSchema("<xsd:include schemaLocation='more.xsd'><xsd:annotation/></xsd:include><xsd:element "
+                 "name='A' type='T'/>");
+    const std::string inclusion = "Definitions in other files are not imported: 'more.xsd'";
+    Read(XSD::OpenSchema, document, {inclusion});
+    Read(XSD::OpenMessageSchema, document, {inclusion, "Message 'A' has no content, and is not imported."});
+}
+
 TEST(SchemaDocuments, WithoutTargetNamespaceAreReported) {
     const std::string report = "Error parsing schema, targetNamespace is missing";
     EXPECT_EQ(Read(XSD::OpenSchema, "<schema xmlns='urn:x'/>", {report}), "schema");
