@@ -17,12 +17,12 @@ inline std::string_view TextOf(const RAW_T& text) {
 }
 
 /// The message in a host's buffer, without the byte-order mark that editors put in front of a text. XML loses
-/// the zeros behind it, too: its readers refuse them. Only the bits of a binary message must stay as they
-/// are.
+/// the blanks before it and the zeros behind it, too: its readers refuse them. Only the bits of a binary
+/// message must stay as they are.
 inline std::string_view MessageIn(std::string_view buffer) {
     const std::string_view text = WithoutByteOrderMark(buffer);
     if (!MayBeXml(text)) return text;
-    const std::string_view document = Ascii::TrimBufferEnd(text);
+    const std::string_view document = Ascii::TrimLeft(Ascii::TrimBufferEnd(text));
     const bool isUtf16 = document.find('\0') != document.npos;
     return isUtf16 || !document.ends_with('>') ? text : document;
 }

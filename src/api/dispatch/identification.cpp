@@ -6,7 +6,9 @@
 #include "api/plain/entry_list.h"
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
+#include "runtime/join_lines.h"
 #include "runtime/regex.h"
+#include "runtime/text_codec.h"
 #include "runtime/xml_extent.h"
 #include "runtime/xml_reader.h"
 
@@ -45,16 +47,16 @@ bool IdentifyXml(std::string_view document, SchemaReference& standard) {
 }
 
 bool IdentifyMsgidSet(std::string_view text, SchemaReference& standard) {
-    static const auto& msgidSet = *new boost::regex("^MSGID/([^/]+)/([^/]+)/([^/]+)/");
+    static const auto& msgidSet = *new boost::regex(R"(^[ \t]*MSGID\s*/([^/]+)/([^/]+)/([^/]+)/)");
     static const auto& standards =
         *new boost::regex(R"(MIL-STD-6040\(SERIES\)|APP-11\(.\)|LEDGERS AND LOGBOOK|RARUVUZO)");
 
+    std::string plain;
+    text = WithPlainBlanks(text, plain);
     boost::match_results<std::string_view::const_iterator> match;
     if (!boost::regex_search(text.begin(), text.end(), match, msgidSet)) return false;
     const auto field = [&](int number) {
-        std::string content = match[number].str();
-        std::erase_if(content, [](char c) { return c == '\r' || c == '\n'; });  // they have cut it
-        return std::string(Ascii::Trim(content));
+        return JoinLines(Ascii::Trim({match[number].first, match[number].second}));
     };
     if (!boost::regex_match(field(2), standards)) return false;
 

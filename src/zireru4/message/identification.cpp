@@ -6,7 +6,9 @@
 #include <utility>
 
 #include "runtime/ascii.h"
+#include "runtime/join_lines.h"
 #include "runtime/mtf_namespace.h"
+#include "runtime/text_codec.h"
 #include "runtime/xml_extent.h"
 #include "runtime/xml_reader.h"
 #include "store/derived.h"
@@ -114,13 +116,8 @@ ScanMode ModeOfField(const IdentifyingFields& fields, std::int32_t number) {
 
 /// A line end that cuts a text may have taken the place of a blank.
 void Add(std::string_view field, Texts& texts) {
-    std::string text = Ascii::ToUpper(field);
-    if (const std::size_t lineEnd = text.find_first_of("\r\n"); lineEnd != text.npos) {
-        text.replace(lineEnd, text.find_first_not_of("\r\n", lineEnd) - lineEnd, " ");
-        texts.insert(text);
-        text.erase(lineEnd, 1);
-    }
-    texts.insert(std::move(text));
+    field = Ascii::Trim(field);
+    for (const std::string_view lineEnd : {"", " "}) texts.insert(Ascii::ToUpper(JoinLines(field, lineEnd)));
 }
 
 /// Whether a set of this name may stand in the text. A line end may have cut the name, but never both of two
@@ -184,7 +181,7 @@ private:
             isOver_ = !ReadFields(*fields);
             if (isOver_) return;
         } else {
-            tokenizer_.SetScanMode(ScanMode::AnySet);
+            tokenizer_.SetScanMode(ScanMode::FreeText);
         }
         isOver_ = isBroken_ = !tokenizer_.SkipToNextSet() && !tokenizer_.AtEnd();
     }
@@ -238,6 +235,19 @@ void IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::
     }
 }
 
+/// From the first line on that begins with a set which names messages; empty when there is none.
+std::string_view FromNamingSet(std::string_view text, const Baselines& baselines) {
+    for (text = Ascii::TrimLeft(text); !text.empty(); text = Ascii::TrimLeft(text)) {
+        const std::string_view name = Ascii::TrimRight(text.substr(0, text.find_first_of("/\r\n")));
+        const auto isNamedBy = [&](const SchemaData* baseline) {
+            return baseline->FindIdentifyingFields(name);
+        };
+        if (std::ranges::any_of(baselines, isNamedBy)) break;
+        text.remove_prefix(std::min(text.find_first_of("\r\n"), text.size()));
+    }
+    return text;
+}
+
 }  // namespace
 
 bool IdentifyMessage(std::string_view text, const OpenStores& stores, std::vector<MsgId>& candidates) {
@@ -248,7 +258,13 @@ bool IdentifyMessage(std::string_view text, const OpenStores& stores, std::vecto
             baselines.push_back(&accepted->Root());
     }
     if (IdentifyXmlMessage(text, baselines, candidates)) return true;
+    std::string plain;
+    text = WithPlainBlanks(text, plain);
     IdentifyMtfMessage(text, baselines, candidates);
+    if (candidates.empty()) {  // lines in front of the message may keep it from being read
+        const std::string_view message = FromNamingSet(text, baselines);
+        if (message.size() < text.size()) IdentifyMtfMessage(message, baselines, candidates);
+    }
     return !candidates.empty();
 }
 

@@ -2,6 +2,7 @@
 
 #include "api/plain/error_codes.h"
 #include "runtime/ascii.h"
+#include "runtime/text_codec.h"
 #include "runtime/xml_extent.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/set_parser.h"
@@ -32,8 +33,10 @@ ParseResult ParseText(std::string_view text, const MessageFormat& format, Valida
                       const ParseOptions& options) {
     const MessageIndex& index = MessageIndex::ForOperation(format);
     ParsedMessage message;
+    std::string plain;
     const std::size_t errorCount = errors.size();
-    const bool isRead = ParseSets(index, text, options.acceptUnrecognised, message, errors);
+    const bool isRead =
+        ParseSets(index, WithPlainBlanks(text, plain), options.acceptUnrecognised, message, errors);
     if (message.sets.empty()) return {};
 
     const SetWindow window = FindWindow(format, options.first, options.last);

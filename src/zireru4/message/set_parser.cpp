@@ -49,8 +49,7 @@ public:
         bool hasSkippedSet = false;
         bool canGoOn = tokenizer_.Step();
         while (canGoOn && tokenizer_.IsAtSetStart()) {
-            // Texts that come out of mails have blanks around the names of sets.
-            const SetEntry* format = index_.FindSet(Ascii::Trim(tokenizer_.SetName()));
+            const SetEntry* format = index_.FindSet(tokenizer_.SetName());
             if (!format && acceptUnrecognised) format = index_.Unrecognised();
             if (format) {
                 canGoOn = ParseSet(*format);
@@ -81,7 +80,13 @@ private:
         if (IsAtField() && (IsColumnar() || format.shape == SetShape::Gentext)) {
             start = tokenizer_.TokenStart();  // such a set begins with its first field
         }
-        if (IsAtField() && IsColumnar()) ParseColumnHeaders();
+        if (IsAtField() && IsColumnar()) {
+            if (IsAtRow()) {
+                Report(ErrorCode::WrongColumnHeader, {.line = start.line});
+            } else {
+                ParseColumnHeaders();
+            }
+        }
         while (IsAtField() && !IsColumnar() && !format.fields[next_].inGroup) ParseField();
         if (IsAtField()) ParseRows();
         tokenizer_.SetColumns(0);
@@ -94,7 +99,7 @@ private:
         firstOfRow_.reset();
         nodes_.BeginSet(format);
         findingsBefore_ = errors_.size();
-        const std::string_view word = tokenizer_.TokenText();
+        const std::string_view word = tokenizer_.SetName();
         const bool keepsWord = format.unrecognised && !word.starts_with(Standard::kFieldSeparator);
         identifier_ = keepsWord ? values_.WithoutControls(word, false) : std::string_view();
     }
@@ -129,8 +134,7 @@ private:
     }
 
     void AddMissingFields(TextPoint start) {
-        const std::size_t word = std::min(identifier_.find_first_not_of(' '), identifier_.size());
-        const std::size_t blank = identifier_.find(' ', word);
+        const std::size_t blank = identifier_.find(' ');
         if (next_ == 0 && blank != identifier_.npos && !format_->fields.empty()) {
             // A line without markers: the first word stands for the identifier, the others are its text.
             const std::string text = identifier_.substr(blank + 1);
@@ -140,12 +144,38 @@ private:
                        .column = start.column + static_cast<std::uint32_t>(blank) + 1,
                        .length = static_cast<std::uint32_t>(text.size())}},
                      ScanMode::FreeText);
-            identifier_ = identifier_.substr(word, blank - word);
+            identifier_.resize(blank);
         }
         while (next_ < format_->fields.size()) nodes_.AddAbsentField(format_->fields[next_++]);
     }
 
     // ---- Rows: the lines of a table, or the repetitions of a group of fields in one line
+
+    /// A table may lack the line with its heads: then no head is right there, and each value fits its column.
+    bool IsAtRow() const {
+        constexpr std::string_view kEndsOfCells = "/\r\n";
+        std::string_view rest = tokenizer_.Rest();
+        ValidationErrors unused;
+        ValueParser values(unused);
+        for (const FieldEntry& column : format_->fields) {
+            const std::string_view cell = rest.substr(0, rest.find_first_of(kEndsOfCells));
+            rest.remove_prefix(cell.size());
+            const bool isLast = !rest.starts_with('/') || rest.starts_with(Standard::kSetTerminator);
+            if (!isLast) rest.remove_prefix(1);
+            if (IsHead(cell, column)) return false;
+            const bool isEmpty = Ascii::Trim(cell).empty();
+            if (isEmpty ? column.required
+                        : !values.Parse(column, {cell, {}}, ScanMode::Normal, true).accepted)
+                return false;
+        }
+        return rest.empty() || rest.find_first_of(kEndsOfCells) == 0;
+    }
+
+    static bool IsHead(std::string_view text, const FieldEntry& column) {
+        const FieldFormatPosition& position = *column.position;
+        return Ascii::TrimRight(text) ==
+               (position.columnHeader.empty() ? position.name : position.columnHeader).View();
+    }
 
     void ParseColumnHeaders() {
         const std::vector<FieldEntry>& columns = format_->fields;
@@ -153,12 +183,8 @@ private:
         std::size_t count = 0;
         while (tokenizer_.IsAtFieldStart()) {
             const FieldText header = ReadField();
-            if (count < columns.size() && !header.text.empty()) {
-                const FieldFormatPosition& column = *columns[count].position;
-                const std::string_view name = column.columnHeader.empty() ? column.name : column.columnHeader;
-                if (Ascii::TrimRight(header.text) != name)
-                    Report(ErrorCode::WrongColumnHeader, header.location);
-            }
+            if (count < columns.size() && !header.text.empty() && !IsHead(header.text, columns[count]))
+                Report(ErrorCode::WrongColumnHeader, header.location);
             if (!header.text.empty()) ++count;
             PassField();
         }
@@ -183,6 +209,7 @@ private:
     void ParseRow() {
         const std::string_view row = tokenizer_.Rest();
         const TextPoint start = tokenizer_.TokenStart();
+        const std::size_t markers = tokenizer_.PlaceInLine();
         while (IsAtField()) ParseField();
         if (IsColumnar()) {
             PassValuesBehindRow();
@@ -190,7 +217,7 @@ private:
             const bool isOneLine = fieldEnd_.line == start.line;
             const std::string_view line =
                 row.substr(0, isOneLine ? fieldEnd_.column - start.column : row.find_first_of("\r\n"));
-            if (start.column + CountCharacters(line) > Standard::kMaximumLineLength) {
+            if (markers + CountCharacters(Ascii::TrimRight(line)) > Standard::kMaximumLineLength) {
                 Report(ErrorCode::LineTooLong, {.line = fieldEnd_.line});
             }
         }
@@ -228,7 +255,7 @@ private:
             field.text = tokenizer_.TokenText();
             field.location = tokenizer_.Location();
             fieldEnd_ = tokenizer_.TokenEnd();
-            if (!IsColumnar() && tokenizer_.IsAtEndOfPlainLine()) {
+            if (tokenizer_.IsBeforeLineEnd()) {
                 field.text = Ascii::TrimRight(field.text);
                 field.location.length =
                     std::min(field.location.length, static_cast<std::uint32_t>(field.text.size()));

@@ -37,13 +37,7 @@ constexpr bool IsPlain(char c) {
 TextScanner::TextScanner(std::string_view text, SetNames isSet)
     : text_(Ascii::TrimBufferEnd(text)), isSet_(std::move(isSet)), nextFeed_(text_.find('\n')),
       nextReturn_(text_.find('\r')) {
-    while (!AtEnd() && Ascii::IsSpace(text_[position_])) {
-        if (IsBeforeLineEnd()) {
-            PassLineEnds();
-        } else {
-            ++position_;
-        }
-    }
+    PassLineEnds();
 }
 
 bool TextScanner::Next() {
@@ -66,7 +60,7 @@ std::string_view TextScanner::FirstLineOfToken() const {
 }
 
 bool TextScanner::IsAtSetName() const {
-    return isSet_(Ascii::TrimRight(TokenText()));
+    return isSet_(Ascii::Trim(TokenText()));
 }
 
 void TextScanner::SkipToEndOfLine() {
@@ -92,19 +86,15 @@ std::size_t TextScanner::BehindMarkers(std::size_t place) const {
 bool TextScanner::JoinField() {
     const bool endsLine = kind_ == TokenKind::Text && IsBeforeLineEnd();
     if (!endsLine && kind_ != TokenKind::LineEnd) return false;
-    const std::size_t next = NextLine(position_);
-    if (IsMarkerAt(next) || IsSetAt(next)) return false;
+    const std::size_t next = PassSpace(position_);
+    if (IsMarkerAt(next) || (IsSetAt(next) && !(endsLine && IsValueCutAtBlank(next)))) return false;
     if (!endsLine) return Next();
     JoinLine();
     return true;
 }
 
-void TextScanner::BeginSet() {
-    isIndented_ = start_ < text_.size() && IsBlank(text_[start_]);
-}
-
 bool TextScanner::JoinSetName() {
-    if (!IsBeforeLineEnd() || !IsSetNameCut(TokenText(), NextLine(position_))) return false;
+    if (!IsBeforeLineEnd() || !IsSetNameCut(TokenText(), PassSpace(position_))) return false;
     JoinLine();
     return true;
 }
@@ -117,7 +107,7 @@ void TextScanner::JoinLine() {
 
 TokenKind TextScanner::ReadToken() {
     if (AtEnd()) return TokenKind::End;
-    if (mode_ == ScanMode::FreeText || mode_ == ScanMode::AnySet) return ReadFreeText();
+    if (mode_ == ScanMode::FreeText) return ReadFreeText();
     if (!IsMarkerAt(position_)) return ReadText();
     const bool isDoubled = IsMarkerAt(position_ + 1);
     if (isDoubled ? !GoesOnInRow(position_) : IsCutSetEndAt(position_)) return ReadSetEnd();
@@ -130,7 +120,7 @@ TokenKind TextScanner::ReadText() {
     while (true) {
         position_ += WordAt(position_).size();
         if (AtEnd() || IsMarkerAt(position_)) return TokenKind::Text;
-        if (mode_ != ScanMode::MultiLine || IsMarkerAt(NextLine(position_))) break;
+        if (mode_ != ScanMode::MultiLine || IsMarkerAt(PassSpace(position_))) break;
         PassLineEnds();
     }
     if (position_ != start_) return TokenKind::Text;
@@ -183,27 +173,25 @@ std::size_t TextScanner::FindEndOfFreeText(std::size_t lineEnd) const {
 }
 
 bool TextScanner::EndsFreeText(std::size_t behindMarkers) const {
-    if (IsLineEndAt(behindMarkers) || IsSetAt(behindMarkers)) return true;
-    const std::size_t next = PassBlanks(behindMarkers);
-    if (next == behindMarkers) return false;
-    if (mode_ == ScanMode::AnySet) return IsLineEndAt(next) || IsSetAt(next);
-    return EndsLineAndText(next);
+    return IsLineEndAt(PassBlanks(behindMarkers)) || IsSetAt(behindMarkers);
 }
 
 /// Whether the line ends there, and a set or nothing follows.
 bool TextScanner::EndsLineAndText(std::size_t behindMarkers) const {
     const std::size_t lineEnd = PassBlanks(behindMarkers);
-    return IsLineEndAt(lineEnd) && IsSetOrEndAt(NextLine(lineEnd));
+    return IsLineEndAt(lineEnd) && IsSetOrEndAt(PassSpace(lineEnd));
 }
 
+/// To the first character of the next line that has one.
 void TextScanner::PassLineEnds() {
-    for (const std::size_t next = NextLine(position_); position_ < next;) {
+    for (const std::size_t next = PassSpace(position_); position_ < next;) {
         if (IsLineEnd(text_[position_])) {
             PassLineEnd();
         } else {
             ++position_;
         }
     }
+    lineText_ = position_;
 }
 
 /// CR, LF, CR LF, or CR CR LF, which some programs make of that.
@@ -211,7 +199,7 @@ void TextScanner::PassLineEnd() {
     const std::string_view rest = text_.substr(position_);
     position_ += rest.starts_with("\r\r\n") ? 3 : rest.starts_with("\r\n") ? 2 : 1;
     ++line_;
-    lineStart_ = position_;
+    lineStart_ = lineText_ = position_;
 }
 
 // ---- What stands at a place of the text?
@@ -226,18 +214,24 @@ bool TextScanner::IsMarkerAt(std::size_t place) const {
 
 /// The identifier may be cut, or alone on its line.
 bool TextScanner::IsSetAt(std::size_t place) const {
+    place = PassBlanks(place);
     const std::string_view word = WordAt(place);
     const std::size_t end = place + word.size();
     if (word.empty() || end == text_.size()) return false;
-    if (IsMarkerAt(end)) return isSet_(word);
-    const std::size_t next = NextLine(end);
+    const std::size_t next = PassSpace(end);
     return IsMarkerAt(next) ? isSet_(Ascii::TrimRight(word)) : IsSetNameCut(word, next);
 }
 
 bool TextScanner::IsSetNameCut(std::string_view word, std::size_t nextLine) const {
     const std::string_view rest = WordAt(nextLine);
-    return !rest.empty() && IsMarkerAt(NextLine(nextLine + rest.size())) &&
+    return !rest.empty() && IsMarkerAt(PassSpace(nextLine + rest.size())) &&
            isSet_(std::string(Ascii::TrimRight(word)).append(Ascii::TrimRight(rest)));
+}
+
+/// In front of a blank: then the next line begins with that one, and the line above with none. What follows
+/// the blank may look like a set.
+bool TextScanner::IsValueCutAtBlank(std::size_t nextLine) const {
+    return IsBlank(text_[nextLine - 1]) && IsLineEnd(text_[nextLine - 2]) && lineText_ == lineStart_;
 }
 
 /// One marker ends the line, the other one begins the next, and a set or nothing follows. What may be an
@@ -245,7 +239,7 @@ bool TextScanner::IsSetNameCut(std::string_view word, std::size_t nextLine) cons
 bool TextScanner::IsCutSetEndAt(std::size_t place, bool mayBeAddress) const {
     const std::size_t lineEnd = PassBlanks(place + 1);
     if (lineEnd >= text_.size() || !IsLineEnd(text_[lineEnd])) return false;
-    const std::size_t second = NextLine(lineEnd);
+    const std::size_t second = PassSpace(lineEnd);
     if (!IsMarkerAt(second)) return false;
     return EndsLineAndText(second + 1) || (!mayBeAddress && IsSetAt(second + 1));
 }
@@ -280,11 +274,9 @@ std::size_t TextScanner::PassBlanks(std::size_t place) const {
     return place;
 }
 
-/// From a line end to the next line in which anything stands, or to the marker there in an indented set.
-std::size_t TextScanner::NextLine(std::size_t lineEnd) const {
-    std::size_t line = lineEnd, next = line;
-    for (; next < text_.size() && IsLineEnd(text_[next]); next = PassBlanks(line)) line = next + 1;
-    return isIndented_ && IsMarkerAt(next) ? next : line;
+std::size_t TextScanner::PassSpace(std::size_t place) const {
+    while (place < text_.size() && (IsBlank(text_[place]) || IsLineEnd(text_[place]))) ++place;
+    return place;
 }
 
 }  // namespace Zireru4

@@ -13,11 +13,12 @@
 // What a character means depends on where it stands. "//" ends a set, but in free text only at the end of a
 // line; a line end is a part of a value, ends the row of a table, or means nothing.
 //
-// Mail programs and old terminals cut lines anywhere, and join them. So what follows a line end or a "//"
-// decides what it means: a marker, a set of the message, or something else.
+// People indent messages, mail programs and old terminals cut lines anywhere, and join them. So blanks around
+// a line and empty lines mean nothing, and what follows a line end or a "//" decides what it means: a marker,
+// a set of the message, or something else.
 //
 //     MSGID/HUT REP      one field, as nothing begins behind the line end
-//     ORT//BEDS/9/       a set behind the "//", which has been cut itself
+//       ORT// BEDS/9/    a set behind the "//", which has been cut itself
 //     /
 
 namespace Zireru4 {
@@ -29,10 +30,9 @@ enum class ScanMode {
     Normal,     ///< to the next marker or line end
     MultiLine,  ///< over line ends, too, unless a marker follows them
     FreeText,   ///< to a "//" that a line end or a set follows; behind a ':' that is text, like other markers
-    AnySet,     ///< the same, but blanks may follow the "//": of a set that may have free text or not
 };
 
-/// Whether a word is the identifier of a set.
+/// Whether a word is the identifier of a set. It has no blanks around it.
 using SetNames = std::function<bool(std::string_view word)>;
 
 /// A place in the text of a message. Free text of several lines begins in the last of them, with the column
@@ -43,7 +43,7 @@ struct TextPoint {
 };
 
 /// Cuts the text of a message into markers, line ends and the texts between them. A line end is one token
-/// with all empty lines that follow it.
+/// with the blanks and empty lines that follow it.
 class TextScanner {
 public:
     TextScanner(std::string_view text, SetNames isSet);
@@ -53,10 +53,7 @@ public:
     bool SkipToSet();        ///< to one that only blanks and markers separate from the token, in its line
     bool SkipToText();       ///< the same, whatever begins there
     bool JoinField();        ///< adds the next line, unless a marker or a set begins there
-    /// The token is its name. Texts that come out of mails have blanks in front of it, and of its further
-    /// lines.
-    void BeginSet();
-    bool JoinSetName();  ///< adds the next line when its first word completes the identifier of a set
+    bool JoinSetName();      ///< adds the next line when its first word completes the identifier of a set
     ScanMode SetMode(ScanMode mode) { return std::exchange(mode_, mode); }
     /// Of a table, whose rows are lines; 0 for other sets. While a row lacks cells, "//" with text behind it
     /// does not end the set.
@@ -69,6 +66,8 @@ public:
     std::string_view Rest() const { return text_.substr(start_); }  ///< from the token on
     TextPoint TokenStart() const { return tokenStart_; }
     TextPoint TokenEnd() const;
+    /// How much of its line stands in front of the token, without blanks at the beginning.
+    std::size_t PlaceInLine() const { return start_ - lineText_; }
     std::string_view FirstLineOfToken() const;  ///< of one that was joined; else all of it
     bool IsBeforeLineEnd() const { return !AtEnd() && IsLineEndAt(position_); }
     bool IsBeforeSetOrEnd() const { return IsSetOrEndAt(position_); }
@@ -96,13 +95,14 @@ private:
     bool IsMarkerAt(std::size_t place) const;
     bool IsSetAt(std::size_t place) const;
     bool IsSetNameCut(std::string_view word, std::size_t nextLine) const;
+    bool IsValueCutAtBlank(std::size_t nextLine) const;
     bool IsSetOrEndAt(std::size_t place) const { return place == text_.size() || IsSetAt(place); }
     bool IsCutSetEndAt(std::size_t place, bool mayBeAddress = false) const;
     bool GoesOnInRow(std::size_t markers) const;
     std::size_t BehindRepeatedMarker(std::size_t marker) const;
     std::string_view WordAt(std::size_t place) const;
     std::size_t PassBlanks(std::size_t place) const;
-    std::size_t NextLine(std::size_t lineEnd) const;  ///< that is not empty
+    std::size_t PassSpace(std::size_t place) const;  ///< blanks and line ends
 
     std::string_view text_;
     SetNames isSet_;
@@ -115,7 +115,7 @@ private:
     std::uint32_t lineOfTextBefore_ = 1;
     std::uint32_t line_ = 1;     ///< the line in which `position_` lies
     std::size_t lineStart_ = 0;  ///< where columns are counted from
-    bool isIndented_ = false;    ///< the set
+    std::size_t lineText_ = 0;   ///< behind the blanks there
     std::size_t columns_ = 0;
     std::size_t cells_ = 0;  ///< that have begun in the row
     // The next ones of both kinds, npos for none. A text without one of them is not searched for it again.

@@ -67,9 +67,7 @@ bool TextTokenizer::GoToSetStart() {
 }
 
 bool TextTokenizer::BeginSet() {
-    scanner_.BeginSet();
-    setName_ = TokenText();
-    if (scanner_.IsBeforeLineEnd()) setName_ = Ascii::TrimRight(setName_);
+    setName_ = Ascii::Trim(TokenText());
     if (scanner_.JoinSetName()) {
         ReportJoinedLine();
         cutName_ = TokenText();
@@ -123,7 +121,7 @@ bool TextTokenizer::GoToField() {
     const bool isDoubled = TokenText().size() > Standard::kFieldSeparator.size();
     if (isDoubled) Report(ErrorCode::EmptyField, {.line = TokenStart().line});
     scanner_.Next();
-    if (!columnar_ && IsAtText() && IsAtEndOfPlainLine() && Ascii::Trim(TokenText()).empty()) {
+    if (!columnar_ && IsAtText() && IsBeforeLineEnd() && Ascii::Trim(TokenText()).empty()) {
         scanner_.Next();  // no value, but blanks in front of the line end
     }
     while (!columnar_ && scanner_.JoinField()) ReportJoinedLine();
@@ -168,8 +166,8 @@ bool TextTokenizer::PassSetEnd() {
 }
 
 bool TextTokenizer::EndSetBeforeField() {
-    const bool beginsLine = TokenStart().column == Standard::kFieldSeparator.size();
-    if (!beginsLine || !scanner_.IsAtSet()) return false;
+    const bool isBehindFirstMarker = PlaceInLine() == Standard::kFieldSeparator.size();
+    if (!isBehindFirstMarker || !scanner_.IsAtSet()) return false;
     Report(ErrorCode::SetNotTerminated, {.line = scanner_.LineOfTextBefore()});
     return GoTo(State::AfterSetEnd);
 }
@@ -195,7 +193,7 @@ bool TextTokenizer::PassRestOfLine() {
         break;
     }
     // Behind a set without "//" the next line has begun already.
-    isBehindOpenSet_ = TokenStart().column == 0;
+    isBehindOpenSet_ = PlaceInLine() == 0;
     if (isBehindOpenSet_) return BeginSet();
     if (!(keepsUnrecognised_ ? scanner_.SkipToText() : scanner_.SkipToSet())) return PassStrayLine();
     ReportLayout(

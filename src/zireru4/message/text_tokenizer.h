@@ -51,10 +51,8 @@ public:
     bool IsAtText() const { return scanner_.Kind() == TokenKind::Text; }
     bool IsAtEmptyCell() const { return scanner_.Kind() == TokenKind::FieldMarker; }
     bool IsAtFieldValue() const { return state_ == State::FieldValue; }
-    /// Blanks there belong to the line and not to the value, as they do in free text.
-    bool IsAtEndOfPlainLine() const {
-        return scanner_.Mode() == ScanMode::Normal && scanner_.IsBeforeLineEnd();
-    }
+    /// Blanks there belong to the line and not to the value.
+    bool IsBeforeLineEnd() const { return scanner_.IsBeforeLineEnd(); }
     bool IsAtRowEnd() const { return state_ == State::RowEnd; }
     /// The line before is a set without its end: this one opens another set, or is stray.
     bool IsBehindOpenSet() const { return isBehindOpenSet_; }
@@ -64,6 +62,7 @@ public:
     std::string_view SetName() const { return setName_; }      ///< the word that opens a set, also a cut one
     TextPoint TokenStart() const { return scanner_.TokenStart(); }
     TextPoint TokenEnd() const { return scanner_.TokenEnd(); }
+    std::size_t PlaceInLine() const { return scanner_.PlaceInLine(); }
     NodeLocation Location() const;  ///< of the token; the column is counted from 0
 
 private:

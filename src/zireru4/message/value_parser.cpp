@@ -5,8 +5,11 @@
 #include <string>
 #include <utility>
 
+#include <boost/algorithm/string/replace.hpp>
+
 #include "api/plain/error_codes.h"
 #include "runtime/ascii.h"
+#include "runtime/join_lines.h"
 #include "zireru4/store/definition/standard.h"
 
 namespace Zireru4 {
@@ -55,6 +58,20 @@ bool TakeShortWay(const FieldEntry& entry, ScanMode mode, bool isInTable, Parsed
     field.format = static_cast<std::size_t>(format - entry.formats.data());
     field.accepted = true;
     return true;
+}
+
+/// All kinds of line ends become line feeds.
+std::string WithLineFeeds(std::string_view text) {
+    std::string result;
+    for (; !text.empty(); text.remove_prefix(1)) {
+        const bool isReturn = text.front() == '\r';
+        if (!isReturn) {
+            result += text.front();
+        } else if (!text.starts_with("\r\n") && !text.starts_with("\r\r\n")) {
+            result += '\n';
+        }
+    }
+    return result;
 }
 
 }  // namespace
@@ -145,24 +162,8 @@ std::string_view ValueParser::WithoutControls(std::string_view text, bool keepsL
     if (std::none_of(text.begin(), text.end(), isControl)) return text;
     if (keepsLines && text.find_first_of(std::string_view("\r\0", 2)) == text.npos) return text;
 
-    std::string result;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        switch (const char c = text[i]) {
-        case '\r':
-            if (const std::string_view rest = text.substr(i + 1);
-                keepsLines && !rest.starts_with('\n') && !rest.starts_with("\r\n"))
-                result += '\n';
-            break;
-        case '\n':
-            if (keepsLines) result += c;
-            break;
-        case '\0':
-            result += kReplacement;
-            break;
-        default:
-            result += c;
-        }
-    }
+    std::string result = keepsLines ? WithLineFeeds(text) : JoinLines(text);
+    boost::replace_all(result, std::string_view("\0", 1), kReplacement);
     return Keep(std::move(result));
 }
 

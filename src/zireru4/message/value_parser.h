@@ -42,7 +42,7 @@ public:
     ParsedField Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode, bool isInTable);
 
     /// A value cannot hold all characters of a text. Free text keeps its lines, with line feeds for all kinds
-    /// of line ends; other values have only been cut there.
+    /// of line ends; other values have only been cut there, and of the blanks around a line end one stays.
     std::string_view WithoutControls(std::string_view text, bool keepsLines);
 
 private:

@@ -26,6 +26,7 @@ TEST(Identification, FindsTheStandardThatATextNames) {
         {"EXER/A//\nCTC/B//\nMSGID/ACK/APP-11(C)/B.1.01.12/X//", "ACK", "APP-11(C)", "B.1.01.12"},
         {"MSGID/ACK/ APP-11(C) /B.1.01.12/", "ACK", "APP-11(C)", "B.1.01.12"},
         {"MSGID/AC\r\nK/APP-11\n(C)/B.1.01.12/", "ACK", "APP-11(C)", "B.1.01.12"},
+        {"EXER\n \u00A0MSGID /AIR \n  TASK/APP-11(C)/1/", "AIR TASK", "APP-11(C)", "1"},
         {"MSGID/A/MIL-STD-6040(SERIES)/1/", "A", "MIL-STD-6040(SERIES)", "1"},
         {"MSGID/A/APP-11(CC)/1/", "", "", ""},
         {"MSGID/ORDER/ADATP-3/REV1/", "", "", ""},

@@ -94,9 +94,12 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         // A set without a list of fields for the name gives the name in any field.
         {"OPER/CARGO//\n", "found: ROAD-1 A/CARGO road-1 b/CARGO"},
         {"PLAN/TRIP/TO THE\nSEA/ROAD-1/B//\n", "found: road-1 b/TRIP"},
-        // Other sets may stand before the identifying one, but nothing that is damaged.
+        // Whatever stands before the identifying set.
         {"AMPN//\nNARR/TO ALL\n\nWHO DRIVE//\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
-        {"ZNR 17\nMSGID/TRIP/ROAD-1/A//\n", ""},
+        {"ZNR 17\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
+        {"EXER/AUTUMN LEAVES\n\n  MSGID /TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
+        {"EXER//AUTUMN LEAVES//\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
+        {"\u00A0MSGID\u00A0/\u00A0TRIP /ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"ZNR/17// \nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},  // blanks do no harm
         {"ZNR/17//\n\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"\r\nAMPN//\r\nNARR/A\r\nB//\r\nMSGID\r\n/TRIP/ROAD-1\r\n/A//\r\n", "found: ROAD-1 A/TRIP"},
@@ -109,6 +112,7 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         // Lines may be cut and joined, also where the name has a blank.
         {"ZNR/17//AMPN/X/// MSG\nID/TR\nIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"HEAD/WAGON\nLIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},
+        {"HEAD/WAGON  \n  LIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},
         // Reading ends where the set is damaged.
         {"MSGID/TRIP//\n/A//\nMSGID/CARGO/ROAD-1/A//\n", "found: ROAD-1 A/TRIP road-1 b/TRIP"},
         {"", ""},
@@ -181,7 +185,7 @@ private:
                     if (IsExact()) return true;
                 }
             } else {
-                tokenizer_.SetScanMode(ScanMode::AnySet);
+                tokenizer_.SetScanMode(ScanMode::FreeText);
             }
             if (!tokenizer_.SkipToNextSet() && !tokenizer_.AtEnd()) return false;
         }
@@ -222,7 +226,8 @@ TEST_F(IdentificationTest, OneReadingFindsWhatAReadingForEachMessageFinds) {
             }
         }
         const std::string& expected = exact.empty() ? partial : exact;
-        ASSERT_EQ(Identify(text), expected.empty() ? "" : "found:" + expected) << text;
+        if (expected.empty()) continue;  // lines may hide a message, and are left out then
+        ASSERT_EQ(Identify(text), "found:" + expected) << text;
         exactMatches += !exact.empty();
     }
     EXPECT_GT(exactMatches, 50);

@@ -200,14 +200,49 @@ TEST(Reading, EveryLineOfATableIsARow) {
          {"WALKERS/NAME/AGE/NOTE\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", ""},
          {"WALKERS\nNAME/AGE/NOTE\n/IDA/4/A\n/JON/5/B//\n",
           "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B))", "8@2:0"},
-         // Blanks in front of each line, also of one that goes on with a set.
-         {"MSGID//\n WALKERS\n /NAME/AGE /NOTE\n /IDA/4/A\n \t/JON/5/B//\n BEDS/9/MON/1\n /TUE/2//\n",
-          "S1(E1.1? E1.2? E1.3?) S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B)) "
-          "S2!(E2.1=9 R2.2(E2.2=MON E2.3=1) R2.2(E2.2=TUE E2.3=2))",
-          ""},
+         // No headers: each value fits its column, or else they are those of another language.
+         {"WALKERS\n/IDA  / 41/TEA\n/JON  /  5//\nRMKS/A//\n",
+          "S5(R5.1(E5.1=IDA E5.2=41 E5.3=TEA) R5.1(E5.1=JON E5.2=5 E5.3?)) S8(E8.1=A)", "23@2:0"},
+         {"WALKERS\n/NAVN/ALDER/NOTE\n/IDA/41/TEA//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3=TEA))",
+          "23@2:1+4 23@2:6+5"},
+         {"WALKERS\n/NAVN/ALDER\n/IDA/41//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))",
+          "23@2:1+4 23@2:6+5 23@2:0"},
          // No "//", but the next set.
          {headers + "/IDA/41\nRMKS/A//\n", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?)) S8(E8.1=A)", "5@3:0"},
          {headers + "//\nRMKS/A//\n", "S5(R5.1(E5.1? E5.2? E5.3?)) S8(E8.1=A)", ""}});
+}
+
+TEST(Reading, BlanksAroundLinesMeanNothing) {
+    const Letter letter;
+    const std::string head = "MSGID/LETTER//\n", headTree = "S1(E1.1=LETTER E1.2? E1.3?) ";
+    ExpectReadings(
+        letter.format,
+        {// The name may stand in the first column, or not.
+         {head + "WALKERS\n  /NAME/AGE /NOTE\n  /IDA/4/A  \n \t/JON/ 5//\nBEDS/9/MON/1\n   /TUE/2//\n",
+          headTree + "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3?)) "
+                     "S2!(E2.1=9 R2.2(E2.2=MON E2.3=1) R2.2(E2.2=TUE E2.3=2))",
+          ""},
+         {"  WALKERS\n /NAME/AGE /NOTE\n/IDA/ 41  \n//", "S5(R5.1(E5.1=IDA E5.2=41 E5.3?))", ""},
+         {"TRAIL/NORTH\n /ICE  \n  /1//\n", "S3(E3.1=NORTH E3.2=ICE E3.3=1)", ""},
+         {"WALKERS\n/NAME/AGE/NOTE\n    /IDA/4/" + std::string(62, 'X') + "    \n//",
+          "S5(R5.1(E5.1=IDA E5.2=4 E5.3=" + std::string(62, 'X') + "))", ""},
+         // What follows a "//" or a line end is a set behind them, too.
+         {"GENTEXT/NEWS/AS FOLLOWS://\n  RMKS/HI.//", "S6(E6.1=NEWS E6.2=AS FOLLOWS:) S8(E8.1=HI.)", ""},
+         {"GENTEXT/NEWS/ASK ANN // OPS.// \t RMKS/HI.//", "S6(E6.1=NEWS E6.2=ASK ANN // OPS.) S8(E8.1=HI.)",
+          "3@1:34+4"},
+         {"  MSGID/LETTER\n  RMKS/HI.//", headTree + "S8(E8.1=HI.)", "5@1:0"},
+         {"  MSGID/LETTER/HUT/017\n  /RMKS/HI.//", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=HI.)",
+          "5@1:0 3@2:4+4"},
+         {"RMKS/A//  \nB/C//", "", "6@1:9+2 4@2:0+1=B"},
+         // A value goes on with one blank, or with none. Free text keeps them.
+         {"MSGID/THE  \n   LET\nTER//\nRMKS/A \n  B//", "S1(E1.1=THE LETTER E1.2? E1.3?) S8(E8.1=A \n  B)",
+          "8@2:0 8@3:0"},
+         // One that was cut in front of its blank may go on like a set.
+         {"MSGID/NO\n BEDS/HUT//", "S1(E1.1=NO BEDS E1.2=HUT E1.3?)", "8@2:0"},
+         {"MSGID/NO\n  BEDS/9//", "S1(E1.1=NO E1.2? E1.3?) S2(E2.1=9 R2.2(E2.2? E2.3?))", "5@1:0"},
+         // So do no-break spaces.
+         {"\u00A0MSGID/LETTER\u00A0\n\u00A0/HUT//\u00A0\n\u00A0\nRMKS/A\u00A0B//\u00A0",
+          "S1(E1.1=LETTER E1.2=HUT E1.3?) S8(E8.1=A B)", "6@2:8+1 1@3:1"}});
 }
 
 TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
@@ -242,7 +277,6 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
          {"MSGID/LETTER/HUT/017/RMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017)", "11@1:21+4"},
          {"GENTEXT/NEWS/SEE HTTP:/\n/RMKS/A//\nRMKS/B//\n",
           "S6(E6.1=NEWS E6.2=SEE HTTP:/\n/RMKS/A) S8(E8.1=B)", ""},
-         {"TRAIL/NORTH\n /ICE/1//\n", "S3(E3.1=NORTH  E3.2=ICE E3.3=1)", "8@2:0"},
          // What goes on behind a set in several lines.
          {"TRAIL\nNORTH/ICE\n/3//\nRMKS/A//\n", "S3(E3.1? E3.2? E3.3?) S8(E8.1=A)", "12@1:0+5 3@2:1+9"},
          // These leave no tree.
@@ -301,7 +335,7 @@ TEST(Reading, FindingsAboutTheLayoutNameTheLinesThatGoOn) {
          // Blanks around the message and its sets, and at the ends of its lines.
          {" MSGID /LETTER//\n  RMKS /A//\n", "S1(E1.1=LETTER E1.2? E1.3?) S8(E8.1=A)", ""},
          {" \n  BEDS/9  \n/MON /1  \n//\nTRAIL/A/B  \n/1//",
-          "S2(E2.1=9 R2.2(E2.2=MON  E2.3=1)) S3(E3.1=A E3.2=B   E3.3=1)", ""},
+          "S2(E2.1=9 R2.2(E2.2=MON  E2.3=1)) S3(E3.1=A E3.2=B E3.3=1)", ""},
          {"MSGID/  \nLETTER/ \n/017//", "S1(E1.1=LETTER E1.2? E1.3=017)", "8@2:0 12@2:0"},
          // A wrong value stands where it begins, and what follows in its own line.
          {"NAMES/A/ IDA \nBERG //\nMSGID/LET\nTER/HUT/017/ABC//",
@@ -374,8 +408,8 @@ TEST(Reading, LinesThatNoSetFitsCanBeKept) {
           "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=SECRET: ALPHA) S995(E995.1=A/B:C\nD) S995(E995.1?) "
           "S8(E8.1=A)",
           "12@2:0+4"},
-         {"MSGID/LETTER// X/B/C/// RMKS/A//", "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=B/C/// RMKS/A)",
-          "3@1:16+1"},
+         {"MSGID/LETTER// X/B/C/// RMKS/A//", "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=B/C/) S8(E8.1=A)",
+          "3@1:16+1 3@1:25+4"},
          {"MSGID/LETTER//\nTOP SECRET", "S1(E1.1=LETTER E1.2? E1.3?) S995(E995.1=SECRET)",
           "5@2:0+10=TOP SECRET"}},
         true);
