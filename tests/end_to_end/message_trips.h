@@ -76,13 +76,7 @@ public:
         }
 
         const std::string xml = Write(first.tree, 'x');
-        try {
-            if (Read(xml).form == 'x') return "";
-        } catch (const Dunex::Engine::Exception&) {
-            // Documents of legacy messages must have their sets in order.
-            if (HasAny(first.tree.get(), [](const Dunex::Engine::MtfNode& node) { return !node.IsValid(); }))
-                return "";
-        }
+        if (Read(xml).form == 'x') return "";
         return "The XML cannot be read:\n" + xml;
     }
 

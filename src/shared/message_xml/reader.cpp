@@ -65,7 +65,7 @@ private:
 
     /// Reads what a segment holds, or for row 0 the message.
     void ReadSets(Level& level, const XmlElement& outer, int segment) {
-        int from = segment + 1;  // no row before it can come any more
+        int from = segment + 1;  // no row before it can come any more in a right message
         for (const XmlElement& element : outer.inside) {
             const IndexedSet* const set = FindSet(element, segment, from);
             if (!set) {
@@ -90,7 +90,8 @@ private:
         }
 
         int row = FindRow(element, segment, from);
-        if (!row && options_.isDraft) row = FindRowAnywhere(element, segment);
+        // A set that stands twice or too late is there all the same.
+        if (!row) row = options_.isDraft ? FindRowAnywhere(element, segment) : FindRow(element, segment, 1);
         if (!row) {
             // Lines of no set, and amplification that has no set before it.
             const int last = options_.isDraft ? kMessageInformation : kGroupInformation;

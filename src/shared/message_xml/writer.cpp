@@ -188,13 +188,14 @@ private:
         const Field field{*definition, node.GetApos(), index_.NoDataMarker(*definition)};
         const std::string value = GetMtfNodeValue(&node);
         const bool isNoData = !value.empty() && value == field.noData, hasData = !value.empty() && !isNoData;
+        const bool mayBeMissing = value.empty() && !definition->IsMandatory();
 
         // The parts of a field with a template have no names: they are written as one value.
         if (node.GetKind() == MtfNodeKind::CompositeField && !definition->HasTemplate()) {
             if (HasComponentWithData(node, field))
                 WriteContent(field, false, [&] { WriteComponents(field, node); });
-            else if (node.GetFirstChild() || allFields_)
-                WriteEmpty(field, isNoData || !options_.isDraft, false);
+            else if ((node.GetFirstChild() && !mayBeMissing) || allFields_)
+                WriteEmpty(field, isNoData || !(options_.isDraft || mayBeMissing), false);
         } else if (node.GetKind() == MtfNodeKind::CompositeValue && !options_.isDraft && split_) {
             if (hasData)
                 WriteContent(field, true, [&] { WriteParts(field, value); });

@@ -199,7 +199,7 @@ TEST(XmlDocuments, AreRefusedWhenSomethingWouldBeLost) {
     } cases[] = {
         {"<tides><harbor/><port>A</tides>", 27},
         {"words<tides/>", 27},
-        {"<tides/><tides/>", -20019},
+        {"<tides/><harbor/>", -20019},
         {"<tides><harbor/></tides>", -20019},
         {"<tides><note/><port/></tides>", -20019},
         {"<tides><port><harbor/></port></tides>", -20019},
@@ -229,6 +229,14 @@ TEST(XmlDocuments, SayWhatKindOfValueTheyHave) {
     EXPECT_EQ(tides.Write(withTemplate.get()), "<tides><depth>77</depth></tides>");
     const OwnedTree empty = Own(With(Dunex::Engine::CreateSetNode(1), {Field(1, 4, nullptr)}));
     EXPECT_EQ(tides.Write(empty.get(), {.allFields = true}), "<tides><note xml:space=\"preserve\"/></tides>");
+    // A composite field that stays empty says nothing, unless it is required.
+    Dunex::Engine::MtfNode* const place = Dunex::Engine::CreateCompositeFieldNode(1, 5);
+    place->AddChild(Dunex::Engine::CreateComponentNode(1, 5, 1));
+    const OwnedTree withoutPlace = Own(With(Dunex::Engine::CreateSetNode(1), {place}));
+    EXPECT_EQ(tides.Write(withoutPlace.get()), "<tides></tides>");
+    Tides required;
+    required.set.alternatives[4].occurrence = 'M';
+    EXPECT_EQ(required.Write(withoutPlace.get()), "<tides><place xsi:nil=\"true\"/></tides>");
 }
 
 TEST(XmlDocuments, OfAnotherEditionMayLoseWhatTheMessageNoLongerHas) {

@@ -48,6 +48,7 @@ bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
         const std::size_t refused = search_->Rows().size();
         AcceptUpTo(refused);
         if (!errors.AddMissing(*search_)) errors.AddOutOfPlace(std::min(refused, sets_.size() - 1));
+        if (FindWrongValue()) AcceptBefore(refused);
         return false;
     }
     std::optional<WrongValue> wrong;
@@ -184,46 +185,77 @@ void SetPlacement::Accept(const std::vector<FoundRow>& rows) {
 void SetPlacement::AcceptBefore(std::size_t unplaced) {
     search_.emplace(grammar_, std::span(sets_).first(unplaced), part_, agrees_, true);
     search_->Find();
+    if (FindWrongValue()) search_->FindAgreeing();
     AcceptUpTo(unplaced);
 }
 
-/// Gives all sets a place. Those for which the search has no row stand for the lowest rows that are still in
-/// ascending order, else for their first ones. They join the open segments around these as long as no later
-/// row stands there.
+/// Gives all sets a place. Those for which the search has no row stand where an operator may have meant them,
+/// so that they are right as soon as what is wrong before them has been mended.
 void SetPlacement::AcceptUpTo(std::size_t firstWrong) {
     Accept(search_->Rows());
     int from = grammar_.FirstRowBehind(search_->Stands().RowOf(search_->LastStand()));
     for (std::size_t i = search_->Rows().size(); i < sets_.size(); ++i) {
-        const std::vector<int>& rows = *sets_[i].rows;
-        const auto next = std::ranges::lower_bound(rows, std::max(from, part_.first));
-        int row = FirstRowOf(i);
-        if (next != rows.end() && *next <= part_.last) {
-            row = *next;
-            from = grammar_.FirstRowBehind(row);
-        }
+        const int row = LikelyRow(i, from);
         if (row < kUnrecognisedSet) {
-            std::vector<int> way{row};
-            while (grammar_.SegmentAround(way.back()) > 0) way.push_back(grammar_.SegmentAround(way.back()));
-            std::size_t joined = 1;
-            while (joined < way.size() && joined < open_.size() &&
-                   open_[joined].segment->start == way[way.size() - joined] &&
-                   open_[joined].last <= way[way.size() - joined - 1]) {
-                ++joined;
-            }
-            Close(open_.size() - joined);
-            for (std::size_t k = joined; k < way.size(); ++k) Open(way[way.size() - k]);
+            if (row >= from) from = grammar_.FirstRowBehind(row);
+            OpenSegmentsAround(row);
         }
         if (row == kMessageInformation) Close(open_.size() - 1);
         Add(i, row, 0, i < firstWrong);
     }
 }
 
+/// The first row whose forced values agree, from one on if possible; else the first one from there on, or at
+/// all.
+int SetPlacement::LikelyRow(std::size_t set, int from) const {
+    const std::vector<int>& all = *sets_[set].rows;
+    const std::span rows(std::ranges::lower_bound(all, part_.first),
+                         std::ranges::upper_bound(all, part_.last));
+    const auto next = std::ranges::lower_bound(rows, from);
+    const auto agrees = [&](int row) { return agrees_(set, row); };
+    if (const auto row = std::find_if(next, rows.end(), agrees); row != rows.end()) return *row;
+    if (const auto row = std::find_if(rows.begin(), next, agrees); row != next) return *row;
+    return next != rows.end() ? *next : FirstRowOf(set);
+}
+
+/// The set joins the segments around its row that are open, unless it begins the next occurrence of one.
+void SetPlacement::OpenSegmentsAround(int row) {
+    std::vector<int> way{row};
+    while (grammar_.SegmentAround(way.back()) > 0) way.push_back(grammar_.SegmentAround(way.back()));
+    std::ranges::reverse(way);
+    std::size_t joined = 0;  // so many segments of the way
+    while (joined + 1 < way.size() && joined + 1 < open_.size() &&
+           open_[joined + 1].segment->start == way[joined]) {
+        ++joined;
+    }
+    std::size_t again = joined;
+    while (again > 0 && BeginsNext(open_[again], way[again])) --again;
+    if (grammar_.Index().FindSet(way[again])->repeatable) joined = again;
+    Close(open_.size() - 1 - joined);
+    for (; joined + 1 < way.size(); ++joined) Open(way[joined]);
+}
+
+/// Whether a set or segment that comes now belongs to the next occurrence of the segment, since it opens one
+/// or is there already. Directly behind itself it stands twice.
+bool SetPlacement::BeginsNext(const Level& level, int row) const {
+    if (row > level.last) return grammar_.AreAlternatives(level.last, row);
+    if (grammar_.MayBegin(level.segment->start, row))
+        return row < level.last || !grammar_.Index().FindSet(row)->repeatable;
+    return row < level.last && std::ranges::binary_search(level.rows, row);
+}
+
+void SetPlacement::Level::Add(int row) {
+    const auto place = std::ranges::lower_bound(rows, row);
+    if (place == rows.end() || *place != row) rows.insert(place, row);
+    last = row;
+}
+
 void SetPlacement::Open(int start) {
-    open_.back().last = start;
+    open_.back().Add(start);
     Segment& segment = message_.segments.emplace_back();
     segment.start = start;
     segment.parent = open_.back().segment;
-    open_.push_back({&segment});
+    open_.push_back({&segment, 0, {}});
 }
 
 void SetPlacement::Close(std::size_t count) {
@@ -234,7 +266,7 @@ void SetPlacement::Close(std::size_t count) {
 void SetPlacement::Add(std::size_t set, int row, std::size_t hidden, bool accepted) {
     SetLine& line = message_.sets[set];
     const std::size_t depth = open_.size() - hidden;
-    if (row < kUnrecognisedSet) open_.back().last = row;
+    if (row < kUnrecognisedSet) open_.back().Add(row);
     for (std::size_t i = 1; i < depth; ++i) {
         Segment& segment = *open_[i].segment;
         if (segment.firstSet == 0) segment.firstSet = line.ordinal;

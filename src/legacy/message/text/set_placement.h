@@ -41,6 +41,15 @@ private:
     struct WrongValue {
         std::size_t set, field;
     };
+    /// An open segment, or the message as the first one.
+    struct Level {
+        Segment* segment = nullptr;
+        int last = 0;           ///< row of the last set or segment on it
+        std::vector<int> rows;  ///< of all, ascending
+
+        void Add(int row);
+    };
+
     /// The first one at the rows that were found.
     std::optional<WrongValue> FindWrongValue() const;
     /// The first field that has not the value which is forced at a row.
@@ -53,6 +62,9 @@ private:
 
     void AcceptBefore(std::size_t unplaced);
     void AcceptUpTo(std::size_t firstWrong);
+    int LikelyRow(std::size_t set, int from) const;
+    void OpenSegmentsAround(int row);
+    bool BeginsNext(const Level& level, int row) const;
     void Open(int start);
     void Close(std::size_t count);
     void Add(std::size_t set, int row, std::size_t hidden, bool accepted);
@@ -62,11 +74,6 @@ private:
     MessagePart part_;
     std::vector<SearchedSet> sets_;
 
-    /// An open segment, or the message as the first one.
-    struct Level {
-        Segment* segment = nullptr;
-        int last = 0;  ///< row of the last set or segment on it
-    };
     std::vector<Level> open_;
 
     std::optional<PlaceSearch> search_;

@@ -127,6 +127,12 @@ TEST(SetPlacement, SaysWhatIsMissingOrOutOfOrder) {
         {"X {A (B C)*} Y", "X B A Y", "1 (4) 2? 7? 30:C@B2"},
         {"X {(B C) A} Y", "X A C Y", "1 6 (4?) 7? 30:B@B3"},
         {"X (B C)|A Y", "X B Y", "1 (3) 7? 30:C@B2"},
+        // what stands behind keeps its place: a set that opens a segment begins the next one
+        {"A B (C)* D", "A C C D", "1 (4?) (4?) 6? 30:B"},
+        {"A B (C|D E?)*", "A C D E D", "1 (4?) (5? 6?) (5?) 30:B"},
+        {"A B ((C D?) E?)*", "A C D E C", "1 ((5? 6?) 8?) ((5?)) 30:B"},
+        {"A B (C D E)*", "A C E D C D D E", "1 (4? 6? 5?) (4? 5? 5? 6?) 30:B"},
+        {"A B (C D E)*", "A C D E D E", "1 (4? 5? 6?) (5? 6?) 30:B"},
     };
     for (const Case& c : cases)
         EXPECT_EQ(Place(ShortMessage(c.definition), c.sets), c.places) << c.definition;
@@ -180,6 +186,12 @@ TEST(SetPlacement, ChoosesTheRowWhoseForcedValuesAgree) {
     // What agrees nowhere is an error at the row where the fewest sets disagree before it.
     EXPECT_EQ(Place(message, "A T=NIGHT"), "1 2 20:T");
     EXPECT_EQ(Place(message, "A T=DAWN C T=NOON"), "1 2 (6 7) 20:T@C3");
+    // Also behind a set that is missing or out of place, and before one.
+    EXPECT_EQ(Place(message, "T=NOON B T=DAWN"), "4? 3? 2? 30:A");
+    EXPECT_EQ(Place(message, "A T=NOON A"), "1 4 1? 34:A");
+    ShortMessage unfinished("A T? B? T? D", {}, {time});
+    unfinished.index.defaults = {{2, 1, '!', "DAWN"}, {4, 1, '!', "NOON"}};
+    EXPECT_EQ(Place(unfinished, "A T=NOON"), "1 4 30:D");
 }
 
 /// A word for each of some rows, each behind a blank.
@@ -212,7 +224,7 @@ TEST(SetPlacement, PlacesOneSetAtManyRowsInAnyOrder) {
     EXPECT_EQ(Place(topics, "X T=41" + ForRows(2, 40, withTopic) + " Y"),
               "1 41" + ForRows(2, 40, number) + " 42");
     EXPECT_EQ(Place(topics, 'X' + ForRows(3, 41, withTopic) + " Y"),
-              '1' + ForRows(2, 40, number) + " 42? 30:T");
+              '1' + ForRows(3, 41, number) + " 42? 30:T");
     EXPECT_EQ(Place(topics, 'X' + ForRows(2, 40, withTopic) + " T=NONE Y"),
               '1' + ForRows(2, 42, number) + " 20:T");
 }
