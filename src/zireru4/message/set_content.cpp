@@ -227,8 +227,8 @@ void SetContentCheck::CheckValue(const MtfNode* field, const Position& position)
         code = ErrorCode::EmptyField;
     } else if (!(options_.locations && options_.locations->IsAccepted(field))) {
         code = format.Validate(value, &illegalCharacters);
-        // Without a descriptor it may be meant for any format of the position: what this one lacks is no
-        // reason.
+        // Without a descriptor it may be meant for any format of the position: why it does not fit this one
+        // says nothing.
         const bool hasOthers = position.HasSeveralFieldFormats() && assigned.descriptor.empty();
         if (hasOthers && code != ErrorCode::None && code != ErrorCode::OnlyUpperCaseMatches) {
             code = ErrorCode::NoMatch;

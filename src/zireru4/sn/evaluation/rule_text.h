@@ -19,8 +19,8 @@ struct TextSettings {
 /// A rule in English: "field 2 in occurrence 1 of section 4 (Track) must equal /BLUE/."
 ///
 /// Segments stand behind what is in them, from the inside out. One that has only a letter is left out, since
-/// the rule is about one at a time, and there the finding stands. So of [5S],A[8S],N[9]F2, "section 9 (Trail)
-/// in some occurrence of section group 8 (Trail)" is written.
+/// the rule is about one at a time, and there the finding stands: [5S],A[8S],N[9]F2 is "field 2 in section 9
+/// (Detour) in some occurrence of section group 8 (Trail)".
 std::string DescribeRule(const Rule& rule, const TextSettings& settings);
 
 }  // namespace Zireru4::SN

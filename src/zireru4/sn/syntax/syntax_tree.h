@@ -38,7 +38,7 @@ struct Subscript {
     char letter = 0;           ///< 0 when Numbered
     std::uint32_t number = 0;  ///< the first occurrence is 1; 0 unless Numbered
     std::uint32_t type;        ///< one bit; two for ",P,A" and ",T,A": Corresponding with Previous or This
-    bool isWritten = true;     ///< false for what goes without saying, and was put there by a reader
+    bool isWritten = true;     ///< false when the rule leaves it out, and means it all the same
 };
 
 struct Field {

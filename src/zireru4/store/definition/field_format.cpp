@@ -100,14 +100,17 @@ ErrorCode JudgeElemental(const ElementalFieldFormat& format, std::string_view va
     return value == Standard::kNoDataMarker ? ErrorCode::None : ErrorCode::NoMatch;
 }
 
-/// As the field takes it, with all digits that a value needs: a schema may have "500" where "500.0" is legal.
+/// With all digits that a value needs: a schema may have "500" where only "500.0" is legal.
 std::string WriteBound(const ElementalFieldFormat& format, std::string_view bound) {
     std::string text(bound);
-    if (format.kind == FieldKind::DecimalRange && format.decimalRange->minimumDecimalPlaces > 0) {
-        const std::size_t point = std::min(text.find('.'), text.size());
-        const std::size_t places = std::min(format.decimalRange->minimumDecimalPlaces, format.maximumLength);
-        if (point == text.size()) text += '.';
-        text.resize(std::max(text.size(), point + 1 + places), '0');
+    const bool isDecimal = format.kind == FieldKind::DecimalRange;
+    const std::size_t places =
+        isDecimal ? std::min(format.decimalRange->minimumDecimalPlaces, format.maximumLength) : 0;
+    const std::size_t point = text.find('.');
+    const std::size_t written = point == text.npos ? 0 : text.size() - point - 1;
+    if (places > written) {
+        if (point == text.npos) text += '.';
+        text.append(places - written, '0');
     }
     return PadLeftWithZeros(format.minimumLength, text);
 }
