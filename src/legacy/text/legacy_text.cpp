@@ -21,7 +21,7 @@ bool EndsMessage(int classType, std::string_view setId) {
 
 std::vector<std::string_view> SplitColumnHeads(std::string_view line, char separator) {
     std::vector<std::string_view> headings;
-    line.remove_prefix(std::min<std::size_t>(1, line.size()));
+    if (line.starts_with(separator)) line.remove_prefix(1);
     while (!line.empty()) {
         headings.push_back(line.substr(0, line.find(separator)));
         line.remove_prefix(std::min(headings.back().size() + 1, line.size()));

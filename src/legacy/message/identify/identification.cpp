@@ -4,6 +4,7 @@
 #include "legacy/message/binary/application_header.h"
 #include "legacy/message/identify/identifying_set.h"
 #include "legacy/message/processing.h"
+#include "runtime/text_codec.h"
 #include "runtime/xml_extent.h"
 #include "runtime/xml_reader.h"
 
@@ -141,7 +142,8 @@ int IdentifyMessage(std::string_view text, Candidates& candidates) {
     const Catalogues catalogues = AvailableCatalogues();
     candidates.clear();
     if (BeginsAsXml(text)) FindXml(catalogues, text, candidates);
-    if (candidates.empty()) FindText(catalogues, text, candidates);
+    std::string plain;
+    if (candidates.empty()) FindText(catalogues, WithPlainBlanks(text, plain), candidates);
     if (candidates.empty()) FindBinary(catalogues, text, candidates);
     if (candidates.empty()) return Status::kNotIdentified;
     return candidates.size() == 1 ? 0 : Status::kSeveralCandidates;

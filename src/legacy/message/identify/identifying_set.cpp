@@ -91,14 +91,12 @@ public:
     std::optional<std::string> FindIn(NotedSets& noted) const {
         for (std::size_t i = 0; const NotedSets::Set* const set = noted.At(i); ++i) {
             if (auto id = FindIn(*set)) return id;
-            const bool isIdentifying = IsIdentifying(set->name);
-            if (!noted.HasEndMarker() && (isIdentifying || set->parts.empty())) {
+            if (!noted.HasEndMarker() && (IsIdentifying(set->name) || set->parts.empty())) {
                 // Where a line was cut, the set shows as two.
                 if (const NotedSets::Set* const rest = noted.At(i + 1)) {
                     if (auto id = FindIn(Joined(*set, *rest))) return id;
                 }
             }
-            if (isIdentifying && set->parts.empty()) return std::nullopt;
         }
         return std::nullopt;
     }
@@ -120,7 +118,7 @@ private:
         for (std::size_t part = 0; part < parts.size(); ++part) {
             const auto& [text, isBehindLineEnd] = parts[part];
             if (!isBehindLineEnd || text.size() > kLongestName) continue;
-            std::string next(text);
+            std::string next(Ascii::Trim(text));
             if (part == 0 && !IsIdentifying(next)) next.insert(0, name);
             if (!IsIdentifying(next)) {
                 if (!IsOtherSet(parts, part)) continue;

@@ -4,6 +4,8 @@
 #include <string_view>
 #include <utility>
 
+#include "runtime/ascii.h"
+
 namespace Legacy {
 
 /// Where something stands in the host's text.
@@ -25,9 +27,11 @@ public:
             place_ = {place_.line + 1, 0};
         else
             place_.column += begin_ - last;
-        const std::size_t feed = std::min(text_.find('\n', begin_), text_.size());
-        next_ = std::min(feed + 1, text_.size());
-        line_ = text_.substr(begin_, feed - begin_);
+        // Of a line that was cut, the end is known.
+        if (begin_ >= lineEnd_) lineEnd_ = std::min(text_.find('\n', begin_), text_.size() - 1) + 1;
+        next_ = lineEnd_;
+        line_ = text_.substr(begin_, lineEnd_ - begin_);
+        if (line_.ends_with('\n')) line_.remove_suffix(1);
         while (line_.ends_with('\r')) line_.remove_suffix(1);
         return true;
     }
@@ -38,6 +42,7 @@ public:
         begin_ += count;
         place_.column += count;
     }
+    void PassBlanks() { Pass(line_.size() - Ascii::TrimLeft(line_).size()); }
     /// Cuts the line in two. What stands from `place` on is the next one, with the same number.
     void Cut(std::size_t place) {
         line_ = line_.substr(0, place);
@@ -63,7 +68,7 @@ public:
 private:
     std::string_view text_;
     std::string_view line_;
-    std::size_t begin_ = 0, next_ = 0;
+    std::size_t begin_ = 0, next_ = 0, lineEnd_ = 0;
     TextPlace place_;
 };
 

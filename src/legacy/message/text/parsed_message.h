@@ -57,7 +57,6 @@ struct Place {
 struct SetLine {
     std::string_view identifier;      ///< as written; empty when the line has none
     const KnownSet* set = nullptr;    ///< "UNRECOG" for an unknown set that is kept; null when it drops out
-    bool isIndented = false;          ///< blanks stand in front of it, as in texts that come out of mails
     int ordinal = 0;                  ///< counts the sets that take part, from 1; 0 for one that drops out
     int firstLine = 0, lastLine = 0;  ///< from 1
     std::string_view text;            ///< between the identifier and the end-of-set marker

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "api/plain/class_type.h"
 #include "api/plain/error_codes.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
+#include "runtime/text_codec.h"
 
 namespace Legacy {
 
@@ -28,14 +30,11 @@ public:
     SetLineReader(const MessageGrammar& message, std::string_view text, const SetLineOptions& options,
                   ParsedMessage& result)
         : message_(message), class_(message.Index().classDefinition), endOfSet_(EndOfSetMarkerOf(class_)),
-          continuation_(class_.set_continuation), lines_(Ascii::TrimBufferEnd(text)), options_(options),
-          result_(result) {}
+          continuation_(Ascii::Trim(class_.set_continuation)), lines_(Ascii::TrimBufferEnd(text)),
+          options_(options), result_(result) {}
 
     void Read() {
-        while (lines_.Next()) {
-            const std::string_view line = lines_.Line(), written = Ascii::TrimLeft(line);
-            if (written.empty()) continue;
-            if (result_.sets.empty()) lines_.Pass(line.size() - written.size());  // in front of the message
+        while (GoToText()) {
             BeginSet(result_.sets.emplace_back());
             if (Current().set) ReadSet(Current());
         }
@@ -43,6 +42,17 @@ public:
 
 private:
     SetLine& Current() const { return result_.sets.back(); }
+
+    /// The next line that is not empty, behind the blanks in front of it.
+    bool GoToText() {
+        do {
+            if (!lines_.Next()) return false;
+            const bool isWhole = lines_.Column() == 0;
+            lines_.PassBlanks();
+            if (isWhole) isBelowIndented_ = std::exchange(isIndented_, lines_.Column() > 0);
+        } while (lines_.Line().empty());
+        return true;
+    }
 
     void Note(ErrorCode error, bool isAboutLayout = false) {
         SetLine& set = Current();
@@ -75,11 +85,9 @@ private:
         if (name.empty()) return Drop(ErrorCode::TextBehindSet, true);
 
         const bool isCut = IsRestBlank() && JoinName(set);
-        set.set = message_.FindSet(Ascii::Trim(set.identifier));
-        if (set.set) {
-            set.isIndented = Ascii::IsSpace(set.identifier.front());
-            set.identifier = Ascii::Trim(set.identifier);
-        } else {
+        set.identifier = Ascii::TrimRight(set.identifier);
+        set.set = message_.FindSet(set.identifier);
+        if (!set.set) {
             if (!options_.keepUnrecognised) {
                 return Drop(markers > 0 ? ErrorCode::TextBehindSet : ErrorCode::SetNotInMessage);
             }
@@ -99,7 +107,7 @@ private:
     /// Goes to the next line when the name goes on there.
     bool JoinName(SetLine& set) {
         const std::string_view rest = RestOfName(set.identifier, lines_.Rest());
-        if (rest.empty() || !lines_.Next()) return false;
+        if (rest.empty() || !GoToText()) return false;
         set.identifier = result_.joined.emplace_back(set.identifier).append(rest);
         lines_.Pass(rest.size());
         return true;
@@ -122,8 +130,7 @@ private:
         begin_ = lines_.Begin();
 
         bool isOver = TakeLine(set);
-        while (!isOver && lines_.Next()) {
-            if (type_ != 'F' && IsRestBlank()) continue;
+        while (!isOver && GoToText()) {
             isOver = BeginsNextSet();
             if (isOver) {
                 NoteMissingEnd(set);
@@ -142,16 +149,22 @@ private:
     bool IsUnrecognised() const { return Current().set->specialNumber == kUnrecognisedSet; }
 
     bool BeginsNextSet() const {
-        const std::string_view line = lines_.Line();
-        if (endOfSet_.empty()) {
-            if (type_ == 'F' || type_ == 'O') return IsLaterSet(FindSetAt(lines_.FromHere()));
-            if (IsContinuation(line)) return false;
-            const bool joinsUnknown = options_.joinsUnknown && !options_.keepUnrecognised && type_ != 'C';
-            return !joinsUnknown || FindSetAt(lines_.FromHere());
-        }
+        if (endOfSet_.empty() && (type_ == 'F' || type_ == 'O'))
+            return IsLaterSet(FindSetAt(lines_.FromHere()));
         // Words between two sets are no free text.
-        const bool isText = IsUnrecognised() ? hasMarkers_ : IsFreeTextSet(type_);
-        return !isText && !IsContinuation(line) && FindSetAt(lines_.FromHere());
+        const bool isText = !endOfSet_.empty() && (IsUnrecognised() ? hasMarkers_ : IsFreeTextSet(type_));
+        if (isText || IsMarked(lines_.Line())) return false;
+        const bool joinsUnknown = options_.joinsUnknown && !options_.keepUnrecognised && type_ != 'C';
+        if (endOfSet_.empty() && !headerFollows_ && !joinsUnknown) return true;
+        return FindSetAt(lines_.FromHere()) && !IsValueCutAtBlank();
+    }
+
+    /// In front of a blank: then this line begins with that one, and the line above with none. What follows
+    /// the blank may look like a set.
+    bool IsValueCutAtBlank() const {
+        const std::string_view before = Ascii::TrimRight(Current().text);
+        const bool hasValue = !before.empty() && before.back() != class_.field_marker;
+        return hasValue && type_ != 'C' && lines_.Column() == 1 && !isBelowIndented_;
     }
 
     /// The marker, or half of it, is missing in the last line that has text.
@@ -174,23 +187,17 @@ private:
         if (markersBeforeText_ == 1) markersBeforeText_ = 0;
     }
 
-    /// Whether all cells of the line stand below their heads. What a marker ends before it was cut there.
+    /// Whether the first cell of the line stands below its head. Else the row above may have been cut.
     bool IsRowWithoutMarker(std::string_view line) const {
-        if (Ascii::TrimRight(Current().text).ends_with(class_.field_marker)) return false;
         if (line.starts_with(continuation_)) line.remove_prefix(continuation_.size());
         const std::vector<std::string_view>& heads = Current().set->grammar->ColumnHeads();
-        for (std::size_t column = 1; column < heads.size(); ++column) {
-            const std::size_t marker = line.find(class_.field_marker);
-            if (marker == line.npos || line.substr(marker).starts_with(endOfSet_)) return false;
-            if (CountCharacters(line.substr(0, marker)) != CountCharacters(heads[column - 1])) return false;
-            line.remove_prefix(marker + 1);
-        }
-        return heads.size() > 1;
+        const std::size_t marker = line.find(class_.field_marker);
+        if (heads.empty() || marker == line.npos || line.substr(marker).starts_with(endOfSet_)) return false;
+        return CountCharacters(line.substr(0, marker)) == CountCharacters(heads.front());
     }
 
     bool IsContinuation(std::string_view line) const {
-        return IsMarked(line) || (Current().isIndented && IsMarked(Ascii::TrimLeft(line))) ||
-               (headerFollows_ && line.starts_with(continuation_));
+        return IsMarked(line) || (headerFollows_ && line.starts_with(continuation_));
     }
 
     // ---- Where a set ends
@@ -202,7 +209,7 @@ private:
         const std::optional<SetEnd> end = FindEnd(line);
         set.text = lines_.From(begin_, end ? end->marker : line.size());
         set.lastLine = lines_.Number();
-        const std::string_view own = line.substr(0, end ? end->next : line.size());
+        const std::string_view own = Ascii::TrimRight(line.substr(0, end ? end->next : line.size()));
         if (!IsFirstLine() && type_ == 'F' && static_cast<int>(CountCharacters(own)) > class_.max_line_length)
             Note(ErrorCode::LineTooLong);
         if (!end) return PassCutEnd(set);
@@ -228,9 +235,8 @@ private:
         for (std::size_t from = 0, marker; (marker = line.find(endOfSet_, from)) != line.npos;) {
             const std::size_t behind = marker + endOfSet_.size();
             const bool isInText = marker >= text;
-            std::size_t next = behind;
-            if (!isInText || (Ascii::TrimLeft(line.substr(behind)).empty() && IsSetOrEnd(lines_.Rest())))
-                next = std::min(line.find_first_not_of(surplus_, behind), line.size());
+            const std::string_view passed = isInText ? std::string_view(kBlanks) : surplus_;
+            const std::size_t next = std::min(line.find_first_not_of(passed, behind), line.size());
             if (next == line.size() || FindSetAt(lines_.FromHere().substr(next))) return SetEnd{marker, next};
             if (isInText) {
                 from = marker + 1;
@@ -284,18 +290,13 @@ private:
         const std::size_t half = HalfMarkerBehind(line);
         if (half == 0) return false;
         const std::string_view second = endOfSet_.substr(half);
-        std::string_view rest = Ascii::TrimLeft(lines_.Rest());
+        const std::string_view rest = Ascii::TrimLeft(lines_.Rest());
         if (!rest.starts_with(second)) return false;
-        rest.remove_prefix(second.size());
-        Lines behind(rest);
-        const bool isEnd = FindSetAt(rest) || !behind.Next() ||
-                           (Ascii::TrimLeft(behind.Line()).empty() && IsSetOrEnd(behind.Rest()));
-        if (!isEnd) return false;
+        if (!IsSetOrEnd(rest.substr(second.size()))) return false;
         set.text = lines_.From(begin_, line.size() - half);
-        while (lines_.Next() && IsRestBlank()) {
-        }
+        GoToText();
         Note(ErrorCode::NoFieldMarker, true);
-        lines_.Cut(lines_.Line().find(second) + second.size());
+        lines_.Cut(second.size());
         return true;
     }
 
@@ -330,15 +331,16 @@ private:
     /// A name that is cut stands alone on its line, and names a set only together with the next line's first
     /// word. Answers that word.
     std::string_view RestOfName(std::string_view name, std::string_view nextLine) const {
-        const std::string_view rest = NameAt(nextLine.substr(0, kLongestIdentifier));
+        const std::string_view rest = NameAt(Ascii::TrimLeft(nextLine).substr(0, kLongestIdentifier));
         if (rest.empty() || (FindSet(name) && FindSet(rest))) return {};
         return FindSet(std::string(name).append(rest)) ? rest : std::string_view();
     }
 
     /// The set that begins there: its name, perhaps cut, and behind that a marker, perhaps on the next line.
     const KnownSet* FindSetAt(std::string_view text) const {
+        text = Ascii::TrimLeft(text);
         const std::string_view name = NameAt(text.substr(0, kLongestIdentifier));
-        const KnownSet* const set = FindSet(name);
+        const KnownSet* const set = FindSet(Ascii::TrimRight(name));
         text.remove_prefix(name.size());
         if (name.empty() || StartsWithMarker(text)) return set;
         const std::size_t lineEnd = text.find_first_not_of(kBlanks);
@@ -351,10 +353,7 @@ private:
         return StartsWithMarker(text) || IsMarked(text) ? set : nullptr;
     }
 
-    bool IsSetOrEnd(std::string_view text) const {
-        text = Ascii::TrimLeft(text);
-        return text.empty() || FindSetAt(text);
-    }
+    bool IsSetOrEnd(std::string_view text) const { return Ascii::TrimLeft(text).empty() || FindSetAt(text); }
 
     /// Without a marker at its end, free text goes on until a set that may stand behind it.
     bool IsLaterSet(const KnownSet* set) const {
@@ -380,6 +379,7 @@ private:
     bool hasMarkers_ = false;     ///< in its lines
     bool headerFollows_ = false;  ///< the next line is that behind the name of a columnar set
 
+    bool isIndented_ = false, isBelowIndented_ = false;  ///< the line, and the one above it
     bool hasTooManyLines_ = false;
 };
 
@@ -387,7 +387,7 @@ private:
 
 void ReadSetLines(const MessageGrammar& message, std::string_view text, const SetLineOptions& options,
                   ParsedMessage& result) {
-    SetLineReader(message, text, options, result).Read();
+    SetLineReader(message, WithPlainBlanks(text, result.joined.emplace_back()), options, result).Read();
 }
 
 }  // namespace Legacy

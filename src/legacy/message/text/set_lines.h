@@ -16,9 +16,9 @@ struct SetLineOptions {
 ///
 /// A set begins with a word that names one of the message or its class. It ends with the end-of-set marker,
 /// or, in classes without one, where the next line does not go on with it. The text may have been cut and
-/// joined anywhere: what follows a line end or a marker tells whether the set goes on there. What is wrong
-/// with its lines is noted in the set; one that cannot take part in the message has neither `set` nor
-/// ordinal. Fields come later.
+/// joined anywhere: what follows a line end or a marker tells whether the set goes on there, and blanks
+/// around a line mean nothing. What is wrong with its lines is noted in the set; one that cannot take part in
+/// the message has neither `set` nor ordinal. Fields come later.
 void ReadSetLines(const MessageGrammar& message, std::string_view text, const SetLineOptions& options,
                   ParsedMessage& result);
 

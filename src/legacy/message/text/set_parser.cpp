@@ -1,6 +1,7 @@
 #include "legacy/message/text/set_parser.h"
 
 #include <algorithm>
+#include <span>
 
 #include "api/plain/error_codes.h"
 #include "legacy/message/text/field_placement.h"
@@ -18,9 +19,9 @@ class SetParser {
 public:
     SetParser(const ValueRules& rules, const MessageGrammar& message, SetLine& set,
               std::list<std::string>& joined, std::vector<Finding>& found)
-        : rules_(rules), class_(message.Index().classDefinition), continuation_(class_.set_continuation),
-          set_(set), grammar_(*set.set->grammar), joined_(joined), found_(found), firstFinding_(found.size()),
-          lines_(set.text, set.start) {}
+        : rules_(rules), class_(message.Index().classDefinition),
+          continuation_(Ascii::Trim(class_.set_continuation)), set_(set), grammar_(*set.set->grammar),
+          joined_(joined), found_(found), firstFinding_(found.size()), lines_(set.text, set.start) {}
 
     void Parse() {
         if (set_.set->specialNumber == kUnrecognisedSet)
@@ -46,7 +47,8 @@ private:
             if (Ascii::TrimLeft(line).empty()) continue;
             std::size_t fields = FieldsBegin();
             if (fields == line.npos)
-                fields = GoesOnWithField(line) ? ContinueField(line) : TextBehindMark(line);
+                fields =
+                    GoesOnWithField(line) ? ContinueField(line) : BehindBlanks(line, TextBehindMark(line));
             AppendFields(line.substr(fields), fields);
         }
         if (set_.fields.empty() && text_ > 0) AddField({}, 0);
@@ -60,7 +62,7 @@ private:
 
     /// Where the fields of the line begin; nothing for a further line without a marker in front of them.
     std::size_t FieldsBegin() const {
-        const std::string_view line = lines_.Line(), text = set_.isIndented ? Ascii::TrimLeft(line) : line;
+        const std::string_view line = lines_.Line(), text = Ascii::TrimLeft(line);
         if (lines_.Begin() == 0) return std::min(line.find(class_.field_marker), line.size());
         const std::size_t blanks = line.size() - text.size(), mark = continuation_.size();
         const bool isMarked =
@@ -74,7 +76,11 @@ private:
         if (set_.fields.empty()) return false;
         if (!IsTextNext() || set_.fields.back().IsEmpty()) return true;
         const std::size_t begin = static_cast<std::size_t>(line.data() - set_.text.data());
-        return !BareText() && set_.text.find(class_.field_marker, begin) != std::string_view::npos;
+        return !BareText() && lastMarker_ != std::string_view::npos && begin <= lastMarker_;
+    }
+
+    static std::size_t BehindBlanks(std::string_view line, std::size_t begin) {
+        return line.size() - Ascii::TrimLeft(line.substr(begin)).size();
     }
 
     /// Adds the beginning of a further line to the last field. Answers where that ends.
@@ -148,42 +154,73 @@ private:
                               .end_column = static_cast<int>(lines_.Column() + first.size())});
         }
         // The line with the heads may have been joined to it.
-        const std::string_view header = Ascii::TrimRight(grammar_.Definition().columnHeader);
+        const std::string_view header = Ascii::Trim(grammar_.Definition().columnHeader);
         bool hasHeader = !first.empty() && Ascii::TrimLeft(first) == header;
         while (lines_.Next()) {
+            lines_.PassBlanks();
             const std::string_view line = lines_.Line();
-            std::size_t begin = FieldsBegin();
-            if (begin == line.npos) begin = line.starts_with(continuation_) ? continuation_.size() : 0;
-            if (Ascii::TrimLeft(line.substr(begin)).empty()) continue;
+            const std::size_t begin = line.starts_with(continuation_) ? continuation_.size() : 0;
+            const std::string_view row = line.substr(begin);
+            if (Ascii::TrimLeft(row).empty()) continue;
+            if (IsOnly(class_.field_marker, Ascii::TrimRight(row))) {
+                NoteMarkerTooMany();
+                continue;
+            }
             if (hasHeader)
-                ParseRow(line.substr(begin), begin);
+                ParseRow(row, begin);
             else
-                CheckHeader(line.substr(begin));
+                ParseHeader(row, begin);
             hasHeader = true;
         }
     }
 
-    void CheckHeader(std::string_view line) {
+    /// The table may lack the line with its heads: then no head is right, and the line is a row.
+    void ParseHeader(std::string_view line, std::size_t column) {
         const std::string_view header = grammar_.Definition().columnHeader;
         const std::vector<std::string_view> heads =
             SplitColumnHeads(line, header.empty() ? class_.field_marker : header.front());
         const std::vector<std::string_view>& known = grammar_.ColumnHeads();
+        std::size_t wrong = 0;
         for (std::size_t i = 0; i < heads.size(); ++i) {
             const bool isLast = i + 1 >= heads.size() || i + 1 >= known.size();
             const auto cut = [isLast](std::string_view head) {
                 return isLast ? Ascii::TrimRight(head) : head;
             };
-            if (i < known.size() && cut(heads[i]) == cut(known[i])) continue;
-            found_.push_back({.code = ErrorCode::WrongColumnHeader, .line = lines_.Number()});
+            wrong += i >= known.size() || cut(heads[i]) != cut(known[i]);
         }
+        if (wrong == heads.size() && AddFirstRow(line, column)) wrong = 1;
+        found_.insert(found_.end(), wrong, {.code = ErrorCode::WrongColumnHeader, .line = lines_.Number()});
+    }
+
+    /// Adds the first line of a table as a row when each value fits its column.
+    bool AddFirstRow(std::string_view line, std::size_t column) {
+        const std::size_t before = found_.size();
+        ParseRow(line, column);
+        const auto isAboutBlanks = [](const Finding& finding) {
+            return finding.isAboutLayout || finding.code == ErrorCode::WrongColumnLayout ||
+                   finding.code == ErrorCode::NotRightJustified;
+        };
+        if (std::ranges::all_of(std::span(found_).subspan(before), isAboutBlanks)) return true;
+        set_.fields.clear();
+        found_.resize(before);
+        return false;
     }
 
     void ParseRow(std::string_view row, std::size_t column) {
         const std::size_t first = set_.fields.size();
         AppendFields(row, column);
-        if (set_.fields.size() - first == grammar_.ColumnHeads().size())
-            PassBlanksBehind(CountCharacters(grammar_.ColumnHeads().back()));
+        const std::vector<std::string_view>& heads = grammar_.ColumnHeads();
+        if (set_.fields.size() - first == heads.size() + 1 && set_.fields.back().IsEmpty()) {
+            NoteMarkerTooMany();
+            set_.fields.pop_back();
+        }
+        const std::size_t count = set_.fields.size() - first;
+        if (count <= heads.size()) PassBlanksBehind(CountCharacters(heads[count - 1]));
         PlaceFields(rules_, grammar_, set_.fields, first, joined_, found_);
+    }
+
+    void NoteMarkerTooMany() {
+        found_.push_back({.code = ErrorCode::EmptyField, .line = lines_.Number(), .isAboutLayout = true});
     }
 
     /// In the last column of a row, which is this wide, further blanks are those at the end of the line.
@@ -231,7 +268,8 @@ private:
         ParsedField& field = set_.fields.back();
         const std::string_view value = openText_ ? std::string_view(*openLine_) : field.value;
         const bool isLineEnd = lines_.HasLineEnd() || !*class_.end_of_set_marker;
-        if (isLineEnd && value.ends_with(' ')) field.valueInOneLine = Ascii::TrimRight(value);
+        const std::string_view written = Ascii::TrimRight(value);
+        if (isLineEnd && written.size() < value.size()) field.valueInOneLine = written;
     }
 
     ParsedField& AddField(std::string_view value, std::size_t column) {
@@ -251,14 +289,17 @@ private:
         field.value.remove_prefix(marker + 1);
     }
 
-    /// Adds a further line to a value.
+    /// Adds a further line to a value. Of the blanks around the line end one stays, but for free text.
     void Extend(ParsedField& field, std::string_view line) {
         if (!openText_) {
             openText_ = &joined_.emplace_back(field.value);
             openLine_ = &joined_.emplace_back(field.value);
         }
         openText_->append("\n").append(line);
-        openLine_->append(line);
+        const std::string_view before = Ascii::TrimRight(*openLine_), rest = Ascii::TrimLeft(line);
+        const bool hasBlank = before.size() + rest.size() < openLine_->size() + line.size();
+        openLine_->resize(before.size());
+        openLine_->append(hasBlank ? " " : "").append(rest);
         field.value = *openText_;
         field.valueInOneLine = *openLine_;
     }
@@ -282,6 +323,7 @@ private:
     std::vector<Finding>& found_;
     const std::size_t firstFinding_;
     const std::size_t text_ = static_cast<std::size_t>(grammar_.FreeTextPosition());  ///< 0 for none
+    const std::size_t lastMarker_ = set_.text.rfind(class_.field_marker);
     Lines lines_;
     /// Of the last field, when it has several lines: with line ends and without.
     std::string *openText_ = nullptr, *openLine_ = nullptr;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "examples/catalogue/sample_catalogue.h"
 #include "support/opened_catalogue.h"
 
 namespace {
@@ -30,6 +31,18 @@ TEST(NotedSets, EndWithTheirMarkerOrWithTheirLine) {
     EXPECT_EQ(Noted("EXER/A//\nMSGID/C", "//"), "EXER A, ");
     EXPECT_EQ(Noted("EXER/A\nB///  MSGID/\nC//", "//"), "EXER A+B, MSGID C, ");
     EXPECT_EQ(Noted("EXER/A\n/B\nMSGID/C", ""), "EXER A B, MSGID C, ");
+}
+
+TEST(IdentifyingSet, IsFoundWhateverStandsInFront) {
+    const OpenedCatalogue catalogue(SampleCatalogue());
+    const auto& classes = catalogue->Get<ClassIndex>(catalogue->Root()).Classes();
+    const auto harbor = std::ranges::find_if(
+        classes, [](const ClassIndex::Entry& entry) { return entry.messageClass->name == "HARBOR"; });
+    for (const std::string line : {"", "DRILL//", "DRILL/FIRE", "UNCLASSIFIED", "UNCLASSIFIED//"}) {
+        const std::string text = line + "\n  MSGID /ARRIVAL/MOEWE//";
+        NotedSets noted(text, *harbor->messageClass);
+        EXPECT_EQ(FindMessageId(*catalogue, *harbor, noted), "ARRIVAL") << text;
+    }
 }
 
 }  // namespace

@@ -185,7 +185,7 @@ TEST(Markers, MayBeMissingInFrontOfARowButNotOfARestOfOne) {
     const std::string begin = "PAIR/A//\nTABLE\n/LEFT /RIGHT\n/C    /  DEF\n";
     EXPECT_EQ(Read(*catalogue, begin + "A    /    B//"),
               "S1(E1.1=A E1.2?) S2(R2.1(E2.1=C E2.2=DEF) R2.1(E2.1=A E2.2=B))");
-    for (const char* const cut : {"/A\n    /    B//", "/\nA    /    B//", "/A    /ABC\nDE//"})
+    for (const char* const cut : {"/A    /    B\nC /   D//", "/A    /ABC\nDE//"})
         EXPECT_EQ(Read(*catalogue, begin + cut).find("S1"), std::string::npos) << cut;
 
     const OpenedCatalogue marked(CatalogueWith(

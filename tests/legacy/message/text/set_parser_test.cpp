@@ -99,9 +99,23 @@ INSTANTIATE_TEST_SUITE_P(
         // a marker too many
         Case{"SHIP/SEA CAT\n/OYAB2//M:4.5\n//", "SHIP(1=SEA CAT 2=OYAB2 3= 4=4.5) 15@2:8-7#1.3"},
         // text may have markers
-        Case{"RMKS/LATER 8// RMKS/NEXT//HOLD/1//", "RMKS!3(1=LATER 8// RMKS/NEXT) HOLD(1=1) 18@1:13-13#1.1"},
-        Case{"RMKS/A//  \nHOLD/1//", "RMKS!6(1=A) HOLD(1=1)"},
-        Case{"RMKS/A//  \nB//", "RMKS(1=A//  \nB) 18@1:7-7#1.1"}));
+        Case{"RMKS/LATER 8 // NO SET//HOLD/1//", "RMKS!3(1=LATER 8 // NO SET) HOLD(1=1) 18@1:14-14#1.1"},
+        Case{"RMKS/A//  \nHOLD/1//", "RMKS!6(1=A) HOLD(1=1)"}));
+
+INSTANTIATE_TEST_SUITE_P(
+    BlanksAroundLines, ParsedText,
+    testing::Values(Case{"SHIP/SEA CAT\n  /OYAB2//\n HOLD \n\t/1//", "SHIP(1=SEA CAT 2=OYAB2) HOLD(1=1)"},
+                    Case{"SHIP/SEA\t\n   CAT/OYAB2//", "SHIP!8(1=SEA CAT 2=OYAB2)"},
+                    // the next set, behind text, a set without its end, and in the line of another
+                    Case{"MORE/AS FOLLOWS: 3//\n  RMKS/HI//", "MORE(1=AS FOLLOWS: 3) RMKS(1=HI)"},
+                    Case{"  HOLD/1\n  HOLD/2/\n  HOLD/3//", "HOLD!5(1=1) HOLD!5(1=2) HOLD(1=3)"},
+                    Case{"MORE/HELLO// RMKS/BYE//", "MORE!3(1=HELLO) RMKS(1=BYE)"},
+                    Case{"MORE/HELLO//  \nRMKS\n  /BYE//", "MORE!6(1=HELLO) RMKS(1=BYE)"},
+                    // a value that was cut in front of its blank may go on like a set
+                    Case{"SHIP/SEA\n HOLD/OYAB2//", "SHIP!8(1=SEA HOLD 2=OYAB2)"},
+                    Case{"SHIP/SEA\n  HOLD/1//", "SHIP!5(1=SEA) HOLD(1=1) 12@1:0-0#1.2"},
+                    // no-break spaces
+                    Case{"\u00A0HOLD\u00A0/1//\n\u00A0\n\u00A0RMKS/A\u00A0B//", "HOLD(1=1) RMKS(1=A B)"}));
 
 INSTANTIATE_TEST_SUITE_P(
     Fields, ParsedText,
@@ -146,6 +160,30 @@ TEST(ParsedTextTest, ReadsTablesRowByRow) {
     EXPECT_EQ(Parse("CREW /NAME                /BORN/TASK\n/MIA                 /2001/-//"),
               "CREW(1=MIA                  2=2001 3=-) 22@1:2-36#1.0");
     EXPECT_EQ(Parse(head + "/MIA                 /2001/-//SEE YOU\nHOLD/1//"), "CREW!3() HOLD(1=1)");
+}
+
+TEST(ParsedTextTest, TakesEachLineOfATableForARow) {
+    const std::string mia = "1=MIA                  2=2001 3=-", jon = "1=JON                  2=1988";
+    const struct {
+        const char *text, *lines, *found;
+    } cases[] = {
+        {"CREW\n  /NAME                /BORN/TASK \n  /MIA                 /2001/-\n"
+         "  /JON                 /1988  \n  //",
+         "", ""},
+        // without its heads; those of another language are no row
+        {"CREW\n/MIA                 /2001/-\n/JON                 /1988//", "", " 23@2:0-0#1.0"},
+        {"CREW\n/NAVN                /ALDR/POST\n/MIA                 /2001/-\n/JON                 /1988//",
+         "", " 23@2:0-0#1.0 23@2:0-0#1.0 23@2:0-0#1.0"},
+        // a marker too many or too few
+        {"CREW\n/NAME                /BORN/TASK\n/MIA                 /2001/-/\n/\n/JON                 "
+         "/1988//",
+         "", " 12@3:0-0#1.0 12@4:0-0#1.0"},
+        {"CREW\n/NAME                /BORN/TASK\n/MIA                 /2001/-\nJON                 /1988//",
+         "!8", ""},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Parse(c.text), "CREW" + std::string(c.lines) + "(" + mia + " " + jon + ")" + c.found)
+            << c.text;
 }
 
 TEST(ParsedTextTest, ReadsAnyNumberOfNamesThatStandAlone) {
