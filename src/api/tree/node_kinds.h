@@ -14,5 +14,14 @@ inline bool IsField(const Dunex::Engine::MtfNode& node) {
            kind <= Dunex::Engine::MtfNodeKind::ElementalField;
 }
 
+/// Whether something in the node has a value, be it "-", or it is a line that nobody knows.
+inline bool HasText(const Dunex::Engine::MtfNode& node) {
+    if (HoldsValue(node)) return node.GetValue() && *node.GetValue();
+    if (node.text && *node.text) return true;
+    const Dunex::Engine::MtfNode* inside = node.GetFirstChild();
+    while (inside && !HasText(*inside)) inside = inside->next;
+    return inside;
+}
+
 /// The id word of a new node: valid, and not absent.
 std::uint32_t NewNodeId(Dunex::Engine::MtfNodeKind kind, int production, int position, int component);

@@ -43,8 +43,8 @@ Answer<WrittenMessage> LegacyBackEnd::FormatMsg(const MsgId* message, const MtfN
     const int status = WithMessage("mtfss_FormatMsg", *message, [&](const Legacy::OpenMessage& open) {
         OwnedTree filled;
         if (options & kLeaveOutEmpty) {
-            filled = Legacy::EmptyParts(open.grammar, tree).CopyOthers(tree).tree;
-            tree = filled.get();
+            filled = Legacy::WithoutEmptyParts(open.grammar, tree).tree;
+            if (filled) tree = filled.get();
         }
         return Write(open, tree, options, form, trimFields, answer.result.text);
     });

@@ -55,11 +55,6 @@ namespace {
 constexpr int kSetTerminatorLength = static_cast<int>(Standard::kSetTerminator.size());
 constexpr int kFieldSeparatorLength = static_cast<int>(Standard::kFieldSeparator.size());
 
-bool HasText(const MtfNode& field) {
-    if (HoldsValue(field)) return field.GetValue() && *field.GetValue();
-    return !GetMtfNodeValue(&field).empty();
-}
-
 /// A required field is written even when it is empty, but not for a group that the message does without.
 bool KeepsRequiredFields(const MtfNode& set, const MtfNode* parent, const SetFormat& format) {
     if (!parent || parent->GetKind() != MtfNodeKind::FieldGroup) return true;
@@ -67,11 +62,7 @@ bool KeepsRequiredFields(const MtfNode& set, const MtfNode* parent, const SetFor
 
     const MtfNode* firstGroup = set.GetFirstChild();
     while (firstGroup && firstGroup->GetKind() != MtfNodeKind::FieldGroup) firstGroup = firstGroup->next;
-    if (parent == firstGroup) return true;
-    for (const MtfNode* field = parent->GetFirstChild(); field; field = field->next) {
-        if (HasText(*field)) return true;
-    }
-    return false;
+    return parent == firstGroup || HasText(*parent);
 }
 
 std::string_view HeaderOf(const FieldFormatPosition& position) {

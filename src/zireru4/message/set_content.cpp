@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "api/plain/error_codes.h"
+#include "api/tree/node_kinds.h"
 #include "runtime/c_memory.h"
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
@@ -31,19 +32,10 @@ int FieldNumberOf(const MtfNode* field) {
     return (field->GetKind() == MtfNodeKind::Component ? field->parent : field)->GetApos();
 }
 
-/// True when there is a value in the node or below it, be it "-".
-bool HoldsText(const MtfNode* node) {
-    if (const char* value = node->GetValue()) return *value != '\0';
-    for (const MtfNode* child = node->GetFirstChild(); child; child = child->next) {
-        if (HoldsText(child)) return true;
-    }
-    return false;
-}
-
 /// True when no field of the group says anything. In a component "-" is a value like any other.
 bool IsEmptyGroup(const MtfNode* group) {
     for (const MtfNode* field = group->GetFirstChild(); field; field = field->next) {
-        if (HoldsText(field) && TextOf(field->GetValue()) != Standard::kNoDataMarker) return false;
+        if (HasText(*field) && TextOf(field->GetValue()) != Standard::kNoDataMarker) return false;
     }
     return true;
 }
@@ -149,7 +141,7 @@ void SetContentCheck::CheckEnd(const MtfNode* set) {
     if (!options_.reportEmptyRequiredFields || next_ == format_.fieldPositions.size()) return;
     const bool mayLackGroups =
         format_.groupOccurrence != 0 && format_.groupOccurrence != kMandatory &&
-        AnyGroup(set->GetFirstChild(), [](const MtfNode* group) { return !HoldsText(group); });
+        AnyGroup(set->GetFirstChild(), [](const MtfNode* group) { return !HasText(*group); });
     for (; next_ < format_.fieldPositions.size(); ++next_) {
         const Position& position = *format_.fieldPositions[next_];
         const bool isInGroup = position.groupAutomatNumber != -1;
@@ -168,7 +160,7 @@ bool SetContentCheck::EnterGroup(const MtfNode* group) {
     next_ = groupStart_;
 
     if (!isOnlyGroup_ && IsEmptyGroup(group)) errors_.AddValueError(ErrorCode::EmptyGroup, group, 0);
-    if (HoldsText(group)) {
+    if (HasText(*group)) {
         if (filledGroups_++ == 0) {
             for (const MtfNode* field = group->GetFirstChild(); field; field = field->next) ++fieldsPerGroup_;
         }
@@ -257,7 +249,7 @@ void SetContentCheck::CheckComponents(const MtfNode* field, const Position& posi
     }
     // One without a node is as good as empty.
     const bool mustHaveValue = position.IsRequired() && options_.reportEmptyRequiredFields;
-    if (missing > 0 && (mustHaveValue || HoldsText(field))) {
+    if (missing > 0 && (mustHaveValue || HasText(*field))) {
         errors_.AddValueError(ErrorCode::EmptyField, field,
                               static_cast<std::uint32_t>(position.positionNumber));
     }
@@ -284,7 +276,7 @@ void SetContentCheck::CheckComponent(const MtfNode* component, const Position& p
 void SetContentCheck::CheckSingleField(const MtfNode* field) {
     const Position* const position = FindPosition(field);
     if (!position) return errors_.AddValueError(ErrorCode::FieldBehindLast, field, 0);
-    if (!HoldsText(field)) {
+    if (!HasText(*field)) {
         if (position->IsRequired() ? !options_.reportEmptyRequiredFields : !IsComposite(field)) return;
         if (IsOnlyGroup(field->parent) && IsEmptyGroup(field->parent) &&
             format_.groupOccurrence != kMandatory) {

@@ -64,7 +64,7 @@ void TreeErrors::AddRuleError(ErrorCode code, const Node* node, std::string rule
         errors_.push_back({.code = code, .location = {}, .detail = detail});
         return;
     }
-    ValidationError& error = Add(code, node, node);
+    ValidationError& error = Add(code, node, node->IsAbsent() ? EnclosingSet(node) : node);
     error.fieldOrdinal = ordinals_.CountFieldOrdinal(node);
     error.componentNumber = static_cast<std::uint32_t>(node->GetCompNo());
     error.detail = detail;
@@ -75,7 +75,10 @@ void TreeErrors::FixLocation(ValidationError& error) {
     const auto [ordinal, segmentStart] = ordinals_.LocateSet(error.node);
     error.setOrdinal = ordinal;
     error.segmentStart = segmentStart;
-    error.automatNumber = static_cast<std::uint32_t>(error.node->GetProd());
+    // A field that was moved still has the number of its old set.
+    const bool isSegment = error.node->GetKind() == MtfNodeKind::Segment;
+    const Node* const named = isSegment ? error.node : EnclosingSet(error.node);
+    if (named) error.automatNumber = static_cast<std::uint32_t>(named->GetProd());
 }
 
 ValidationError& TreeErrors::Add(ErrorCode code, const Node* node, const Node* place) {

@@ -12,6 +12,13 @@
 namespace Legacy {
 namespace {
 
+/// Ranges have a full stop for the decimal point of their class.
+std::string AsInRanges(std::string_view value, char decimalPoint) {
+    std::string text(value);
+    std::ranges::replace(text, decimalPoint, '.');
+    return text;
+}
+
 bool IsPartOfNumber(char c) {
     return Ascii::IsDigit(c) || c == '.' || c == '-';
 }
@@ -57,11 +64,11 @@ struct DigitCounts {
     int integer = 0, decimal = 0;
 };
 
-DigitCounts CountDigits(std::string_view text, char decimalPoint) {
+DigitCounts CountDigits(std::string_view text) {
     DigitCounts digits;
     int* part = &digits.integer;
     for (const char c : text) {
-        if (c == decimalPoint) part = &digits.decimal;
+        if (c == '.') part = &digits.decimal;
         *part += Ascii::IsDigit(c);
     }
     return digits;
@@ -73,8 +80,7 @@ bool IsBetween(int value, int one, int other) {
 
 class RangeCheck {
 public:
-    RangeCheck(const RangeSpecification& range, char decimalPoint)
-        : range_(range), decimalPoint_(decimalPoint) {}
+    explicit RangeCheck(const RangeSpecification& range) : range_(range) {}
 
     RangeFinding Check(std::string_view value) const {
         if (range_.isPlain && !value.empty() && std::all_of(value.begin(), value.end(), IsPartOfNumber))
@@ -184,9 +190,8 @@ private:
         if (number < low || number > high) return RangeFinding::NumberOutOfRange;
         if (HitsOmitted(value)) return RangeFinding::OmittedCharacter;
 
-        const DigitCounts digits = CountDigits(value, decimalPoint_),
-                          lowDigits = CountDigits(lowText, decimalPoint_),
-                          highDigits = CountDigits(highText, decimalPoint_);
+        const DigitCounts digits = CountDigits(value), lowDigits = CountDigits(lowText),
+                          highDigits = CountDigits(highText);
         const bool crossesZero = low < 0 && high > 0;
         if (!crossesZero && lowDigits.integer == highDigits.integer &&
             lowDigits.decimal == highDigits.decimal && digits.integer != lowDigits.integer)
@@ -215,7 +220,6 @@ private:
     }
 
     const RangeSpecification& range_;
-    char decimalPoint_;
 };
 
 }  // namespace
@@ -231,15 +235,13 @@ RangeFinding CheckRange(const RangeSpecification& range, std::string_view value,
     case RangeSpecification::Kind::Range:
         break;
     }
-    return RangeCheck(range, decimalPoint).Check(value);
+    return RangeCheck(range).Check(AsInRanges(value, decimalPoint));
 }
 
 bool IsBetweenBounds(const RangeSpecification& range, std::string_view text, char decimalPoint) {
     if (range.kind != RangeSpecification::Kind::Range || !IsNumber(range.start) || !IsNumber(range.finish))
         return false;
-    std::string withPoint(text);
-    std::ranges::replace(withPoint, decimalPoint, '.');
-    const std::optional<double> number = AsNumber(Ascii::Trim(withPoint));
+    const std::optional<double> number = AsNumber(Ascii::Trim(AsInRanges(text, decimalPoint)));
     return number && ToNumber(range.start) <= *number && *number <= ToNumber(range.finish);
 }
 

@@ -1,11 +1,12 @@
 #include "legacy/message/check/empty_parts.h"
 
+#include <algorithm>
 #include <utility>
-#include <vector>
 
 #include <boost/container/flat_set.hpp>
 #include <boost/container/small_vector.hpp>
 
+#include "api/plain/error_codes.h"
 #include "api/tree/growing_tree.h"
 #include "api/tree/node_kinds.h"
 
@@ -14,14 +15,6 @@ namespace Legacy {
 using Dunex::Engine::GrowingTree;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
-
-bool HasValue(const MtfNode* node) {
-    for (; node; node = node->next) {
-        if (HoldsValue(*node) ? node->GetValue() && *node->GetValue() : HasValue(node->GetFirstChild()))
-            return true;
-    }
-    return false;
-}
 
 int CountSets(const MtfNode& node) {
     if (node.GetKind() != MtfNodeKind::Segment) return 1;
@@ -33,78 +26,124 @@ int CountSets(const MtfNode& node) {
 
 namespace {
 
-class Copier {
-public:
-    explicit Copier(const EmptyParts& empty) : empty_(empty) {}
-
-    void CopyLevel(const MtfNode* first, GrowingTree::Level level) {
-        for (const MtfNode* node = first; node; node = node->next) {
-            const bool mayBeAlone = node == first && !level.parent;
-            if (empty_.Contains(node) && !(mayBeAlone && !HasValue(first))) {
-                sets_ += CountSets(*node);
-                continue;
-            }
-            if (node->GetKind() == MtfNodeKind::Set) numbers_.push_back(++sets_);
-            MtfNode* const copy = tree_.AppendCopy(level, *node);
-            copy->extra = node->extra;
-            if (node->text) copy->SetText(node->GetText());
-            if (!HoldsValue(*node)) CopyLevel(node->GetFirstChild(), {copy});
+/// Rows of the same fields that follow each other, or a single field.
+struct Run {
+    explicit Run(const MtfNode& first) : behindFilled(first.next), end(first.next) {
+        const bool isRow = first.GetKind() == MtfNodeKind::FieldGroup;
+        while (isRow && end && end->GetKind() == first.GetKind() && end->GetApos() == first.GetApos()) {
+            const bool isFilled = HasText(*end);
+            end = end->next;
+            if (isFilled) behindFilled = end;
         }
     }
 
-    FilledTree Take() { return {tree_.Take(), std::move(numbers_)}; }
+    const MtfNode* behindFilled;  ///< the first one counts in any case: it has the place of the others
+    const MtfNode* end;
+};
+
+class Copier {
+public:
+    explicit Copier(const MessageGrammar& message) : message_(message) {}
+
+    void CopyParts(const MtfNode* first, GrowingTree::Level level) {
+        const std::size_t begin = filled_.places.size();
+        const int firstSet = sets_ + 1;
+        boost::container::small_flat_set<int, 16> taken;  // rows of the message, of a choice the first one
+        const auto take = [&](const MtfNode& part) {
+            return taken.insert(message_.ChoiceOf(part.GetProd())).second;
+        };
+        for (const MtfNode* part = first; part; part = part->next)
+            if (HasText(*part)) take(*part);
+        for (const MtfNode* part = first; part; part = part->next) {
+            if (HasText(*part) || (MustCome(*part) && take(*part)))
+                CopyPart(*part, level);
+            else
+                sets_ += CountSets(*part);
+        }
+        if (begin < filled_.places.size() && filled_.places[begin].segment == 0)
+            filled_.places[begin].segment = firstSet;
+    }
+
+    FilledTree Take() {
+        filled_.tree = tree_.Take();
+        return std::move(filled_);
+    }
 
 private:
-    const EmptyParts& empty_;
+    /// A segment without a set that must come has nothing to carry a finding.
+    bool MustCome(const MtfNode& part) const {
+        const Shared::IndexedSet* const row = message_.Index().FindSet(part.GetProd());
+        if (!row || !row->IsMandatory()) return false;
+        if (part.GetKind() != MtfNodeKind::Segment) return true;
+        const MtfNode* inside = part.GetFirstChild();
+        while (inside && !MustCome(*inside)) inside = inside->next;
+        return inside;
+    }
+
+    void CopyPart(const MtfNode& part, GrowingTree::Level& level) {
+        MtfNode* const copy = Copy(part, level);
+        if (part.GetKind() == MtfNodeKind::Segment) return CopyParts(part.GetFirstChild(), {copy});
+        filled_.places.push_back({++sets_});
+        CopyFields(part.GetFirstChild(), {copy});
+    }
+
+    void CopyFields(const MtfNode* first, GrowingTree::Level level) {
+        fields_ = 0;
+        for (const MtfNode* node = first; node;) {
+            const Run run(*node);
+            for (; node != run.behindFilled; node = node->next) CopyAll(*node, level);
+            const int before = fields_;
+            for (; node != run.end; node = node->next) CountFields(*node);
+            if (node && fields_ > before) filled_.gaps.push_back({sets_, before, fields_ - before});
+        }
+    }
+
+    void CopyAll(const MtfNode& node, GrowingTree::Level& level) {
+        GrowingTree::Level inside{Copy(node, level)};
+        fields_ += IsField(node);
+        if (HoldsValue(node)) return;
+        for (const MtfNode* child = node.GetFirstChild(); child; child = child->next) CopyAll(*child, inside);
+    }
+
+    void CountFields(const MtfNode& row) {
+        for (const MtfNode* field = row.GetFirstChild(); field; field = field->next)
+            fields_ += IsField(*field);
+    }
+
+    MtfNode* Copy(const MtfNode& node, GrowingTree::Level& level) {
+        MtfNode* const copy = tree_.AppendCopy(level, node);
+        copy->extra = node.extra;
+        if (node.text) copy->SetText(node.GetText());
+        return copy;
+    }
+
+    const MessageGrammar& message_;
     GrowingTree tree_;
-    int sets_ = 0;  ///< of the whole tree so far
-    std::vector<int> numbers_;
+    FilledTree filled_;
+    int sets_ = 0;    ///< of the whole tree so far
+    int fields_ = 0;  ///< of the whole set so far
 };
 
 }  // namespace
 
-/// True when the whole level is empty.
-bool EmptyParts::FindInLevel(const MtfNode* first, bool isTop) {
-    bool isAllEmpty = true;
-    const MtfNode* initial = nullptr;  // the first with a value that opens the segment, or is one of a choice
-    boost::container::small_flat_set<int, 16> filledRows;
-    std::vector<const MtfNode*> missed;  // empty, but the message cannot do without such a part
-    const MtfNode* previous = nullptr;
-    for (const MtfNode* node = first; node; previous = node, node = node->next) {
-        const Shared::IndexedSet* const set = message_.Index().FindSet(node->GetProd());
-        const bool isSegment = node->GetKind() == MtfNodeKind::Segment;
-        // A line that nobody knows can be nothing but a word.
-        const bool isEmpty = isSegment ? FindInLevel(node->GetFirstChild(), false)
-                                       : !HasValue(node->GetFirstChild()) && node->GetText().empty();
-        const bool isInitial = set && set->initial;
-        if (!isEmpty) {
-            isAllEmpty = false;
-            filledRows.insert(node->GetProd());
-            if (isInitial && !initial) initial = node;
-            continue;
-        }
-        const bool isRepeated = previous && previous->GetProd() == node->GetProd();
-        const bool isOptional = !set || !set->IsMandatory() || isRepeated;
-        const bool isMissed = !isTop && isInitial && !initial;  // nothing else opens the segment
-        if (isOptional && !isMissed)
-            parts_.insert(node);
-        else
-            missed.push_back(node);
-    }
-    // One that repeats is there already.
-    for (const MtfNode* node : missed)
-        if (filledRows.contains(node->GetProd())) parts_.insert(node);
-    for (const MtfNode* node = first; initial && node != initial; node = node->next) {
-        const bool isOtherChoice = message_.AreAlternatives(node->GetProd(), initial->GetProd());
-        if (isOtherChoice && !HasValue(node->GetFirstChild())) parts_.insert(node);
-    }
-    return isAllEmpty;
+FilledTree WithoutEmptyParts(const MessageGrammar& message, const MtfNode* tree) {
+    Copier copier(message);
+    copier.CopyParts(tree, {});
+    return copier.Take();
 }
 
-FilledTree EmptyParts::CopyOthers(const MtfNode* tree) const {
-    Copier copier(*this);
-    copier.CopyLevel(tree, {});
-    return copier.Take();
+void FilledTree::NumberAsInWhole(Finding& finding) const {
+    const auto placeOf = [this](int set) -> const Place* {
+        const auto index = static_cast<std::size_t>(set) - 1;
+        return index < places.size() ? &places[index] : nullptr;
+    };
+    if (const Place* const segment = placeOf(finding.segment)) finding.segment = segment->segment;
+    const Place* const set = placeOf(finding.set_ordinal);
+    if (!set) return;
+    finding.set_ordinal = set->set;
+    const auto [first, last] = std::ranges::equal_range(gaps, set->set, {}, &Gap::set);
+    for (auto gap = first; gap != last; ++gap)
+        if (finding.field_number > gap->field) finding.field_number += gap->count;
 }
 
 }  // namespace Legacy

@@ -1,44 +1,45 @@
 #pragma once
 
-#include <unordered_set>
 #include <vector>
 
 #include "api/tree/owned_tree.h"
 #include "legacy/message/grammar/message_grammar.h"
 
-namespace Legacy {
+struct Finding;
 
-/// Whether this node, one behind it or one inside of them has a value.
-bool HasValue(const Dunex::Engine::MtfNode* node);
+// A form shows all that a message may have, and most of it stays empty. A segment, a set or a row of repeated
+// fields is there when something in it has a value, be it "-"; a row also when a later one has. What is not
+// there is neither judged nor sent.
+//
+// Where the message must have a part, an empty one stays to carry the finding, unless another repetition or
+// another set of the choice takes its place.
+
+namespace Legacy {
 
 /// How many sets the node is: a segment has those that are inside.
 int CountSets(const Dunex::Engine::MtfNode& node);
 
-/// A tree without its empty parts.
+/// A tree without the parts that are not there.
 struct FilledTree {
-    Dunex::Engine::OwnedTree tree;
-    std::vector<int> numbers;  ///< of its sets in the whole tree, from 1
+    /// What a set of it is in the whole tree.
+    struct Place {
+        int set = 0;      ///< its number, from 1
+        int segment = 0;  ///< when it is the first one of a segment: the first one there
+    };
+    /// Fields that were left out between others.
+    struct Gap {
+        int set = 0, field = 0;  ///< the last one before it, by their numbers in the whole tree
+        int count = 0;
+    };
+
+    /// Gives a finding the numbers that hosts know.
+    void NumberAsInWhole(Finding& finding) const;
+
+    Dunex::Engine::OwnedTree tree;  ///< null when nothing is there
+    std::vector<Place> places;      ///< of its sets
+    std::vector<Gap> gaps;
 };
 
-/// The segments and sets of a tree that count as if they were not there: they have no value, and the message
-/// can do without them. The tree itself is never changed.
-class EmptyParts {
-public:
-    EmptyParts(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree) : message_(message) {
-        FindInLevel(tree, true);
-    }
-
-    bool HasAny() const { return !parts_.empty(); }
-    bool Contains(const Dunex::Engine::MtfNode* node) const { return parts_.contains(node); }
-
-    /// A copy of the tree without them. When the message has no value at all, its first node stays.
-    FilledTree CopyOthers(const Dunex::Engine::MtfNode* tree) const;
-
-private:
-    bool FindInLevel(const Dunex::Engine::MtfNode* first, bool isTop);
-
-    const MessageGrammar& message_;
-    std::unordered_set<const Dunex::Engine::MtfNode*> parts_;
-};
+FilledTree WithoutEmptyParts(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree);
 
 }  // namespace Legacy

@@ -8,7 +8,6 @@
 #include "api/plain/error_codes.h"
 #include "api/tree/node_kinds.h"
 #include "legacy/catalogue/files/catalogue.h"
-#include "legacy/message/check/empty_parts.h"
 #include "legacy/message/fields/tree_value.h"
 
 namespace Legacy {
@@ -30,7 +29,9 @@ const SetGrammar* GrammarOf(const OpenMessage& message, const Shared::IndexedSet
 bool IsLeftOut(const MtfNode& node, const Shared::FieldAlternative& field) {
     if (Shared::MayBePassedOver(field.occurrence)) return true;
     if (Shared::IsRequired(field.occurrence)) return false;
-    return !HasValue(node.next);
+    const MtfNode* next = node.next;
+    while (next && !HasText(*next)) next = next->next;
+    return !next;
 }
 
 class ContentCheck {
@@ -85,7 +86,7 @@ private:
     /// Of the repetitions, only those behind the last one with a value may be empty.
     void CheckGroup(const MtfNode& node, const Shared::FieldAlternative& first) {
         if (std::exchange(emptyOf_, first.group) != first.group) emptyGroups_.clear();
-        const bool hasValue = HasValue(node.GetFirstChild());
+        const bool hasValue = HasText(node);
         if (hasValue) {
             for (const int field : std::exchange(emptyGroups_, {})) Report(ErrorCode::EmptyGroup, field);
         }

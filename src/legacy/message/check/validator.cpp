@@ -23,30 +23,26 @@ struct FirstIsEnough {};
 /// Walks a tree from the top down, and judges each level by the rows of its segment.
 class TreeCheck {
 public:
-    TreeCheck(const OpenMessage& message, const EmptyParts& empty, int options, std::vector<Finding>& found)
-        : message_(message), index_(message.grammar.Index()), empty_(empty), options_(options),
-          found_(found) {}
+    TreeCheck(const OpenMessage& message, int options, std::vector<Finding>& found)
+        : message_(message), index_(message.grammar.Index()), options_(options), found_(found) {}
 
     /// The rows of one level of the definition, and the segment that they belong to.
     struct Level {
         int segment = 0;  ///< its "(START)"; 0 at the top
         int first = 0, last = 0;
+        int firstSet = 1;  ///< its number in the message
     };
 
     void CheckLevel(const MtfNode* first, const Level& level) {
         Position position{level};
         bool isFirst = true;
         for (const MtfNode* node = first; node; node = node->next) {
-            if (empty_.Contains(node)) {
-                ordinal_ += CountSets(*node);
-                continue;
-            }
             const Shared::IndexedSet* const set = index_.FindSet(node->GetProd());
             if (!set || set->sfi.empty()) {
                 Finding finding = About(ErrorCode::UnknownSet, level);
                 finding.set_number = node->GetProd();
                 Report(std::move(finding));
-                ++ordinal_;
+                ordinal_ += CountSets(*node);
                 continue;
             }
             if (Wants(Dunex::Engine::kCheckStructure)) CheckPosition(*node, *set, position, isFirst);
@@ -87,6 +83,7 @@ private:
             isRight = IsInOrder(node, set, position);
             if (isRight && isFirstOfSegment && !mayBeginAnywhere && !OpensSegment(set, position.level)) {
                 ReportSet(ErrorCode::NoInitialSet, set, position.level);
+                position.seen.insert(position.level.segment + 1);  // no more is to be said of that one
             }
         }
         if (!isRight) return ReportSet(ErrorCode::SetOutOfPlace, set, position.level);
@@ -117,16 +114,19 @@ private:
         return !isSecondChoice;
     }
 
+    /// Of a choice one set is enough, and one finding.
     void CheckMissing(const Position& position) {
-        const bool choiceMayBeMissing = !(index_.classDefinition.class_type & kVmf);
+        boost::container::small_flat_set<int, 16> known;
+        for (const int row : position.seen) known.insert(message_.grammar.ChoiceOf(row));
         for (int row = position.level.first; row <= position.level.last; ++row) {
             const Shared::IndexedSet& set = *index_.FindSet(row);
             if (set.parentSegment != position.level.segment || set.segmentEnd || !set.IsMandatory()) continue;
-            if (position.seen.contains(row) || (set.initial && choiceMayBeMissing)) continue;
+            if (!known.insert(message_.grammar.ChoiceOf(row)).second) continue;
             Finding finding =
                 About(set.segmentStart ? ErrorCode::MissingSegment : ErrorCode::MissingSet, position.level);
             Name(finding, set);
             finding.missing_set = row;
+            finding.set_ordinal = 0;
             Report(std::move(finding));
         }
     }
@@ -135,9 +135,14 @@ private:
 
     void CheckContent(const MtfNode& node, const Shared::IndexedSet& set, const Level& level) {
         if (node.GetKind() == MtfNodeKind::Segment) {
-            if (!set.segmentStart) return ReportSet(ErrorCode::IllegalSegment, set, level);
+            if (!set.segmentStart) {
+                ReportSet(ErrorCode::IllegalSegment, set, level);
+                ordinal_ += CountSets(node);
+                return;
+            }
             const int last = level.last ? std::min(set.lastRow - 1, level.last) : set.lastRow - 1;
-            CheckLevel(node.GetFirstChild(), {set.position, std::max(set.position + 1, level.first), last});
+            CheckLevel(node.GetFirstChild(),
+                       {set.position, std::max(set.position + 1, level.first), last, ordinal_});
             return;
         }
         if (set.segmentStart) {
@@ -162,7 +167,7 @@ private:
 
     void Place(Finding& finding, const Level& level) const {
         if (level.segment != 0) finding.segment_name = message_.grammar.FirstSetOf(level.segment)->sfi;
-        finding.segment = level.segment;
+        if (level.segment != 0) finding.segment = level.firstSet;
         finding.set_ordinal = ordinal_;
     }
 
@@ -193,24 +198,41 @@ private:
 
     const OpenMessage& message_;
     const Shared::DefinitionIndex& index_;
-    const EmptyParts& empty_;
     const int options_;
     std::vector<Finding>& found_;
     int ordinal_ = 1;
 };
 
-/// Hosts get the numbers that sets have in their own tree.
-void NumberAsIn(const FilledTree& filled, Finding& finding) {
-    for (int* const number : {&finding.set_ordinal, &finding.segment}) {
-        const auto index = static_cast<std::size_t>(*number) - 1;
-        if (index < filled.numbers.size()) *number = filled.numbers[index];
+int JudgeTree(const OpenMessage& message, const MtfNode* tree, int options, const TreeCheck::Level& level,
+              bool isPart, std::vector<Finding>& found) try {
+    TreeCheck(message, options, found).CheckLevel(tree, level);
+    if (!found.empty()) return 0;  // rules and lengths say something only about right sets
+
+    const Shared::DefinitionIndex& index = message.grammar.Index();
+    const bool withSnRules =
+        (options & Dunex::Engine::kCheckRules) && (options & Dunex::Engine::kCheckStructure);
+    const MessageRules& rules = message.catalogue.Get<MessageRules>(message.stored);
+    RuleCheck ruleCheck(index, rules);
+    if (!rules.sn.empty() && withSnRules && !isPart)
+        ruleCheck.JudgeSnRules(SnMessageOfTree(index, tree), found);
+    if (!rules.acn.empty()) {
+        const AcnRange range{isPart, level.first, level.last};
+        if (const int status = ruleCheck.JudgeConditions(tree, range, found)) return status;
     }
+
+    const int mostLines = index.classDefinition.max_lines;
+    if (!isPart && mostLines > 0 && HasMoreLines(message.grammar, tree, mostLines)) {
+        found.push_back({.code = ErrorCode::TooManyLines});
+    }
+    return 0;
+} catch (const FirstIsEnough&) {
+    return 0;
 }
 
 }  // namespace
 
 int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, int segmentStart, int firstSet,
-                 int lastSet, std::vector<Finding>& found) try {
+                 int lastSet, std::vector<Finding>& found) {
     const Shared::DefinitionIndex& index = message.grammar.Index();
     // The content of a segment is a part of its message: rules have no say about the sets around it.
     const Shared::IndexedSet* const segment = index.FindSet(segmentStart);
@@ -222,32 +244,15 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
     const bool isPart = firstSet != 0 || lastSet != 0;
     if (const int status = message.grammar.CheckPart(firstSet, lastSet)) return status;
     const int first = std::max(1, firstSet), last = lastSet == 0 ? index.RowCount() : lastSet;
-    const EmptyParts empty(message.grammar, options & Dunex::Engine::kCheckEmptyParts ? nullptr : tree);
-    TreeCheck(message, empty, options, found).CheckLevel(tree, {segmentStart, first, last});
-    if (!found.empty()) return 0;  // rules and lengths say something only about right sets
 
-    // They see the message as it is sent.
-    const FilledTree filled = empty.HasAny() ? empty.CopyOthers(tree) : FilledTree();
-    if (filled.tree) tree = filled.tree.get();
-
-    const bool withSnRules =
-        (options & Dunex::Engine::kCheckRules) && (options & Dunex::Engine::kCheckStructure);
-    const MessageRules& rules = message.catalogue.Get<MessageRules>(message.stored);
-    RuleCheck ruleCheck(index, rules);
-    if (!rules.sn.empty() && withSnRules && !isPart)
-        ruleCheck.JudgeSnRules(SnMessageOfTree(index, tree), found);
-    if (!rules.acn.empty()) {
-        if (const int status = ruleCheck.JudgeConditions(tree, {isPart, first, last}, found)) return status;
+    FilledTree filled;
+    if (!(options & Dunex::Engine::kCheckEmptyParts)) {
+        filled = WithoutEmptyParts(message.grammar, tree);
+        tree = filled.tree.get();
     }
-    for (Finding& finding : found) NumberAsIn(filled, finding);
-
-    const int mostLines = index.classDefinition.max_lines;
-    if (!isPart && mostLines > 0 && HasMoreLines(message.grammar, tree, mostLines)) {
-        found.push_back({.code = ErrorCode::TooManyLines});
-    }
-    return 0;
-} catch (const FirstIsEnough&) {
-    return 0;
+    const int status = JudgeTree(message, tree, options, {segmentStart, first, last}, isPart, found);
+    for (Finding& finding : found) filled.NumberAsInWhole(finding);
+    return status;
 }
 
 }  // namespace Legacy

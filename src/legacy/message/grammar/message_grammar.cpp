@@ -254,6 +254,10 @@ bool MessageGrammar::InformationMayFollow(const KnownSet& before, int informatio
     return before.specialNumber < information;
 }
 
+int MessageGrammar::ChoiceOf(int row) const {
+    return HasRow(row) && At(row).choice > 0 ? At(row).choice : row;
+}
+
 bool MessageGrammar::AreAlternatives(int row, int other) const {
     if (!HasRow(row) || !HasRow(other)) return false;
     return At(row).level == At(other).level && At(row).choice > 0 && At(row).choice == At(other).choice;

@@ -101,6 +101,8 @@ public:
     /// Whether a set for information may stand directly behind another set: after one on a group, none on a
     /// set can come. `information` is its SpecialSetNumber.
     bool InformationMayFollow(const KnownSet& before, int information) const;
+    /// The first of the rows of which a message has only one; of other rows the row itself.
+    int ChoiceOf(int row) const;
     /// Two rows of which a message has only one.
     bool AreAlternatives(int row, int other) const;
     /// Two rows that may come in any order.

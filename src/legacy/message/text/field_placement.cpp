@@ -181,7 +181,7 @@ public:
         if (hasFieldsLeft)
             Add(ErrorCode::TooManyFields, fieldCount, line, 0, 0);
         else if (!set_.MayEndBehind(last) && !hasMissingField_)
-            Add(ErrorCode::EmptyField, (last == 0 ? 0 : set_.Entry(last).position) + 1, line, 0, 0);
+            Add(ErrorCode::EmptyField, fieldCount + 1, line, 0, 0);
     }
 
     /// The columns of a row are as wide as their heads.

@@ -146,8 +146,18 @@ private:
                 break;
         }
         placement.Accept(best);
-        std::ranges::move(fewest, std::back_inserter(found_));
+        if (!HasForeignLine()) std::ranges::move(fewest, std::back_inserter(found_));
         return 0;
+    }
+
+    /// Such a line may be the very set that a rule asks for.
+    bool HasForeignLine() const {
+        return std::ranges::any_of(found_, [](const Finding& finding) {
+            const bool isForeign =
+                finding.code == ErrorCode::TextBehindSet || finding.code == ErrorCode::UnknownSet ||
+                finding.code == ErrorCode::SetNotInMessage || finding.code == ErrorCode::UnrecognisedSet;
+            return isForeign && !finding.isAboutLayout;
+        });
     }
 
     const Catalogue& catalogue_;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "api/tree/node_kinds.h"
 #include "legacy/message/processing.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
@@ -15,12 +16,6 @@ namespace {
 
 std::size_t Length(std::string_view text) {
     return CountCharacters(text);
-}
-
-bool HasNoText(const MtfNode& group) {
-    const MtfNode* field = group.GetFirstChild();
-    while (field && GetMtfNodeValue(field).empty()) field = field->next;
-    return !field;
 }
 
 /// The text as it grows, line by line. Columns count characters.
@@ -235,7 +230,7 @@ private:
     void EndRow(const MtfNode& row) {
         // Without its empty cells nothing but the mark would be left of an empty row, and that ends the
         // table.
-        if (*index_.classDefinition.set_continuation && HasNoText(row))
+        if (*index_.classDefinition.set_continuation && !HasText(row))
             lines_.ForgetEnd();
         else
             lines_.CutAtEnd();

@@ -1,6 +1,7 @@
 #include <charconv>
 #include <vector>
 
+#include "api/tree/node_kinds.h"
 #include "legacy/message/processing.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/characters.h"
@@ -92,20 +93,11 @@ private:
         }
     }
 
-    static bool HasValue(const MtfNode* field) {
-        for (; field; field = field->next) {
-            const bool isGroup = field->GetKind() == MtfNodeKind::FieldGroup;
-            if (isGroup ? HasValue(field->GetFirstChild()) : !GetMtfNodeValue(field).empty()) return true;
-        }
-        return false;
-    }
-
     void WriteFields(const Shared::SetDefinition& set, const MtfNode* first) {
         // Empty fields count only in front of others.
         const MtfNode* end = set.IsColumnar() ? nullptr : first;
         for (const MtfNode* node = end; node; node = node->next) {
-            const bool isGroup = node->GetKind() == MtfNodeKind::FieldGroup;
-            if (isGroup ? HasValue(node->GetFirstChild()) : !GetMtfNodeValue(node).empty()) end = node->next;
+            if (HasText(*node)) end = node->next;
         }
         const std::vector<std::string_view> heads = ColumnHeadsOf(set);
         std::size_t column = 0;

@@ -15,18 +15,9 @@ bool Holds(const MtfNode* node, MtfNodeKind kind) {
     return node && node->GetKind() == kind && node->GetFirstChild();
 }
 
-bool HasValue(const MtfNode* field) {
-    return field->GetKind() == MtfNodeKind::CompositeField ? !GetMtfNodeValue(field).empty()
-                                                           : field->GetValue() && *field->GetValue();
-}
-
 /// The parser adds fields and groups that a message lacks. A host may have filled them in since.
 bool IsMissing(const MtfNode* node) {
-    if (!node->IsAbsent()) return false;
-    if (node->GetKind() != MtfNodeKind::FieldGroup) return !HasValue(node);
-    const MtfNode* field = node->GetFirstChild();
-    while (field && !HasValue(field)) field = field->next;
-    return !field;
+    return node->IsAbsent() && !HasText(*node);
 }
 
 int CountSets(const MtfNode* node) {
@@ -43,7 +34,7 @@ int CountSets(const MtfNode* node) {
 
 bool AcnPlace::HasContent() const {
     const AcnOccurrence& here = **this;
-    return here.kind != AcnRefKind::Unknown && (here.kind != AcnRefKind::Field || HasValue(here.field));
+    return here.kind != AcnRefKind::Unknown && (here.kind != AcnRefKind::Field || HasText(*here.field));
 }
 
 std::string AcnPlace::Value() const {
@@ -116,7 +107,7 @@ AcnOccurrences AcnMessage::ListFields(const AcnOccurrence& set, int position) co
         here.field = node;
         if (canBeNamed) found.items.push_back(here);
         if (!isMissing) ++found.count;
-        if (position == kGroups || HasValue(node)) ++found.valued;
+        if (position == kGroups || HasText(*node)) ++found.valued;
     };
     const auto isMeant = [&](const MtfNode* node) {
         if (position == kGroups || !IsField(*node)) return false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "legacy/text/legacy_text.h"
 #include "runtime/text_numbers.h"
 
 namespace Legacy {
@@ -136,11 +137,15 @@ AcnValue AcnBoundItem::Value() {
     AcnValueType& type = isTyped ? last.type : context_.types[last.written];
     if (type == AcnValueType::Invalid) type = TypeOf(last.place->definition->acnType);
 
+    const bool isNumber = type == AcnValueType::Integer || type == AcnValueType::Float;
+    if (isNumber && SaysNoData()) return AcnValue::Undetermined(origin);
+
     std::string value = last.place.Value();
     switch (type) {
     case AcnValueType::Integer:
         return AcnValue(ToInt32(value), origin);
     case AcnValueType::Float:
+        std::ranges::replace(value, context_.message.Index().decimalPoint, '.');
         return AcnValue(ToDouble(value), origin);
     case AcnValueType::Symbol:
         return context_.Counted(AcnValue(std::move(value), origin));
@@ -168,8 +173,7 @@ bool AcnBoundItem::IsField() const {
 
 bool AcnBoundItem::SaysNoData() const {
     const AcnPlace& field = elements_.back().place;
-    const char marker = field->definition->acnNoDataMarker;
-    return marker && field.Value().starts_with(marker);
+    return IsOnly(field->definition->acnNoDataMarker, field.Value());
 }
 
 AcnValue AcnBoundItem::Says(AcnOperator test) const {

@@ -29,7 +29,7 @@ public:
     AcnValue Says(AcnOperator test) const;
     /// The number of the alternative that the field uses; none without a value.
     std::optional<int> Alternative() const;
-    /// The value of the field begins with the marker for missing data of its class.
+    /// The value of the field is nothing but the marker for missing data of its class.
     bool SaysNoData() const;
     bool IsField() const;
     int Occurrences() const;

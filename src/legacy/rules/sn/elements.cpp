@@ -114,7 +114,7 @@ void SnSearch::Choose(SnElements& list, const SnStep& step) const {
         int rest = step.subscript.value;
         const auto counts = [&](const SnElement& element) {
             const SnField* field = FieldOf(element);
-            return !field || field->value.empty() || field->value[0] != index.classDefinition.no_data_marker;
+            return !field || HasData(field->value, index);
         };
         chosen = std::ranges::find_if(
             list, [&](const SnElement& element) { return counts(element) && --rest == 0; });
@@ -136,9 +136,11 @@ SnPresence SnSearch::Presence(const SnElement& element, const SnItem& item) cons
     if (element.item != item) return SnPresence::Absent;
     if (item.level == SnLevel::FieldGroup) return present(element.firstField != 0);
     if (item.level != SnLevel::Field) return SnPresence::Present;
-    const std::string_view value = Ascii::Trim(FieldOf(element)->value);
-    if (value.size() != 1 || value[0] != index.classDefinition.no_data_marker) return present(!value.empty());
-    return index.classDefinition.class_type == kUsmtf ? SnPresence::OnlyMarker : SnPresence::Absent;
+    const std::string_view value = FieldOf(element)->value;
+    const bool hasData = HasData(value, index);
+    const bool isSettled =
+        hasData || Ascii::Trim(value).empty() || index.classDefinition.class_type != kUsmtf;
+    return isSettled ? present(hasData) : SnPresence::OnlyMarker;
 }
 
 std::vector<SnElement*> ElementsOf(const SnItem& item, SnElements& tree) {

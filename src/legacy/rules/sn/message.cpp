@@ -1,6 +1,8 @@
 #include "legacy/rules/sn/message.h"
 
 #include "api/tree/node_kinds.h"
+#include "legacy/text/legacy_text.h"
+#include "runtime/ascii.h"
 
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
@@ -62,6 +64,11 @@ private:
 };
 
 }  // namespace
+
+bool HasData(std::string_view value, const Shared::DefinitionIndex& index) {
+    value = Ascii::Trim(value);
+    return !value.empty() && !IsOnly(index.classDefinition.no_data_marker, value);
+}
 
 SnSet& SnMessage::AddSet(const Shared::IndexedSet* row) {
     SnSet& set = sets_.emplace_back();

@@ -20,6 +20,9 @@ struct SnField {
     int line = 0;
 };
 
+/// The text of a field says more than that there are no data.
+bool HasData(std::string_view value, const Shared::DefinitionIndex& index);
+
 struct SnSet {
     std::string_view sfi = {};
     std::string_view name = {};  ///< another name for the set; of an unrecognised one what is written

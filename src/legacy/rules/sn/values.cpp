@@ -11,10 +11,6 @@ namespace Legacy {
 
 namespace {
 
-bool IsNoData(std::string_view value, char marker) {
-    return value.size() == 1 && value[0] == marker;
-}
-
 bool CompareNumbers(double left, SnComparison comparison, double right) {
     switch (comparison) {
     case SnComparison::Unequal:
@@ -75,11 +71,12 @@ double SnValue::Number(char decimalPoint) const {
 
 SnState CompareValues(const SnValue& left, SnComparison comparison, const SnValue& right,
                       const Shared::DefinitionIndex& index) {
-    const std::string_view value = Ascii::Trim(left.text), text = Ascii::Trim(right.text);
     const bool namesId = right.kind == SnOperandKind::FieldId;
-    const char marker = index.classDefinition.no_data_marker;
-    if ((IsNoData(value, marker) || IsNoData(text, marker)) &&
-        (namesId || comparison != SnComparison::Assigned))
+    const auto hasData = [&](const SnValue& side) {
+        const bool isNoText = side.kind != SnOperandKind::Item && side.text.empty();
+        return isNoText || HasData(side.text, index);
+    };
+    if (!(hasData(left) && hasData(right)) && (namesId || comparison != SnComparison::Assigned))
         return SnState::Undecided;
 
     const bool areNumbers = left.kind == SnOperandKind::Number || right.kind == SnOperandKind::Number;
@@ -89,7 +86,8 @@ SnState CompareValues(const SnValue& left, SnComparison comparison, const SnValu
         return StateOf(CompareNumbers(left.Number(point), comparison, right.Number(point)));
     }
     if (asksForOrder || right.kind == SnOperandKind::Remaining) return SnState::Undecided;
-    const bool isEqual = namesId ? HasId(left.fieldId, right) : MatchesPattern(value, text);
+    const bool isEqual = namesId ? HasId(left.fieldId, right)
+                                 : MatchesPattern(Ascii::Trim(left.text), Ascii::Trim(right.text));
     return StateOf(isEqual == (comparison != SnComparison::Unequal));
 }
 
@@ -104,8 +102,7 @@ SnState FitsOnLine(const SnElement& field, int offset, const SnMessage& message)
         used += 1 + CountCharacters(isTable ? value : before.value);
         const std::string_view descriptor =
             before.definition ? before.definition->descriptor : std::string_view();
-        if (!descriptor.empty() && !value.empty() && !IsNoData(value, messageClass.no_data_marker))
-            used += 1 + CountCharacters(descriptor);
+        if (!descriptor.empty() && HasData(value, message.Index())) used += 1 + CountCharacters(descriptor);
     }
     return StateOf(static_cast<std::int64_t>(used) <= std::int64_t{messageClass.max_line_length} + offset);
 }
