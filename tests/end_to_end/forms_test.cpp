@@ -241,6 +241,23 @@ TEST_F(Forms, AreSentWithoutSetsThatNobodyHasFilledIn) {
     }
 }
 
+TEST_F(Forms, AreSentWithoutRowsThatNobodyHasFilledIn) {
+    const std::string text = Sample("catalogue/messages/arrival.txt");
+    Form form(text);
+    std::vector<MtfNode*> lastRows;  // of lists, and of the table of the crew
+    ForEachNode(form.tree.slot(), [&](MtfNode& node) {
+        if (node.GetKind() == MtfNodeKind::FieldGroup && !node.next) lastRows.push_back(&node);
+    });
+    EXPECT_GT(lastRows.size(), 4u);
+    for (const MtfNode* const last : lastRows) {
+        MtfNode* const row = last->parent->AddChild(CreateFieldGroupNode(last->GetProd(), last->GetApos()));
+        for (const MtfNode* field = last->firstChild; field; field = field->next)
+            row->AddChild(CreateElementalFieldNode(field->GetProd(), field->GetApos()));
+    }
+    EXPECT_FALSE(form.Judge());
+    EXPECT_EQ(form.Send().first + '\n', text);
+}
+
 TEST_F(Forms, HaveFindingsWithTheNumbersOfTheirOwnSets) {
     const Form form(Sample("catalogue/messages/arrival-short.txt"));
     for (MtfNode* value : ValuesOf(*form.tree.get())) value->SetValue("");

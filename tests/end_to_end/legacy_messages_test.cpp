@@ -255,6 +255,7 @@ TEST_F(LegacyMessages, HaveEachErrorAtItsPlace) {
         {"M:4.5", "M:4", {"15 at 4:33-33 SHIP 4"}},
         {"161430Z", "161460Z", {"21 at 5:14-20 TIME 2"}},
         {"HOLD/2//", "HOLD/7//", {"19 at 10:6-6 HOLD 1"}},
+        {"FISH/800KG", "FISH", {"12 at 7:0-0 CARGO 5"}},
         {"HAL1234561", "HAL1234562", {"50 at 12:5-14 BOX 1"}},
         {"1988", "1888", {"19 at 16:23-26 CREW 5"}},
         {"FUEL/DIESEL", "FUEL/WOOD", {"20 at 18:6-9 FUEL 1"}},

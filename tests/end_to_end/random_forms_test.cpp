@@ -77,7 +77,8 @@ public:
             if (part.set < 0 || part.isRepeatable) continue;
             const std::string limit = std::to_string(chance.Number(0, 20));
             message.rules += "(" + std::to_string(part.set + 1) + ")F2 > " + limit + "\n";
-            message.acnConditions += "#US" + std::to_string(part.row) + " S.#IF2 F > " + limit + ";\n";
+            message.acnConditions +=
+                "#US" + std::to_string(part.row) + " THE_SET.#IF2 SECOND > " + limit + ";\n";
         }
     }
 

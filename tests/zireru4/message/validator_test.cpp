@@ -355,4 +355,14 @@ TEST(TreeErrors, PlaceRulesAtSetsFieldsAndComponents) {
     EXPECT_EQ(Texts(errors), "35 2/2#2") << "a segment that opens with another one";
 }
 
+TEST(TreeErrors, NameTheSetThatAFieldStandsIn) {
+    const SampleMessage sample;
+    WrittenTree tree(sample.format, "1/TRIP/?");
+    auto* const absent = tree.Root()->GetFirstChild()->next;
+    absent->SetProd(9);  // it was moved from there
+    ValidationErrors errors;
+    TreeErrors(errors, tree.Root(), &tree.locations).AddRuleError(ErrorCode::BrokenRule, absent, "");
+    EXPECT_EQ(Texts(errors), "35@1 1/1#1f2");
+}
+
 }  // namespace

@@ -12,10 +12,13 @@
 namespace Legacy {
 namespace {
 
-/// Ranges have a full stop for the decimal point of their class.
+/// Ranges have a full stop for the decimal point of their class. Elsewhere it is like any other character.
 std::string AsInRanges(std::string_view value, char decimalPoint) {
     std::string text(value);
-    std::ranges::replace(text, decimalPoint, '.');
+    if (decimalPoint == 0) return text;  // the class says nothing
+    for (char& c : text) {
+        if (c == decimalPoint || c == '.') c = c == decimalPoint ? '.' : decimalPoint;
+    }
     return text;
 }
 

@@ -24,7 +24,7 @@ struct FilledTree {
     /// What a set of it is in the whole tree.
     struct Place {
         int set = 0;      ///< its number, from 1
-        int segment = 0;  ///< when it is the first one of a segment: the first one there
+        int segment = 0;  ///< where a segment begins with it: the number of the first set there
     };
     /// Fields that were left out between others.
     struct Gap {

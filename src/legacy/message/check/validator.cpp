@@ -30,7 +30,7 @@ public:
     struct Level {
         int segment = 0;  ///< its "(START)"; 0 at the top
         int first = 0, last = 0;
-        int firstSet = 1;  ///< its number in the message
+        int firstSet = 1;  ///< counts the sets of the message
     };
 
     void CheckLevel(const MtfNode* first, const Level& level) {
@@ -166,9 +166,10 @@ private:
     // ---- Findings
 
     void Place(Finding& finding, const Level& level) const {
-        if (level.segment != 0) finding.segment_name = message_.grammar.FirstSetOf(level.segment)->sfi;
-        if (level.segment != 0) finding.segment = level.firstSet;
         finding.set_ordinal = ordinal_;
+        if (level.segment == 0) return;
+        finding.segment_name = message_.grammar.FirstSetOf(level.segment)->sfi;
+        finding.segment = level.firstSet;
     }
 
     /// A segment goes by its first set.

@@ -78,6 +78,13 @@ TEST(Ranges, JudgeValues) {
     }
 }
 
+TEST(Ranges, HoldNumbersWithTheDecimalPointOfTheirClass) {
+    const RangeSpecification range = ParseRange("(0.5 THROUGH 15.0) (1 DECIMAL PLACE)");
+    EXPECT_EQ(CheckRange(range, "4,5", ','), RangeFinding::Legal);
+    EXPECT_EQ(CheckRange(range, "15,5", ','), RangeFinding::NumberOutOfRange);
+    EXPECT_NE(CheckRange(range, "4.5", ','), RangeFinding::Legal);
+}
+
 TEST(Ranges, AreNumericWhenBothBoundsAreNumbersAndNothingIsOmitted) {
     EXPECT_TRUE(ParseRange("(1 THROUGH 99)").IsNumeric());
     EXPECT_TRUE(ParseRange("(-1.5 THROUGH 99) (1 DECIMAL PLACE)").IsNumeric());

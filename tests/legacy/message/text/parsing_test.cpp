@@ -238,6 +238,60 @@ TEST_F(Parsing, NumbersWhatIsWrongAsInTheTreeOfTheHost) {
     EXPECT_EQ(places({"MIA", "OYAB2", nullptr, nullptr}), "7.1 ");
 }
 
+TEST_F(Parsing, NumbersWhatStandsBehindEmptyPartsAsTheHostDoes) {
+    Mission::File file = SampleCatalogue();
+    std::ranges::find(file.sets, "HOLD", &Mission::Set::id)->alternatives = {
+        {.fieldId = "0016/001", .className = "HARBOR", .position = 1, .occurrence = 'M', .repeated = '*'},
+        {.fieldId = "0007/001", .className = "HARBOR", .position = 2, .occurrence = 'M'}};
+    const OpenedCatalogue catalogue(file);
+    const OpenMessage message = Open("ARRIVAL", "HARBOR", catalogue);
+    const auto row = [](const char* number) {
+        return With(CreateFieldGroupNode(7, 1), {Field(7, 1, number)});
+    };
+    const OwnedTree hold(
+        With(CreateSegmentNode(6),
+             {CreateSetNode(996), With(CreateSetNode(7), {row("1"), row(""), row(""), Field(7, 2, "")})}));
+    std::vector<Finding> found;
+    ValidateTree(message, hold.get(), kCheckRequiredFields, 0, 6, 12, found);
+    ASSERT_EQ(Describe(found), "12 line 0 HOLD.4");
+    EXPECT_EQ(found[0].set_ordinal, 2);
+    EXPECT_EQ(found[0].segment, 1);
+}
+
+TEST_F(Parsing, TellsWhatIsMissingWithItsSegment) {
+    Mission::File file = SampleCatalogue();
+    Mission::Message& order = *std::ranges::find(file.messages, "BERTH ORDER", &Mission::Message::id);
+    for (Mission::Row& row : order.rows)
+        if (row.repetition == 'I') row.occurrence = 'M';  // a choice that must be made
+    const OpenedCatalogue catalogue(file);
+    std::string arrival = Sample("arrival.txt");
+    const std::size_t begin = arrival.find("CARGO/NORTH"), end = arrival.find("CREW");
+    arrival.erase(begin, end - begin);
+    const struct {
+        const char* id;
+        std::string text, found;
+    } cases[] = {
+        {"BERTH ORDER", kOrder, "30 line 0 BERTH, segment 0, set 0"},
+        {"ARRIVAL", "MSGID/ARRIVAL/SEA CAT/017/JUN//\nTIME/ARRIVAL/161430Z/JUN//",
+         "30 line 0 SHIP, segment 0, set 0"},
+        {"ARRIVAL", arrival, "32 line 0 CARGO, segment 10, set 0"},
+    };
+    const auto describe = [](const std::vector<Finding>& found) {
+        return Describe(found) + ", segment " + std::to_string(found.at(0).segment) + ", set " +
+               std::to_string(found.at(0).set_ordinal);
+    };
+    for (const auto& c : cases) {
+        const OpenMessage message = Open(c.id, "HARBOR", catalogue);
+        std::vector<Finding> found;
+        OwnedTree tree;
+        ParseText(message, c.text, {}, found, tree);
+        EXPECT_EQ(describe(found), c.found);
+        found.clear();
+        ValidateTree(message, tree.get(), kCheckStructure | kReportAllErrors, 0, 0, 0, found);
+        EXPECT_EQ(describe(found), c.found);
+    }
+}
+
 TEST_F(Parsing, MissesNoRowsAndNoOptionalFieldsThatRepeat) {
     Mission::File file = SampleCatalogue();
     Mission::Set& cargo = *std::ranges::find(file.sets, "CARGO", &Mission::Set::id);
@@ -372,6 +426,18 @@ TEST_F(Parsing, ChecksWhatItIsAskedFor) {
     EXPECT_EQ(check({.rules = true, .stopAtFirst = true}), "20 line 3 TIME.1");
     EXPECT_EQ(check({.firstSet = 8, .sequence = true}), "-13");
     EXPECT_EQ(check({.firstSet = 3, .lastSet = 2, .sequence = true}), "-14");
+}
+
+TEST_F(Parsing, BreaksNoRulesWhereALineMayBeTheSetThatTheyAskFor) {
+    const OpenMessage message = Open("BERTH ORDER", "HARBOR");
+    const std::string time = "TIME/ARRIVAL/161430Z/JUN//";
+    for (const auto& [more, expected] :
+         {std::pair(time, "35 line 0 "), std::pair(time + "/", "3 line 3 TIME, 35 line 0 "),
+          std::pair("BERHT/N07/PORT//\n" + time, "60 line 3 UNRECOG")}) {
+        std::vector<Finding> found;
+        ValidateText(message, kOrder + more, {.keepUnrecognised = true, .rules = true}, found);
+        EXPECT_EQ(Describe(found), expected) << more;
+    }
 }
 
 TEST_F(Parsing, PassesOverRulesThatCannotBeJudged) {

@@ -153,6 +153,21 @@ TEST(AcnConditions, FindTheirPlacesInTheMessage) {
     }
 }
 
+TEST(AcnConditions, ReadNumbersAsTheMessageWritesThem) {
+    TestDefinition definition("SHIP/Oi/Oi/Of");
+    definition.index.decimalPoint = ',';
+    const TestMessage message(definition, "SHIP/-12/-/4,5//");
+    const struct {
+        const char *rule, *outcome;
+    } cases[] = {
+        {"#US1 SHIP.#UF1 F1 < 0", "true 1/1"},        {"#US1 SHIP.#UF1 F1 is nodata", "false 1/1"},
+        {"#US1 SHIP.#UF1 F1 is defined", "true 1/1"}, {"#US1 SHIP.#UF2 F1 >= 20", "? 1/2"},
+        {"#US1 SHIP.#UF2 F1 is nodata", "true 1/2"},  {"#US1 SHIP.#SF2 F1 = \"-\"", "true 1/2"},
+        {"#US1 SHIP.#UF3 F1", "4.500000 1/3"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Judge(definition, message, c.rule), c.outcome) << c.rule;
+}
+
 TEST(AcnConditions, BindLettersToPlacesValuesAndNumbers) {
     const TestDefinition definition("MSGID/M SHIP/Oi/O/OfO/Ox {HOLD/M BOX+/(Oi/O)}+ RMKS/O");
     const TestMessage message(
