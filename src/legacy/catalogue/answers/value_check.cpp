@@ -118,11 +118,6 @@ bool IsLegalValue(const LegalValues& legal, std::string_view value, char wildCar
            (wildCard && std::any_of(legal.values.begin(), legal.values.end(), matchesOneOf));
 }
 
-bool IsWithin(const std::vector<RangeSpecification>& ranges, std::string_view number, char decimalPoint) {
-    return std::ranges::any_of(
-        ranges, [&](const auto& range) { return IsBetweenBounds(range, number, decimalPoint); });
-}
-
 ValueCheck CheckRanges(const LegalValues& legal, std::string_view value, char decimalPoint) {
     const auto accepts = [&](const RangeSpecification& range) {
         const RangeFinding finding = CheckRange(range, value, decimalPoint);
@@ -130,8 +125,9 @@ ValueCheck CheckRanges(const LegalValues& legal, std::string_view value, char de
     };
     if (legal.ranges.empty() || std::any_of(legal.ranges.begin(), legal.ranges.end(), accepts)) return {};
 
-    ValueCheck result{IsWithin(legal.ranges, value, decimalPoint) ? ErrorCode::IllegalValue
-                                                                  : ErrorCode::ValueOutOfRange};
+    const auto hasWithin = [&](const auto& range) { return IsBetweenBounds(range, value, decimalPoint); };
+    const bool isWithin = std::ranges::any_of(legal.ranges, hasWithin);
+    ValueCheck result{isWithin ? ErrorCode::IllegalValue : ErrorCode::ValueOutOfRange};
     const RangeSpecification& range = legal.ranges.front();
     if (legal.ranges.size() == 1 && range.IsNumeric()) {
         result.lowest = range.start;
@@ -164,11 +160,6 @@ ValueCheck CheckLegalValue(const Catalogue& catalogue, const Model::Field& field
     default:
         return {};
     }
-}
-
-bool IsWithinLegalRange(const Catalogue& catalogue, const Model::Field& field,
-                        const Model::Class& messageClass, std::string_view number) {
-    return IsWithin(catalogue.Get<FieldValues>(field).Find(0)->ranges, number, messageClass.decimalPoint);
 }
 
 std::optional<WrongPlace> FindIllegalCharacter(std::string_view value, const Model::Class& messageClass,

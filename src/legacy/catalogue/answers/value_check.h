@@ -26,10 +26,6 @@ struct ValueCheck {
 ValueCheck CheckLegalValue(const Catalogue& catalogue, const Model::Field& field,
                            const Model::Class& messageClass, std::string_view value, int element = 0);
 
-/// Whether a number lies within one of the ranges of a field, however many digits it has.
-bool IsWithinLegalRange(const Catalogue& catalogue, const Model::Field& field,
-                        const Model::Class& messageClass, std::string_view number);
-
 /// A place in a text that has a wrong character.
 struct WrongPlace {
     int line = 0;    ///< how many lines further down
