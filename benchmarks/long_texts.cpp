@@ -42,6 +42,12 @@ void LookForMessage(const std::string& data) {
                                  static_cast<unsigned>(data.size()), true);
 }
 
+void LookInMail(const std::string& mail) {
+    std::string before, content, after;
+    Dunex::Engine::ExtractBuffer(mail.data(), nullptr, &before, &content, &after,
+                                 static_cast<unsigned>(mail.size()), false);
+}
+
 /// A piece over and over, between a beginning and an end.
 struct Repeated {
     const char* what;
@@ -124,6 +130,8 @@ const Repeated kLegacyTexts[] = {
     {"names alone", kArrival, "HOLD\n", ""},
     {"names of the first set alone", "", "MSGID\n", "//"},
     {"characters 127", kArrival, "\x7F", ""},
+    {"a mail: sets without an end", "", "SHIP/NORTH\nAll is well.\n\n", kArrival, &LookInMail},
+    {"a mail: words that look like sets", kArrival, "NORTH/SEA//EAST\n", "", &LookInMail},
     {"binary: bits 0", "", std::string(1, '\0'), "", &ReadBuoyReport, kLongBinary},
     {"binary: bits 1", "", "\xFF", "", &ReadBuoyReport, kLongBinary},
     {"looking for a binary message: bits 0", "", std::string(1, '\0'), "", &LookForMessage, kLongBinary},

@@ -104,7 +104,7 @@ private:
     /// Those that may know the text: that of standards alone when IdentifyText is true.
     std::span<BackEnd* const> BackEndsFor(std::string_view text, SchemaReference& standard);
 
-    MsgId MsgIdFromMsgidSet(std::string_view text);
+    MsgId MsgIdFromMsgidSet(std::string_view namingSet);
     /// The first XML document that is a message of either back-end.
     Answer<MessageParts> ExtractXml(std::string_view text);
 

@@ -7,7 +7,9 @@
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/regex.h"
+#include "runtime/text_codec.h"
 #include "runtime/xml_extent.h"
+#include "shared/extraction/message_search.h"
 
 // Finding a message in a longer text, such as one that arrived in sections.
 
@@ -23,28 +25,20 @@ std::string RemoveSectionLines(std::string_view text) {
     return result;
 }
 
-/// The first "MSGID" that begins a set; npos for none.
-std::size_t FindMsgidSet(std::string_view text) {
-    constexpr std::string_view kName = "MSGID";
-    std::size_t begin = text.find(kName);
-    for (; begin != text.npos; begin = text.find(kName, begin + 1)) {
-        const bool isBegin = begin == 0 || text[begin - 1] == '\n' || text[begin - 1] == '/';
-        if (isBegin && Ascii::TrimLeft(text.substr(begin + kName.size())).starts_with('/')) break;
+/// The field with this number in a set; none when the text ends before it.
+std::optional<std::string> FieldOf(std::string_view set, int number) {
+    for (; number > 0; --number) {
+        const std::size_t marker = set.find('/');
+        if (marker == set.npos) return std::nullopt;
+        set.remove_prefix(marker + 1);
     }
-    return begin;
+    set = Ascii::TrimLeft(set);
+    return std::string(Ascii::TrimRight(set.substr(0, set.find_first_of("/\n"))));
 }
 
-/// The field with this number behind it, or else behind any "MSGID"; none when the text ends before it.
-std::optional<std::string> MsgidField(std::string_view text, int number) {
-    std::size_t start = FindMsgidSet(text);
-    if (start == text.npos) start = text.find("MSGID");
-    for (; number > 0 && start != std::string::npos; --number) {
-        start = text.find('/', start);
-        if (start != std::string::npos) ++start;
-    }
-    if (start == std::string::npos) return std::nullopt;
-    const std::string_view field = Ascii::TrimLeft(text.substr(start));
-    return std::string(Ascii::TrimRight(field.substr(0, field.find_first_of("/\n"))));
+/// Whether this part of a text does.
+bool BeginsLine(std::string_view text, std::string_view part) {
+    return part.data() == text.data() || part.data()[-1] == '\n';
 }
 
 /// A message text ends with its last set; the line end behind it belongs to what follows.
@@ -61,17 +55,21 @@ Answer<MessageParts> Dispatcher::ExtractBuffer(std::string_view hostText, const 
     if (hostText.empty() || (!binary && hostText.front() == '\0')) return {Status::kNoText};
 
     const std::string text = binary ? std::string(hostText) : RemoveSectionLines(hostText);
-    const MsgId named = message ? *message : MsgIdFromMsgidSet(text);
-    // Where no set names a message, lines around an XML document could look like sets of one.
-    const bool isXmlFirst = !binary && FindMsgidSet(text) == text.npos;
+    std::string copy;
+    const std::string_view plain = binary ? text : WithPlainBlanks(text, copy);
+    const std::string_view namingSet = Shared::FindNamingSet(plain);
+    const MsgId named = message ? *message : MsgIdFromMsgidSet(namingSet);
+    // Where no line begins with the set that names a message, an XML document could hold it, and lines around
+    // that could look like sets.
+    const bool isXmlFirst = !binary && (namingSet.empty() || !BeginsLine(plain, namingSet));
     Answer<MessageParts> answer{Status::kNoText};
     if (isXmlFirst) answer = ExtractXml(text);
     if (answer.status != 0)
-        answer = (message ? BackEndOf(*message) : Legacy()).ExtractBuffer(text, &named, binary);
+        answer = (message ? BackEndOf(*message) : Legacy()).ExtractBuffer(plain, &named, binary);
     if (answer.status != 0 && !binary && !isXmlFirst) {
         if (Answer<MessageParts> xml = ExtractXml(text); xml.status == 0) answer = std::move(xml);
     }
-    if (answer.status != 0 && !message) answer = Standards().ExtractBuffer(text, &named, binary);
+    if (answer.status != 0 && !message) answer = Standards().ExtractBuffer(plain, &named, binary);
     if (answer.status == 0 && !binary) MoveLineEndBehind(answer.result);
     return answer;
 }
@@ -90,9 +88,9 @@ Answer<MessageParts> Dispatcher::ExtractXml(std::string_view text) {
              std::string(text.substr(begin + document.size()))}};
 }
 
-MsgId Dispatcher::MsgIdFromMsgidSet(std::string_view text) {
-    const std::optional<std::string> first = MsgidField(text, 1);
-    const std::optional<std::string> second = MsgidField(text, 2);
+MsgId Dispatcher::MsgIdFromMsgidSet(std::string_view namingSet) {
+    const std::optional<std::string> first = FieldOf(namingSet, 1);
+    const std::optional<std::string> second = FieldOf(namingSet, 2);
     if (!first) return {};
 
     const Answer<CatalogueList> catalogues = GetAllZoroList();

@@ -85,6 +85,7 @@ TEST_F(ExtractBuffer, LooksForTheMessageThatTheTextNames) {
         {"MSGID/ABC\nSHIP/SEA CAT//", "ABC"},
         {"MSGID/DEF/ABC//", "ABC"},
         {"| MSGID/ABC//\nMSGID/DEF//", "DEF"},
+        {"As follows: MSGID/ABC//", "ABC"},
         {"MSGID/X/Y/ABC//", ""},
         {"ABC/DEF//MSGID", ""},
         {"/ABC/", ""},
@@ -94,6 +95,8 @@ TEST_F(ExtractBuffer, LooksForTheMessageThatTheTextNames) {
         EXPECT_EQ(legacy->asked.back(), text + " as " + name);
     }
     EXPECT_TRUE(standards->asked.empty());
+    Extract("MSGID/\u00A0ABC//\u00A0", nullptr);
+    EXPECT_EQ(legacy->asked.back(), "MSGID/ ABC//  as ABC");
 
     legacy->status = 1;
     standards->parts = {std::nullopt, "B", std::nullopt};

@@ -31,11 +31,16 @@ TEST(BufferSplit, AMessageReachesFromTheLineThatOpensItsFirstSetToTheLastSetEnd)
         {"BT\nMSGID/TRIP//ROAD/E16//STOP/DEPOT 4/\nGOOD/-//ROAD/E18//\nBT\n",
          "[BT\n|MSGID/TRIP//ROAD/E16//STOP/DEPOT 4/\nGOOD/-//ROAD/E18//|BT]"},
         {"HQ\nMSGID/TRIP/DEP\nOT4/017//\nROAD/E16//", "[HQ\n|MSGID/TRIP/DEP\nOT4/017//\nROAD/E16//|]"},
-        // No identifier: a word in small letters, one of nine letters, none at all.
-        {"Trip/a//", "[|Trip/a//|]"},
+        // Words stand around it, and only a blank or a line end goes.
+        {"AS FOLLOWS: MSGID/TRIP// AND MORE\n", "[AS FOLLOWS: |MSGID/TRIP//|AND MORE]"},
+        {"<pre>MSGID/TRIP//</pre>", "[<pre>|MSGID/TRIP//|</pre>]"},
+        // Nothing names it.
         {"HUT/1\nDESTINATION/A//\n", "[|HUT/1\nDESTINATION/A//|]"},
-        {"/017//\n", "[|/017//|]"},
-        {"MSGID/TRIP// AND MORE\n", "none"},
+        {"Trip/a//", "none"},
+        {"/017//\n", "none"},
+        // Of joined sets the last may lack its end.
+        {"HUT/A//MSGID/TRIP\nBT", "[|HUT/A//MSGID/TRIP\nBT|]"},
+        {"A//B\nC", "none"},
         {"MSGID/TRIP", "none"},
         {"UNCLASSIFIED//\nMSGID/TRIP", "none"},
         {" \n", "none"},

@@ -6,7 +6,7 @@
 #include "legacy/message/binary/application_header.h"
 #include "legacy/message/processing.h"
 #include "runtime/ascii.h"
-#include "shared/extraction/message_lines.h"
+#include "shared/extraction/message_search.h"
 
 namespace Legacy {
 
@@ -54,13 +54,14 @@ std::optional<TextRange> FindBinary(std::string_view data) {
 /// Where a message of this class stands. Its sets have the markers of the class, also those that others know.
 std::optional<TextRange> FindText(std::string_view text, const Model::Catalogue& catalogue,
                                   const Model::Class& messageClass, bool isNamed) {
-    const std::string_view endOfSet = messageClass.endOfSetMarker;
-    const Shared::MessageLines lines(text, {messageClass.fieldMarker, endOfSet, messageClass.setContinuation},
-                                     [&](std::string_view name) { return catalogue.sets.Find(name); });
-    const std::optional<std::size_t> set = isNamed ? lines.FindName() : lines.FindKnownSet();
-    if (!set || text.find(endOfSet, lines.BeginOf(*set)) == text.npos) return std::nullopt;
-    const std::size_t first = lines.FirstOfSets(*set);
-    return TextRange{lines.BeginOf(first), lines.EndOfMessage(first)};
+    const Shared::SetMarkers markers{messageClass.fieldMarker, messageClass.endOfSetMarker,
+                                     messageClass.setContinuation};
+    if (Shared::FindNamingSet(text, markers).empty() == isNamed) return std::nullopt;
+    const std::string_view message =
+        Shared::FindMessage(text, markers, [&](std::string_view name) { return catalogue.sets.Find(name); });
+    if (message.empty()) return std::nullopt;
+    const auto begin = static_cast<std::size_t>(message.data() - text.data());
+    return TextRange{begin, begin + message.size()};
 }
 
 /// Of the messages that a host may mean: all with the id, unless it names the class.

@@ -1,4 +1,4 @@
-#include "shared/extraction/message_lines.h"
+#include "shared/extraction/message_search.h"
 
 #include <set>
 #include <string>
@@ -12,11 +12,11 @@ namespace {
 /// Puts the message into brackets. The sets EXER, AMPN, POSN, CNCL, CREW and RMKS are known.
 std::string Mark(std::string text, const SetMarkers& markers = {}) {
     static const std::set<std::string_view> names{"EXER", "AMPN", "POSN", "CNCL", "CREW", "RMKS"};
-    const MessageLines lines(text, markers, [](std::string_view name) { return names.contains(name); });
-    const std::optional<std::size_t> name = lines.FindName();
-    if (!name) return "no message";
-    const std::size_t first = lines.FirstOfSets(*name);
-    return text.insert(lines.EndOfMessage(first), "]").insert(lines.BeginOf(first), "[");
+    const std::string_view message =
+        FindMessage(text, markers, [](std::string_view name) { return names.contains(name); });
+    if (message.empty()) return "no message";
+    const auto begin = static_cast<std::size_t>(message.data() - text.data());
+    return text.insert(begin + message.size(), "]").insert(begin, "[");
 }
 
 std::string WithoutBrackets(std::string text) {
@@ -24,7 +24,7 @@ std::string WithoutBrackets(std::string text) {
     return text;
 }
 
-TEST(MessageLines, EndWithTheLastLineThatBeginsASet) {
+TEST(MessageSearch, EndsWithTheLastLineThatBeginsASet) {
     for (const std::string mail : {
              "Dear all,\n[MSGID/A//\nRMKS/B//]\nRegards",
              "[MSGID/A//\nRMKS/B//]\n\nhttps://example.org/ops\n24/12/2026\nN/A\nOps/Int "
@@ -48,6 +48,18 @@ TEST(MessageLines, EndWithTheLastLineThatBeginsASet) {
              "[MSGID/A//\nRMKS/B//].\nRegards",
              "[MSGID/A//\nRMKS/WE USE HTTP://]",
              "Dear all,\n\n[MSGID/A//\n\nPOSN/NORTH//\n\nRMSK/THANK YOU\n\nAND GOOD NIGHT.//]\n\nRegards",
+             // Words follow it in its line, or it follows words.
+             "[MSGID/A//\nRMKS/B//] Regards, Ann\nTel. 555 0142",
+             "[MSGID/A//\nRMKS/SECRET//NOFORN // AND\nSO ON//]<br>\nTel. 555 0142",
+             "As follows: \"[MSGID/A//\nRMKS/B//]\"\nTel. 555 0142",
+             // Only known sets may stand behind other lines.
+             "[MSGID/A//\nPAGE 2\nRMKS/B//]\nRegards\nPHONE/555 0142//",
+             "[MSGID/A//]\nUNCLASSIFIED//\nOPS/INT CELL\nUNCLASSIFIED//",
+             "[MSGID/A//]\nN/A\nUNCLASSIFIED//",
+             // Others are mistyped.
+             "[MSGID/A//\nR/MKS/THANK YOU.//]\nRegards",
+             "[MSGID/A//\nRmks/Thank you.//]\nRegards",
+             "[MSGID/A//\nRMÖKS/THANK YOU.//]\nRegards",
              // Its end is missing.
              "[MSGID/A//\nRMKS/THANK YOU\nAND GOOD NIGHT.]\n\nRegards",
          }) {
@@ -58,7 +70,7 @@ TEST(MessageLines, EndWithTheLastLineThatBeginsASet) {
     }
 }
 
-TEST(MessageLines, BeginWithTheSetsBeforeTheOneThatNamesTheMessage) {
+TEST(MessageSearch, BeginsWithTheSetsBeforeTheOneThatNamesTheMessage) {
     for (const std::string mail : {
              "TO VALLEY DEPOT//OPS//\n[MSGID/A//]",
              "UNCLAS //N04400//\n// forwarded by Ann //\nhttps://example.com//\n[MSGID/A//]",
@@ -66,6 +78,8 @@ TEST(MessageLines, BeginWithTheSetsBeforeTheOneThatNamesTheMessage) {
              "UNCLASSIFIED//\n[EXER/WINTER//\nAMPN/IT BEGINS AT\nNOON//\n\nMSGID/A//]",
              "Dear all,\nOPS/INT CELL\n\n[EXRE/WINTER//\nPOSN /NORTH//\nMSGID/A//]",
              "[\xEF\xBB\xBFMSGID/A//]\nRegards",
+             "FM HARBOR OFFICE\n[\xEF\xBB\xBFMSGID/A//]",
+             "> MSGID/B//\nKIEL/GERMANY\nAs follows: [MSGID/A//]",
              "UNCLASSIFIED//\n[XERE/WINTER//\nMSGID /A//]",
              "Dear all,\n[EXER/WINTER\nGAMES\n\nMSGID/A//]",
              "EXER/SUMMER//\nDear all,\n[MSGID/A//]",
@@ -75,15 +89,17 @@ TEST(MessageLines, BeginWithTheSetsBeforeTheOneThatNamesTheMessage) {
          }) {
         EXPECT_EQ(Mark(WithoutBrackets(mail)), mail);
     }
-    EXPECT_EQ(Mark("MSGID FOLLOWS\nRMKS/A//"), "no message");
+    EXPECT_EQ(FindNamingSet("MSGID FOLLOWS\nRMKS/A//"), "");
 }
 
-TEST(MessageLines, HaveTheMarkersOfTheirMessage) {
+TEST(MessageSearch, KnowsTheMarkersOfTheMessage) {
     EXPECT_EQ(Mark("RMKS/A//\nMSGID|A<>\nCNCL<>\nRMKS/A//", {'|', "<>"}),
               "RMKS/A//\n[MSGID|A<>\nCNCL<>]\nRMKS/A//");
     // Without one at its end, a set has lines that go on with it.
     EXPECT_EQ(Mark("Dear all,\nMSGID/A\nCREW\n+/NAME/AGE\n+/ANN /32\nRegards", {'/', "", "+"}),
               "Dear all,\n[MSGID/A\nCREW\n+/NAME/AGE\n+/ANN /32]\nRegards");
+    EXPECT_EQ(Mark("MSGID/A\nRMKS/B\nRegards\nKIEL/GERMANY", {'/', ""}),
+              "[MSGID/A\nRMKS/B]\nRegards\nKIEL/GERMANY");
     EXPECT_EQ(Mark("MSGID/A\nCNCL\n//SIGNED//", {'/', ""}), "[MSGID/A\nCNCL]\n//SIGNED//");
 }
 

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <functional>
+#include <string_view>
+
+// Where in a longer text, such as a mail, does a message stand?
+//
+// - A set begins at the start of a line, with a name and a marker. The name is known, or only looks like one,
+// as
+//   it was mistyped. Addresses, classification lines and dates have markers in them, too.
+// - It ends with the first "//" that ends its line, or that words of the mail follow. These are then a line
+// of
+//   their own.
+// - The message begins with the first set of the row in which MSGID stands: sets with nothing but empty lines
+//   between them.
+// - Behind MSGID every known set belongs to it. What only looks like a set does directly behind another one:
+//   one too many shows as an error, while nobody misses one that is lost.
+
+namespace Shared {
+
+/// How the sets of a message are written.
+struct SetMarkers {
+    char field = '/';
+    std::string_view endOfSet = "//";    ///< empty: a set ends with its line
+    std::string_view continuation = {};  ///< in front of the field marker that begins a further line
+};
+
+using SetNames = std::function<bool(std::string_view name)>;
+
+/// The text from the set MSGID on that names the message; empty when there is none.
+std::string_view FindNamingSet(std::string_view text, const SetMarkers& markers = {});
+
+/// The message that MSGID names, or else the one that begins with the first known set; empty when there is
+/// none. When nobody can tell which sets are known, it reaches to the last end of a set.
+std::string_view FindMessage(std::string_view text, const SetMarkers& markers, const SetNames& isKnown);
+
+}  // namespace Shared
