@@ -106,26 +106,28 @@ Edition::Edition(const std::string& description) {
         int definition = 0;
         words >> set.identifier >> set.name >> definition;
         set.inXml = line.substr(line.rfind(' ') + 1);
-        if (set.identifier.starts_with("(START)")) {
-            open.push_back(&segments.emplace_back(Segment{number, kUnrecognisedSet, set.inXml}));
-        } else if (set.identifier == "(END)") {
-            if (open.empty()) continue;
+        const bool isStart = set.identifier.starts_with("(START)"), isEnd = set.identifier == "(END)";
+        if (isEnd && !open.empty()) {
             open.back()->last = number;
             open.pop_back();
+        }
+        set.inner = open.empty() ? nullptr : open.back();
+        if (isStart) open.push_back(&segments.emplace_back(Segment{number, kUnrecognisedSet, set.inXml}));
+        if (isStart || isEnd) {
+            set.identifier = set.name = {};  // until its segment is known in both editions
         } else {
             for (Segment* const around : open) around->sets.push_back(set.identifier);
-            std::vector<Thing>& fields = definitions[definition];
-            // Fields stand where their definition comes first.
-            for (Thing field; words >> field.number >> field.identifier >> field.inXml;) {
-                field.name = OwnName(field.inXml);
-                fields.push_back(field);
-            }
             set.identifier = Word(set.identifier);
             set.name = OwnName(set.name, set.inXml);
-            set.fields = &fields;
-            set.inner = open.empty() ? nullptr : open.back();
-            sets.push_back(set);
         }
+        std::vector<Thing>& fields = definitions[definition];
+        // Fields stand where their definition comes first.
+        for (Thing field; words >> field.number >> field.identifier >> field.inXml;) {
+            field.name = OwnName(field.inXml);
+            fields.push_back(field);
+        }
+        set.fields = &fields;
+        sets.push_back(set);
     }
     for (Segment& segment : segments) std::ranges::sort(segment.sets);
 }
@@ -179,8 +181,8 @@ std::vector<int> Compare(const Things& was, const Things& is, const Likeness& li
     return places;
 }
 
-/// The segments that both editions have, from the outside to the inside. Their sets get them as their homes.
-std::vector<std::pair<const Segment*, const Segment*>> JoinSegments(Edition& former, Edition& now) {
+/// Finds the segments that both editions have, and makes them the homes of their sets.
+void JoinSegments(Edition& former, Edition& now) {
     const std::vector<int> places =
         Compare(former.segments, now.segments, [](const Segment& was, const Segment& is) {
             std::vector<std::string_view> common;
@@ -198,15 +200,22 @@ std::vector<std::pair<const Segment*, const Segment*>> JoinSegments(Edition& for
         });
         if (!fits) continue;
         joined.emplace_back(&was, &is);
+        const int home = static_cast<int>(joined.size());
         for (const auto& [edition, segment] : {std::pair(&former, &was), std::pair(&now, &is)}) {
             for (Thing& set : edition->sets) {
+                if (set.number == segment->first || set.number == segment->last)
+                    set.identifier = '(' + std::to_string(home);
                 if (!segment->Has(set.number)) continue;
-                set.home = static_cast<int>(joined.size());
+                set.home = home;
                 if (set.inner == segment) set.inner = nullptr;
             }
         }
     }
-    return joined;
+    for (Edition* const edition : {&former, &now}) {
+        std::erase_if(edition->sets, [](const Thing& set) { return set.identifier.empty(); });
+        // A segment that has moved takes its sets along.
+        std::ranges::stable_sort(edition->sets, {}, &Thing::home);
+    }
 }
 
 /// Where sets stand now, or fields, which may also have changed their identifiers.
@@ -282,10 +291,7 @@ std::string DescribeEdition(const MessageView& message) {
 EditionChange::EditionChange(const std::string& former, const std::string& now) {
     Edition was(former), is(now);
     for (const Segment& segment : was.segments) sets_[segment.first].isSegment = true;
-    for (const auto& [segment, present] : JoinSegments(was, is)) {
-        sets_[segment->first].number = present->first;
-        sets_[segment->last].number = present->last;
-    }
+    JoinSegments(was, is);
     const std::vector<int> places = Follow(was.sets, is.sets, false);
     for (std::size_t i = 0; i < places.size(); ++i) {
         const Thing& thing = was.sets[i];

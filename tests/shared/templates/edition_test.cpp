@@ -1,10 +1,14 @@
 #include "shared/templates/edition.h"
 
+#include <algorithm>
 #include <list>
+#include <optional>
+#include <random>
 #include <ranges>
 #include <sstream>
 #include <tuple>
 
+#include <boost/algorithm/string/join.hpp>
 #include <gtest/gtest.h>
 
 #include "api/plain/ownership.h"
@@ -168,6 +172,138 @@ TEST(Edition, BringsEachValueWhereItsSetStandsNow) {
     };
     for (const auto& c : cases) {
         EXPECT_EQ(Moved(c.former, c.draft, c.now), c.moved) << c.former << " to " << c.now;
+    }
+}
+
+/// A set, a segment with others in it, or a field. A draft has a value in each, and two in a segment, which
+/// comes twice.
+struct Thing {
+    std::string name = {};
+    std::vector<std::string> values = {};
+    std::vector<Thing> inside = {};
+};
+using Things = std::vector<Thing>;
+
+/// As the table above writes them.
+std::string RowsOf(const Things& things, const char* separator = " ") {
+    std::vector<std::string> rows;
+    for (const Thing& thing : things)
+        rows.push_back(thing.inside.empty() ? thing.name : "{ " + RowsOf(thing.inside) + " }");
+    return boost::join(rows, separator);
+}
+
+std::string DraftOf(const Things& things, std::size_t occurrence = 0, int row = 0) {
+    std::vector<std::string> sets;
+    for (const Thing& thing : things) {
+        const std::string number = std::to_string(++row);
+        if (thing.values.size() > occurrence) sets.push_back(number + '=' + thing.values[occurrence]);
+        if (thing.inside.empty()) continue;
+        for (const std::size_t next : {0u, 1u}) {
+            const std::string inside = DraftOf(thing.inside, next, row);
+            if (!inside.empty()) sets.push_back('{' + number + ' ' + inside + " }");
+        }
+        row += static_cast<int>(thing.inside.size()) + 1;
+    }
+    return boost::join(sets, " ");
+}
+
+std::string DraftOfFields(const Things& things) {
+    std::vector<std::string> fields;
+    for (const Thing& thing : things) fields.push_back(thing.values.empty() ? "" : thing.values.front());
+    return "1=" + boost::join(fields, "/");
+}
+
+/// Makes sets or fields, and changes one of them so that there is only one answer to where the others have
+/// gone.
+class Chance {
+public:
+    /// Equal ones never stand side by side. A segment begins with a set that no other one has.
+    Things Make(bool withSegments, std::size_t valuesOfEach = 1) {
+        Things things;
+        if (valuesOfEach != 1) things.push_back({Unique("SET"), Values(valuesOfEach)});
+        for (int i = UpTo(3) + 2; i > 0; --i) {
+            if (withSegments && UpTo(3) == 0) {
+                things.push_back({Unique("SEGMENT"), {}, Make(false, 2)});
+            } else {
+                std::string name = AnyName();
+                while (!things.empty() && things.back().name == name) name = AnyName();
+                things.push_back({name, Values(valuesOfEach)});
+            }
+        }
+        return things;
+    }
+
+    /// What the next edition has; nothing when there would be several answers.
+    std::optional<Things> Change(Things things, bool areFields, bool inSegment = false) {
+        const auto first = things.begin() + inSegment;
+        const auto place = first + UpTo(things.end() - first - 1);
+        const Thing thing = *place;
+        const bool isSegment = !thing.inside.empty();
+        const bool isAlone = std::ranges::count(things, thing.name, &Thing::name) == 1;
+        const int change = UpTo(areFields || inSegment ? 3 : 5);
+        if (change == 0) {  // one comes
+            things.insert(place, {AnyName()});
+        } else if (change == 1 && (isAlone || areFields)) {  // goes
+            things.erase(place);
+        } else if (change == 2 && isAlone) {  // moves
+            things.erase(place);
+            things.insert(things.begin() + inSegment + UpTo(things.end() - things.begin() - inSegment),
+                          thing);
+        } else if (change == 3 && !isSegment) {  // gets a name
+            place->name += ":NEW";
+        } else if (change == 4 && isSegment) {  // changes inside
+            const std::optional<Things> inside = Change(thing.inside, areFields, true);
+            if (!inside) return {};
+            place->inside = *inside;
+        } else if (change == 4) {  // a segment comes
+            things.insert(place, {Unique("SEGMENT"), {}, Make(false, 0)});
+        } else if (change == 5 && !isSegment && isAlone) {  // becomes a segment, with what follows
+            const auto end =
+                std::find_if(place, things.end(), [&](const Thing& next) { return !next.inside.empty(); });
+            const Thing segment{Unique("SEGMENT"), {}, {place, end}};
+            things.insert(things.erase(place, end), segment);
+        } else {
+            return {};
+        }
+        const bool isClear = std::ranges::adjacent_find(things, {}, &Thing::name) == things.end();
+        return isClear && !things.empty() ? std::optional(things) : std::nullopt;
+    }
+
+private:
+    int UpTo(std::ptrdiff_t most) { return static_cast<int>(random_() % static_cast<unsigned>(most + 1)); }
+    std::string AnyName() { return std::vector{"TIME", "PLACE", "TEXT"}[static_cast<std::size_t>(UpTo(2))]; }
+    std::string Unique(const std::string& start) { return start + std::to_string(++count_); }
+    std::vector<std::string> Values(std::size_t count) {
+        std::vector<std::string> values(count);
+        for (std::string& value : values) value = Unique("V");
+        return values;
+    }
+
+    std::mt19937 random_{1};
+    int count_ = 0;
+};
+
+TEST(Edition, KeepsEachValueInItsSetWhenOneThingChanges) {
+    Log_Suspend();
+    Chance chance;
+    for (int i = 0; i < 1000; ++i) {
+        const Things former = chance.Make(true);
+        const std::optional<Things> now = chance.Change(former, false);
+        if (!now) continue;
+        EXPECT_EQ(Moved(RowsOf(former), DraftOf(former), RowsOf(*now)), DraftOf(*now))
+            << RowsOf(former) << " to " << RowsOf(*now);
+    }
+}
+
+TEST(Edition, KeepsEachValueInItsFieldWhenOneChanges) {
+    Log_Suspend();
+    Chance chance;
+    for (int i = 0; i < 1000; ++i) {
+        const Things former = chance.Make(false);
+        const std::optional<Things> now = chance.Change(former, true);
+        if (!now) continue;
+        const std::string was = "TRIP/" + RowsOf(former, "/"), is = "TRIP/" + RowsOf(*now, "/");
+        EXPECT_EQ(Moved(was, DraftOfFields(former), is), DraftOfFields(*now)) << was << " to " << is;
     }
 }
 
