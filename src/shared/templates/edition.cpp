@@ -94,12 +94,14 @@ struct Edition {
     std::map<int, std::vector<Thing>> definitions = {};  ///< the fields of sets
 };
 
+/// Trees know no higher numbers of rows and fields, and a file may say anything.
+constexpr int kMost = kUnrecognisedSet - 1;
+
 Edition::Edition(const std::string& description) {
     std::vector<Segment*> open;
     std::istringstream lines(description);
     std::string line;
-    // Trees know no higher numbers of rows, and a file may say anything.
-    for (int row = 1 - kSpecialSets; row < kUnrecognisedSet && std::getline(lines, line); ++row) {
+    for (int row = 1 - kSpecialSets; row <= kMost && std::getline(lines, line); ++row) {
         const int number = row > 0 ? row : kMessageInformation + row;
         std::istringstream words(line);
         Thing set{number};
@@ -122,7 +124,8 @@ Edition::Edition(const std::string& description) {
         }
         std::vector<Thing>& fields = definitions[definition];
         // Fields stand where their definition comes first.
-        for (Thing field; words >> field.number >> field.identifier >> field.inXml;) {
+        for (Thing field;
+             fields.size() < kMost && words >> field.number >> field.identifier >> field.inXml;) {
             field.name = OwnName(field.inXml);
             fields.push_back(field);
         }
@@ -139,43 +142,44 @@ constexpr int kSame = 20'000;
 /// For each former thing its place now, from 1; 0 for none. `likeness` says how much a former and a present
 /// thing are alike; 0: the one cannot be the other.
 template <class Things, class Likeness>
-std::vector<int> Compare(const Things& was, const Things& is, const Likeness& likeness) {
-    const std::size_t former = was.size(), now = is.size();
-    std::map<std::remove_cvref_t<decltype(was[0].Kind())>, int> added;
-    for (const auto& thing : was) --added[thing.Kind()];
-    for (const auto& thing : is) ++added[thing.Kind()];
+std::vector<int> Compare(const Things& former, const Things& now, const Likeness& likeness) {
+    std::map<std::remove_cvref_t<decltype(now[0].Kind())>, int> added;
+    for (const auto& thing : former) --added[thing.Kind()];
+    for (const auto& thing : now) ++added[thing.Kind()];
+    std::vector<bool> isRarer, isMoreOften;
+    for (const auto& thing : former) isRarer.push_back(added[thing.Kind()] < 0);
+    for (const auto& thing : now) isMoreOften.push_back(added[thing.Kind()] > 0);
     const auto alike = [&](std::size_t i, std::size_t j) {
-        const int ofPair = likeness(was[i], is[j]);
-        const bool isSame = ofPair == 0 || was[i].Kind() == is[j].Kind();
-        return isSame || (added[was[i].Kind()] < 0 && added[is[j].Kind()] > 0) ? ofPair : 0;
+        const bool mayBe = (isRarer[i] && isMoreOften[j]) || former[i].Kind() == now[j].Kind();
+        return mayBe ? likeness(former[i], now[j]) : 0;
     };
 
     // How much all pairs are alike, of the things from these two on.
-    std::vector<std::vector<int>> best(former + 1, std::vector<int>(now + 1));
+    std::vector<std::vector<int>> best(former.size() + 1, std::vector<int>(now.size() + 1));
     const auto asPair = [&](std::size_t i, std::size_t j) {
         const int ofPair = alike(i, j);
         return ofPair ? ofPair + best[i + 1][j + 1] : 0;
     };
-    for (std::size_t i = former; i-- > 0;) {
-        for (std::size_t j = now; j-- > 0;)
+    for (std::size_t i = former.size(); i-- > 0;) {
+        for (std::size_t j = now.size(); j-- > 0;)
             best[i][j] = std::max({asPair(i, j), best[i + 1][j], best[i][j + 1]});
     }
 
-    std::vector<int> places(former);
-    std::vector<bool> isTaken(now);
+    std::vector<int> places(former.size());
+    std::vector<bool> isTaken(now.size());
     const auto take = [&](std::size_t i, std::size_t j) {
         places[i] = static_cast<int>(j) + 1;
         isTaken[j] = true;
     };
-    for (std::size_t i = 0, next = 0; i < former; ++i) {
-        for (std::size_t j = next; j < now && best[i][next] > 0 && places[i] == 0; ++j) {
+    for (std::size_t i = 0, next = 0; i < former.size(); ++i) {
+        for (std::size_t j = next; j < now.size() && best[i][next] > 0 && places[i] == 0; ++j) {
             if (asPair(i, j) != best[i][next]) continue;
             take(i, j);
             next = j + 1;
         }
     }
-    for (std::size_t i = 0; i < former; ++i) {
-        for (std::size_t j = 0; j < now && places[i] == 0; ++j)
+    for (std::size_t i = 0; i < former.size(); ++i) {
+        for (std::size_t j = 0; j < now.size() && places[i] == 0; ++j)
             if (!isTaken[j] && alike(i, j) >= kSame) take(i, j);
     }
     return places;
