@@ -41,11 +41,9 @@ Answer<WrittenMessage> LegacyBackEnd::FormatMsg(const MsgId* message, const MtfN
     if (!message) return {-1};
     Answer<WrittenMessage> answer;
     const int status = WithMessage("mtfss_FormatMsg", *message, [&](const Legacy::OpenMessage& open) {
-        OwnedTree filled;
-        if (options & kLeaveOutEmpty) {
-            filled = Legacy::WithoutEmptyParts(open.grammar, tree).tree;
-            if (filled) tree = filled.get();
-        }
+        const Legacy::FilledTree filled =
+            options & kLeaveOutEmpty ? Legacy::WithoutEmptyParts(open.grammar, tree) : Legacy::FilledTree();
+        if (filled.first) tree = filled.first;
         return Write(open, tree, options, form, trimFields, answer.result.text);
     });
     answer.status = status == Status::kRequiredValueMissing ? status : AsFailure(status);

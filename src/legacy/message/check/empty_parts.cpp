@@ -41,6 +41,23 @@ struct Run {
     const MtfNode* end;
 };
 
+/// Trees that come out of texts have none.
+bool HasEmptyParts(const MtfNode* part) {
+    for (; part; part = part->next) {
+        if (!HasText(*part)) return true;
+        if (part->GetKind() == MtfNodeKind::Segment) {
+            if (HasEmptyParts(part->GetFirstChild())) return true;
+            continue;
+        }
+        for (const MtfNode* field = part->GetFirstChild(); field;) {
+            const Run run(*field);
+            if (run.behindFilled != run.end) return true;
+            field = run.end;
+        }
+    }
+    return false;
+}
+
 class Copier {
 public:
     explicit Copier(const MessageGrammar& message) : message_(message) {}
@@ -65,7 +82,8 @@ public:
     }
 
     FilledTree Take() {
-        filled_.tree = tree_.Take();
+        filled_.copy = tree_.Take();
+        filled_.first = filled_.copy.get();
         return std::move(filled_);
     }
 
@@ -127,6 +145,7 @@ private:
 }  // namespace
 
 FilledTree WithoutEmptyParts(const MessageGrammar& message, const MtfNode* tree) {
+    if (!HasEmptyParts(tree)) return {.first = tree};
     Copier copier(message);
     copier.CopyParts(tree, {});
     return copier.Take();
@@ -141,9 +160,8 @@ void FilledTree::NumberAsInWhole(Finding& finding) const {
     const Place* const set = placeOf(finding.set_ordinal);
     if (!set) return;
     finding.set_ordinal = set->set;
-    const auto [first, last] = std::ranges::equal_range(gaps, set->set, {}, &Gap::set);
-    for (auto gap = first; gap != last; ++gap)
-        if (finding.field_number > gap->field) finding.field_number += gap->count;
+    for (const Gap& gap : std::ranges::equal_range(gaps, finding.set_ordinal, {}, &Gap::set))
+        if (finding.field_number > gap.field) finding.field_number += gap.count;
 }
 
 }  // namespace Legacy

@@ -19,9 +19,9 @@ namespace Legacy {
 /// How many sets the node is: a segment has those that are inside.
 int CountSets(const Dunex::Engine::MtfNode& node);
 
-/// A tree without the parts that are not there.
+/// A tree without the parts that are not there. It lasts as long as the whole one.
 struct FilledTree {
-    /// What a set of it is in the whole tree.
+    /// Where a set of it stands in the whole tree.
     struct Place {
         int set = 0;      ///< its number, from 1
         int segment = 0;  ///< where a segment begins with it: the number of the first set there
@@ -35,9 +35,10 @@ struct FilledTree {
     /// Gives a finding the numbers that hosts know.
     void NumberAsInWhole(Finding& finding) const;
 
-    Dunex::Engine::OwnedTree tree;  ///< null when nothing is there
-    std::vector<Place> places;      ///< of its sets
-    std::vector<Gap> gaps;
+    const Dunex::Engine::MtfNode* first = nullptr;  ///< null when nothing is there
+    Dunex::Engine::OwnedTree copy = nullptr;        ///< null when the whole tree is there
+    std::vector<Place> places = {};                 ///< of the sets of the copy
+    std::vector<Gap> gaps = {};
 };
 
 FilledTree WithoutEmptyParts(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree);

@@ -249,7 +249,7 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
     FilledTree filled;
     if (!(options & Dunex::Engine::kCheckEmptyParts)) {
         filled = WithoutEmptyParts(message.grammar, tree);
-        tree = filled.tree.get();
+        tree = filled.first;
     }
     const int status = JudgeTree(message, tree, options, {segmentStart, first, last}, isPart, found);
     for (Finding& finding : found) filled.NumberAsInWhole(finding);
