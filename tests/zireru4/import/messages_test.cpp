@@ -134,7 +134,7 @@ TEST(Messages, HoldTheSetsOfTheirType) {
         {Set("name=\"ALine\" minOccurs=\"0\"", annotation("Mandatory")),
          "NAME <ALine> 0..1 M required LINE #-1" + followers},
         {Set("name=\"ALine\" maxOccurs=\"unbounded\"",
-             Annotation("<MinimumRepeatability>3</MinimumRepeatability>"
+             Annotation("<MinimumRepeatability>3 </MinimumRepeatability>"
                         "<SetFormatPositionUseDescription>U</SetFormatPositionUseDescription>")),
          " <ALine> 3..* O LINE #-1 (U)" + followers},
         {"<xsd:element name=\"TheLast\" type=\"s:LastType\" minOccurs=\"0\"/>",
