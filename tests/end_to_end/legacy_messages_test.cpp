@@ -7,6 +7,7 @@
 
 #include "end_to_end/message_trips.h"
 #include "end_to_end/typos.h"
+#include "examples/catalogue/describe.h"
 #include "examples/catalogue/sample_catalogue.h"
 #include "runtime/files.h"
 #include "support/mission_writer.h"
@@ -139,6 +140,8 @@ TEST_F(LegacyMessages, InBinaryFormComeBackBitByBit) {
     const std::string sent = ReadFileContents(kMessages / "buoy-report.bin");
     SchemaReference standard;
     EXPECT_EQ(IdentifyMsg(AsRaw(sent), &standard)->id.mtfId, kReport.mtfId);
+    RAW_T unused{};
+    EXPECT_FALSE(ValidateBuffer(nullptr, 7 | kReportAllErrors, 0, 0, AsRaw(sent), false, unused));
 
     std::string message;
     std::string otherHeader = sent.substr(0, 11);
@@ -151,6 +154,11 @@ TEST_F(LegacyMessages, InBinaryFormComeBackBitByBit) {
         EXPECT_EQ(before, data + sent.substr(0, 11));
         EXPECT_EQ(before + message + after, around);
     }
+    const auto longVersion = [](const MsgId* id, const std::string& text) {
+        const TextHandle answer = BuildLongVers(id, AsRaw(text));
+        return std::string(answer->buffer, answer->length);
+    };
+    EXPECT_EQ(longVersion(nullptr, sent), longVersion(&kReport, message));
 
     const MessageTrips trips(kReport);
     const MessageReading read = trips.Read(message);
@@ -203,6 +211,31 @@ TEST_F(LegacyMessages, InBinaryFormMayLookLikeTexts) {
         EXPECT_EQ(trips.Write(trips.Read(bits).tree, 'x'), each);
     }
     EXPECT_THAT(Judge(kReport, "\xEF\xBB\xBF" + sample), IsEmpty());
+}
+
+/// The sample with one more binary message: a number of one byte.
+struct ShortMessages : HostFolder {
+    ShortMessages() {
+        using namespace Legacy::Mission;
+        Legacy::Mission::File file = SampleCatalogue();
+        file.fields.push_back(Elemental("0089/001", "NUMBER", 1, 3, kDigits, 'I'));
+        file.encodings.push_back(
+            {.fieldId = "0089/001", .type = 'U', .bitSize = 8, .pIncrement = 1, .qIncrement = 1});
+        file.sets.push_back({.id = "PING"});
+        file.sets.back().alternatives = {{.fieldId = "0089/001", .position = 1, .occurrence = 'M'}};
+        file.messages.push_back({.id = "PING"});
+        file.messages.back().rows = {{.id = "PING", .position = 1, .occurrence = 'M'}};
+        SetClass(file, kReport.className);
+        WriteMissionFile(file, folder_ / "mission");
+        ImportMissionFile(nullptr, (folder_ / "mission/ZOLTDEF.ID").c_str(), true);
+    }
+};
+
+TEST_F(ShortMessages, InBinaryFormMayLookBlank) {
+    const MsgId ping{kReport.zoroId, kReport.className, "PING"};
+    for (const char* const byte : {"\t", "\n", "\r", " "}) EXPECT_THAT(Judge(ping, byte), IsEmpty());
+    EXPECT_THROW(Judge(ping, ""), Exception);
+    EXPECT_THROW(Judge(kArrival, " \n"), Exception);
 }
 
 /// The sample, in which an older version of the standard has the binary message, too, and each part of a

@@ -3,6 +3,7 @@
 #include "api/dispatch/dispatcher.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
+#include "runtime/xml_extent.h"
 
 namespace Dunex::Engine {
 
@@ -21,9 +22,14 @@ Answer<OptionalText> Dispatcher::BuildLongVers(const MsgId* message, std::string
 
     BackEnd& backEnd = BackEndOf(*message);
     const bool isStandard = &backEnd == &Standards();
-    const MessageAnswer parsed = BackEndOf(message).ParseMsg(message, text, 0, 0, 0, false);
-    if (parsed.status == Status::kBinaryMessageFailed) return {parsed.status};
     const Shared::MessageView view = backEnd.ViewOf(*message);
+    MessageParts parts;  // of a transmission, whose header has told the message
+    if (candidates && view.index && view.index->binary && !BeginsAsXml(text)) {
+        parts = backEnd.ExtractBuffer(text, message, true).result;
+        if (parts.content) text = *parts.content;
+    }
+    const MessageAnswer parsed = backEnd.ParseMsg(message, text, 0, 0, 0, false);
+    if (parsed.status == Status::kBinaryMessageFailed) return {parsed.status};
     if (parsed.status < 0 || !parsed.tree || !view.index) return {isStandard ? Status::kNothingFound : -4};
 
     std::string longVersion = Shared::LongVersion(*view.index, parsed.tree.get());

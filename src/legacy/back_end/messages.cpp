@@ -110,7 +110,8 @@ MessageAnswer LegacyBackEnd::ParseMsg(const MsgId* message, std::string_view tex
 
 Answer<BackEnd::Errors> LegacyBackEnd::ValidateBuffer(const MsgId* message, std::string_view text,
                                                       int options, int firstSet, int lastSet, bool) {
-    if (Ascii::Trim(text).empty()) return {Status::kNothingRead};
+    if (text.empty()) return {Status::kNothingRead};
+    const bool isNamed = message;
     std::vector<MsgId> candidates;
     std::unique_ptr<MsgId> best;
     if (!message) {
@@ -127,8 +128,12 @@ Answer<BackEnd::Errors> LegacyBackEnd::ValidateBuffer(const MsgId* message, std:
     const int status = WithMessage("mtfss_ValidateBuffer", *message, [&](const Legacy::OpenMessage& open) {
         OwnedTree tree;  // of XML and binary messages, which are judged by what they say
         if (open.grammar.Index().binary && !BeginsAsXml(text)) {
-            const int read = Legacy::ParseBinary(open, text, found, tree);
+            const auto behindHeader = isNamed ? std::nullopt : Legacy::ExtractMessage(text, message, true);
+            const std::string_view bits = behindHeader ? behindHeader->content : text;
+            const int read = Legacy::ParseBinary(open, bits, found, tree);
             if (read != 0) return found.empty() ? read : 0;
+        } else if (Ascii::Trim(text).empty()) {
+            return Status::kNothingRead;
         } else if (!BeginsAsXml(text) || Legacy::ParseXml(open, text, false, tree) != 0) {
             const int read = Legacy::ValidateText(open, text, checks, found);
             // The other sets can be judged, too.

@@ -32,21 +32,32 @@ int DoubtsAbout(const HeaderMessage& message, bool isAtBegin, const Catalogues& 
     return identity || isAtBegin ? 1 : 2;
 }
 
+/// The message that a host means, else the first one.
+const HeaderMessage& Chosen(const std::vector<HeaderMessage>& messages, const MsgId* named) {
+    const auto likeness = [&](const HeaderMessage& message) {
+        const std::optional<HeaderIdentity> identity = IdentityOf(message);
+        if (!named || !identity || identity->messageId != named->mtfId) return 0;
+        return identity->className == named->className ? 2 : 1;
+    };
+    return *std::ranges::max_element(messages, {}, likeness);
+}
+
 /// A header can begin at every byte: the first one with the fewest doubts counts.
-std::optional<TextRange> FindBinary(std::string_view data) {
+std::optional<TextRange> FindBinary(std::string_view data, const MsgId* named) {
     const Catalogues catalogues = AvailableCatalogues();
     std::vector<HeaderMessage> messages;
     std::optional<TextRange> best;
     int fewest = 3;
     for (std::size_t begin = 0; begin < data.size() && fewest > 0; ++begin) {
         if (ReadApplicationHeader(data.substr(begin), messages) != HeaderError::None) continue;
-        const int doubts = DoubtsAbout(messages.front(), begin == 0, catalogues);
+        const HeaderMessage& message = Chosen(messages, named);
+        const int doubts = DoubtsAbout(message, begin == 0, catalogues);
         if (doubts >= fewest) continue;
         fewest = doubts;
-        const std::string_view body = messages.front().body;
-        const std::size_t start =
-            body.data() ? static_cast<std::size_t>(body.data() - data.data()) : data.size();
-        best = TextRange{start, start + body.size()};
+        const std::size_t start = message.body.data()
+                                      ? static_cast<std::size_t>(message.body.data() - data.data())
+                                      : data.size();
+        best = TextRange{start, start + message.body.size()};
     }
     return best;
 }
@@ -102,7 +113,7 @@ std::optional<ExtractedParts> ExtractMessage(std::string_view text, const Dunex:
     if (!binary) text = Ascii::TrimRight(text);
     std::optional<TextRange> range;
     if (binary) {
-        range = FindBinary(text);
+        range = FindBinary(text, message);
     } else if (message && !message->mtfId.empty()) {
         range = FindText(text, *message);
     }
