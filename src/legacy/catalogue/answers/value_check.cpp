@@ -12,6 +12,7 @@
 #include "legacy/catalogue/language/range_check.h"
 #include "runtime/log.h"
 #include "runtime/text_codec.h"
+#include "runtime/text_numbers.h"
 
 namespace Legacy {
 namespace {
@@ -160,6 +161,15 @@ ValueCheck CheckLegalValue(const Catalogue& catalogue, const Model::Field& field
     default:
         return {};
     }
+}
+
+bool ListsNumber(const Catalogue& catalogue, const Model::Field& field, std::string_view number) {
+    const auto isNumber = [&](std::string_view value) {
+        return IsNumber(value) && ToDouble(value) == ToDouble(number);
+    };
+    const auto hasNumber = [&](const auto& range) { return IsBetweenBounds(range, number, '.'); };
+    return std::any_of(field.values.begin(), field.values.end(), isNumber) ||
+           std::ranges::any_of(catalogue.Get<FieldValues>(field).Find(0)->ranges, hasNumber);
 }
 
 std::optional<WrongPlace> FindIllegalCharacter(std::string_view value, const Model::Class& messageClass,

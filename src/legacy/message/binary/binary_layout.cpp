@@ -1,11 +1,32 @@
 #include "legacy/message/binary/binary_layout.h"
 
+#include <algorithm>
+
 #include "legacy/catalogue/answers/message_view.h"
+#include "legacy/catalogue/answers/value_check.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 
 namespace Legacy {
+
+namespace {
+
+bool MayHaveDigits(const Catalogue& catalogue, const Model::Field* field) {
+    const Model::Class* const fieldClass = field ? catalogue.Root().classes.Find(field->className) : nullptr;
+    if (!fieldClass) return true;
+    constexpr std::string_view kDigits = "0123456789";
+    if (!field->values.empty() && field->ranges.empty()) {
+        return std::any_of(field->values.begin(), field->values.end(), [&](std::string_view value) {
+            return value.find_first_of(kDigits) != value.npos;
+        });
+    }
+    return std::ranges::any_of(kDigits, [&](const char& digit) {
+        return !FindIllegalCharacter({&digit, 1}, *fieldClass, field->characterMask, field->kind);
+    });
+}
+
+}  // namespace
 
 BinaryLayout::BinaryLayout(const Catalogue& catalogue, const Model::Message& message) {
     const Model::Class* const messageClass = catalogue.Root().classes.Find(message.className);
@@ -31,21 +52,31 @@ void BinaryLayout::AddField(const Catalogue& catalogue, const Shared::FieldAlter
     const auto [known, isNew] = fields_.try_emplace(&definition);
     if (!isNew) return;
     BinaryField& field = known->second;
-    const auto addPart = [&](const std::optional<ValueEncoding>& encoding, const auto& names) {
+    std::vector<BinaryPart>& parts = field.parts;
+    const auto addPart = [&](const auto& names, std::string_view className) {
         const Model::Field* const stored = catalogue.Root().fields.Find(names.fieldId, names.className);
         const auto* const own = catalogue.Root().encodings.Find(names.fieldId, names.className);
         const bool isListed = (stored && (!stored->values.empty() || !stored->ranges.empty())) ||
                               (own && !own->regularExpression.empty());
-        if (encoding) field.parts.push_back({*encoding, stored, isListed});
+        const auto encoding = EncodingOf(catalogue, names.fieldId, className, stored);
+        if (encoding) parts.push_back({*encoding, isListed});
         isComplete_ &= encoding.has_value();
     };
-    const std::optional<ValueEncoding> encoding =
-        EncodingOf(catalogue, definition.fieldId, definition.className);
-    field.isComposite = encoding && encoding->type == 'C';
-    if (!field.isComposite) return addPart(encoding, definition);
-    for (const Shared::ComponentNames& component : definition.components) {
-        addPart(EncodingOf(catalogue, component.fieldId, ""), component);
-    }
+    addPart(definition, definition.className);
+    field.isComposite = !parts.empty() && parts.front().encoding.type == 'C';
+    if (!field.isComposite) return;
+    parts.clear();
+    for (const Shared::ComponentNames& component : definition.components) addPart(component, "");
+    const auto meetsDigits = [&](std::size_t i, std::size_t step) {
+        for (i += step; i < parts.size(); i += step) {
+            const Model::Field* const other = parts[i].encoding.field;
+            if (MayHaveDigits(catalogue, other)) return true;
+            if (other->minimumLength > 0) return false;  // it is always between them
+        }
+        return false;
+    };
+    for (std::size_t i = 0; i < parts.size(); ++i)
+        parts[i].isBesideDigits = meetsDigits(i, 1) || meetsDigits(i, std::size_t(-1));
 }
 
 }  // namespace Legacy

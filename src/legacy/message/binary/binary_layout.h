@@ -11,8 +11,8 @@ namespace Legacy {
 /// A value as bits.
 struct BinaryPart {
     ValueEncoding encoding;
-    const Model::Field* field = nullptr;  ///< null when the catalogue lacks it
-    bool isListed = false;                ///< a list, a range or a pattern says which values are legal
+    bool isListed = false;        ///< a list, a range or a pattern says which values are legal
+    bool isBesideDigits = false;  ///< of another component: only zeros tell where a number ends
 };
 
 struct BinaryField {

@@ -52,7 +52,12 @@ public:
     /// Goes on to the next whole byte, if it is inside of one.
     void AlignToByte() { position_ = (position_ + 7) / 8 * 8; }
     std::size_t BitPosition() const { return position_; }
-    bool AtEnd() const { return position_ >= data_.size() * 8; }
+    /// Also true at the end of the data.
+    bool OnlyZerosFollow() const {
+        const std::string_view rest = data_.substr(std::min(position_ / 8, data_.size()));
+        return rest.empty() || (static_cast<unsigned char>(rest.front()) >> position_ % 8 == 0 &&
+                                rest.find_first_not_of('\0', 1) == rest.npos);
+    }
 
 private:
     std::optional<std::string> ReadText7(int count, bool mayEndBefore);

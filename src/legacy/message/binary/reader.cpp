@@ -52,9 +52,8 @@ private:
     BinaryFault ReadRow(const Shared::IndexedSet& row, Level& level) {
         if (!row.IsMandatory()) {
             const std::optional<bool> isPresent = bits_.ReadBit();
-            // Optional sets at the end may be missing with their bits.
-            if (!isPresent) return row.segmentStart ? BinaryFault::EndOfData : BinaryFault::None;
-            if (!*isPresent) return BinaryFault::None;
+            // Where the message ends, zeros may be missing.
+            if (!isPresent.value_or(false)) return BinaryFault::None;
         }
         BinaryFault fault = BinaryFault::None;
         for (bool isLast = false; !isLast;) {
@@ -166,25 +165,26 @@ private:
         return BinaryFault::None;
     }
 
-    /// A number with as many zeros in front as its field wants: "007" may be legal, and "7" not. A component
-    /// gets as many as it may have, since in the value of the whole field nothing else tells where it ends.
+    /// A number with as many zeros in front as its field wants: "007" may be legal, and "7" not. Where
+    /// nothing else tells it apart from the digits of another component, it gets as many as it may have.
     std::string WithZeros(const BinaryPart& part, const std::string& number, int component) const {
-        if (!part.field) return number;
+        const Model::Field* const field = part.encoding.field;
+        if (!field) return number;
         constexpr std::uint32_t kMost = 32;
-        const std::size_t shortest = std::min(part.field->minimumLength, kMost),
-                          longest = std::min(part.field->maximumLength, kMost),
+        const std::size_t shortest = std::min(field->minimumLength, kMost),
+                          longest = std::min(field->maximumLength, kMost),
                           fewest = std::max(number.size(), shortest), most = std::max(fewest, longest);
         const auto padded = [&](std::size_t length) {
             std::string text = number;
             return text.insert(text.starts_with('-'), length - text.size(), '0');
         };
-        if (!part.isListed || fewest == most) return padded(component ? most : fewest);
+        if (!part.isListed || fewest == most) return padded(part.isBesideDigits ? most : fewest);
         std::vector<Finding> found;
         for (std::size_t i = 0; i <= most - fewest; ++i) {
-            const std::string text = padded(component ? most - i : fewest + i);
+            const std::string text = padded(part.isBesideDigits ? most - i : fewest + i);
             if (!IsLegal(part, text)) continue;  // that is quick
             found.clear();
-            JudgeTreeValue(rules_, {}, {.field = *part.field, .value = text, .component = component}, found);
+            JudgeTreeValue(rules_, {}, {.field = *field, .value = text, .component = component}, found);
             if (found.empty()) return text;
         }
         return padded(fewest);
@@ -212,9 +212,9 @@ private:
     }
 
     bool IsLegal(const BinaryPart& part, std::string_view value) const {
-        return part.field &&
-               CheckLegalValue(rules_.catalogue, *part.field, rules_.messageClass, value).code ==
-                   ErrorCode::None;
+        const Model::Field* const field = part.encoding.field;
+        return field &&
+               CheckLegalValue(rules_.catalogue, *field, rules_.messageClass, value).code == ErrorCode::None;
     }
 
     const ValueRules rules_;
@@ -243,15 +243,12 @@ int ParseBinary(const OpenMessage& message, std::string_view data, std::vector<F
     BinaryReader reader(message, *layout, bits, result);
     BinaryReader::Level top;
     BinaryFault fault = reader.Read(1, layout->ClassRows(), top);
-    if (fault == BinaryFault::Value) return Status::kBinaryMessageFailed;
     bits.AlignToByte();
     if (fault == BinaryFault::None)
         fault = reader.Read(layout->ClassRows() + 1, message.grammar.RowCount(), top);
-    if (fault == BinaryFault::Definition) return Status::kBinaryMessageFailed;
     if (fault == BinaryFault::EndOfData) return Fail(ErrorCode::EndsTooEarly, found);
-    // A message with a value that has no meaning counts as read when nothing is left of it.
-    bits.AlignToByte();
-    if (!bits.AtEnd()) return Fail(ErrorCode::ReadingEndedEarly, found);
+    if (fault != BinaryFault::None) return Status::kBinaryMessageFailed;
+    if (!bits.OnlyZerosFollow()) return Fail(ErrorCode::ReadingEndedEarly, found);
     tree = result.Take();
     return 0;
 }

@@ -4,12 +4,6 @@
 
 namespace Legacy {
 
-namespace {
-
-constexpr int kCharacterBits = 7;
-
-}  // namespace
-
 BinaryFault ReadValue(BitReader& bits, const ValueEncoding& encoding, std::string& value) {
     std::optional<std::string> text;
     switch (encoding.type) {
@@ -38,26 +32,21 @@ BinaryFault ReadValue(BitReader& bits, const ValueEncoding& encoding, std::strin
     return BinaryFault::None;
 }
 
-BinaryFault WriteValue(BitWriter& bits, const ValueEncoding& encoding, std::string_view value,
-                       const KnownField* field) {
+BinaryFault WriteValue(BitWriter& bits, const ValueEncoding& encoding, std::string_view value) {
+    if (CheckBits(value, encoding) != ErrorCode::None) return BinaryFault::Value;
     switch (encoding.type) {
     case 'B':
         bits.WriteBitText(value, encoding.bitSize);
         return BinaryFault::None;
     case 'F':
+        bits.WriteChars7(value, encoding.bitSize / kCharacterBits);
+        return BinaryFault::None;
     case 'L':
-        if (!HasOnlyCodes(value, encoding)) return BinaryFault::Value;
-        if (encoding.type == 'F')
-            bits.WriteChars7(value, encoding.bitSize / kCharacterBits);
-        else
-            bits.WriteString7(value, encoding.bitSize / kCharacterBits);
+        bits.WriteString7(value, encoding.bitSize / kCharacterBits);
         return BinaryFault::None;
-    case 'U': {
-        const std::optional<std::uint32_t> raw = TextToUnsigned(value, encoding, field);
-        if (!raw) return BinaryFault::Value;
-        bits.WriteBits(*raw, encoding.bitSize);
+    case 'U':
+        bits.WriteBits(*TextToUnsigned(value, encoding), encoding.bitSize);
         return BinaryFault::None;
-    }
     default:
         return BinaryFault::Value;
     }

@@ -17,8 +17,7 @@ enum class BinaryFault {
 
 /// Reads a value as text; `value` is that of the message when the answer is None.
 BinaryFault ReadValue(BitReader& bits, const ValueEncoding& encoding, std::string& value);
-/// None, or Value. `field` may list numbers as legal that do not fit their bits.
-BinaryFault WriteValue(BitWriter& bits, const ValueEncoding& encoding, std::string_view value,
-                       const KnownField* field = nullptr);
+/// None, or Value.
+BinaryFault WriteValue(BitWriter& bits, const ValueEncoding& encoding, std::string_view value);
 
 }  // namespace Legacy

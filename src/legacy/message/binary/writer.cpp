@@ -105,9 +105,8 @@ private:
             if (field.group > 0) bits_.WriteBit(&occurrence != &occurrences.back());
             occurrence.parts.resize(occurrence.field->parts.size());
             for (std::size_t i = 0; i < occurrence.parts.size(); ++i) {
-                const BinaryPart& part = occurrence.field->parts[i];
-                const KnownField known{rules_, part.field};
-                const BinaryFault fault = WriteValue(bits_, part.encoding, occurrence.parts[i], &known);
+                const ValueEncoding& encoding = occurrence.field->parts[i].encoding;
+                const BinaryFault fault = WriteValue(bits_, encoding, occurrence.parts[i]);
                 if (fault != BinaryFault::None) throw fault;
             }
         }

@@ -14,6 +14,7 @@ namespace Legacy {
 
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
+using Dunex::Engine::OwnedTree;
 
 namespace {
 
@@ -204,6 +205,15 @@ private:
     int ordinal_ = 1;
 };
 
+/// The tree that a receiver reads from the bits of a binary message; null when it cannot be sent as it is.
+OwnedTree AsReceived(const OpenMessage& message, const MtfNode* tree) {
+    std::string bits;
+    std::vector<Finding> found;
+    OwnedTree received;
+    if (FormatBinary(message, tree, bits) == 0) ParseBinary(message, bits, found, received);
+    return received;
+}
+
 int JudgeTree(const OpenMessage& message, const MtfNode* tree, int options, const TreeCheck::Level& level,
               bool isPart, std::vector<Finding>& found) try {
     TreeCheck(message, options, found).CheckLevel(tree, level);
@@ -213,6 +223,9 @@ int JudgeTree(const OpenMessage& message, const MtfNode* tree, int options, cons
     const bool withSnRules =
         (options & Dunex::Engine::kCheckRules) && (options & Dunex::Engine::kCheckStructure);
     const MessageRules& rules = message.catalogue.Get<MessageRules>(message.stored);
+    const bool hasRules = !rules.sn.empty() || !rules.acn.empty();
+    const OwnedTree received = index.binary && hasRules ? AsReceived(message, tree) : nullptr;
+    if (received) tree = received.get();
     RuleCheck ruleCheck(index, rules);
     if (!rules.sn.empty() && withSnRules && !isPart)
         ruleCheck.JudgeSnRules(SnMessageOfTree(index, tree), found);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <limits>
 
 #include "legacy/catalogue/files/catalogue.h"
 #include "runtime/ascii.h"
@@ -12,18 +11,29 @@ namespace Legacy {
 
 namespace {
 
+constexpr double kFullTurn = 360;
+
 std::string FormatDecimals(double value, int decimals) {
     char text[400];  // the largest double has 309 digits
     const auto end =
         std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, std::max(0, decimals));
-    return {text, end.ptr};
+    const std::string_view written(text, end.ptr);
+    const bool isMinusZero = written.starts_with('-') && written.find_first_not_of("-0.") == written.npos;
+    return std::string(written.substr(isMinusZero));
 }
 
-std::string FormatDecimalsWithinLength(double value, int length, int decimals) {
-    decimals = std::clamp(decimals, 0, 30);
+int DecimalsOf(const ValueEncoding& encoding) {
+    return std::clamp(encoding.decimalPlaces, 0, 30);
+}
+
+/// `number` may be below 0.
+std::string FormatNumber(double number, const ValueEncoding& encoding) {
+    const double value =
+        (number + encoding.offset) * encoding.pIncrement / encoding.qIncrement + encoding.postOffset;
+    const int decimals = DecimalsOf(encoding);
     std::string text = FormatDecimals(value, decimals);
-    const bool isTooLong = length > 0 && text.size() > static_cast<std::size_t>(length);
-    return isTooLong ? FormatDecimals(value, decimals + length - static_cast<int>(text.size())) : text;
+    const int excess = encoding.length > 0 ? static_cast<int>(text.size()) - encoding.length : 0;
+    return decimals > 0 && excess > 0 ? FormatDecimals(value, decimals - excess) : text;
 }
 
 std::optional<double> ToNumber(std::string_view text) {
@@ -35,10 +45,14 @@ std::optional<double> ToNumber(std::string_view text) {
     return isNumber ? std::optional(value) : std::nullopt;
 }
 
+bool IsListed(std::string_view number, const ValueEncoding& encoding) {
+    return encoding.field && ListsNumber(*encoding.catalogue, *encoding.field, number);
+}
+
 }  // namespace
 
 std::optional<ValueEncoding> EncodingOf(const Catalogue& catalogue, std::string_view fieldId,
-                                        std::string_view className) {
+                                        std::string_view className, const Model::Field* field) {
     const Model::FieldEncoding* const found = catalogue.Root().encodings.Find(fieldId, className);
     const auto number = [](std::uint32_t stored) { return static_cast<int>(stored); };
     if (!found || number(found->bitSize) < 0) return std::nullopt;
@@ -49,54 +63,62 @@ std::optional<ValueEncoding> EncodingOf(const Catalogue& catalogue, std::string_
                          .offset = number(found->offset),
                          .postOffset = number(found->postOffset),
                          .decimalPlaces = number(found->decimalPlaces),
-                         .length = number(found->length)};
-}
-
-bool KnownField::Lists(std::string_view value) const {
-    if (!field || (field->values.empty() && field->ranges.empty())) return false;
-    const Model::Class& fieldClass = ClassOfField(rules, field->className);
-    return CheckLegalValue(rules.catalogue, *field, fieldClass, value).code == ErrorCode::None;
+                         .length = number(found->length),
+                         .catalogue = &catalogue,
+                         .field = field};
 }
 
 std::optional<std::string> UnsignedToText(std::uint32_t raw, const ValueEncoding& encoding) {
     if (encoding.qIncrement == 0) return std::nullopt;
-    const double value =
-        (static_cast<double>(raw) + encoding.offset) * encoding.pIncrement / encoding.qIncrement +
-        encoding.postOffset;
-    if (encoding.decimalPlaces == 0) return FormatDecimals(value, 0);
-    return FormatDecimalsWithinLength(value, encoding.length, encoding.decimalPlaces);
+    const double codes = std::exp2(encoding.bitSize);
+    std::string text = FormatNumber(raw, encoding);
+    if (raw < codes / 2 || !encoding.field || IsListed(text, encoding)) return text;
+    std::string below = FormatNumber(raw - codes, encoding);
+    return IsListed(below, encoding) ? below : text;
 }
 
-std::optional<std::uint32_t> TextToUnsigned(std::string_view text, const ValueEncoding& encoding,
-                                            const KnownField* field) {
+std::optional<std::uint32_t> TextToUnsigned(std::string_view text, const ValueEncoding& encoding) {
     const std::optional<double> value = ToNumber(text);
-    if (!value || encoding.pIncrement == 0 || encoding.bitSize > kLongestNumber) return std::nullopt;
+    if (!value || encoding.pIncrement == 0 || encoding.qIncrement == 0 || encoding.bitSize > kLongestNumber)
+        return std::nullopt;
 
-    const double raw = std::round((*value - encoding.postOffset) * encoding.qIncrement / encoding.pIncrement -
-                                  encoding.offset);
-    const double nearest = std::clamp(raw, 0.0, std::exp2(encoding.bitSize) - 1);
-    if (raw != nearest && raw >= std::numeric_limits<std::int32_t>::min() &&
-        raw <= std::numeric_limits<std::uint32_t>::max() && field && field->Lists(text)) {
-        return static_cast<std::uint32_t>(static_cast<std::int64_t>(raw));
+    const double codes = std::exp2(encoding.bitSize),
+                 increment = static_cast<double>(encoding.pIncrement) / encoding.qIncrement,
+                 step = std::max(std::abs(increment), std::pow(10, -DecimalsOf(encoding)));
+    const bool mayTurn = codes * increment == kFullTurn && IsListed(text, encoding);
+    const auto isRead = [&](std::uint32_t raw) {
+        const double distance = std::abs(*ToNumber(*UnsignedToText(raw, encoding)) - *value);
+        const double lessThanOneStep = 0.9999 * step;  // doubles are not exact
+        return distance < lessThanOneStep || (mayTurn && std::abs(distance - kFullTurn) < lessThanOneStep);
+    };
+    const double exact =
+        (*value - encoding.postOffset) * encoding.qIncrement / encoding.pIncrement - encoding.offset;
+    const double nearest = std::round(exact), beside = nearest + (exact < nearest ? -1 : 1);
+    // The first and the last number may be read as texts that were rounded beyond them.
+    for (const double number : {nearest, beside, 0.0, codes - 1}) {
+        if (std::abs(number) > 2 * codes) continue;
+        const auto raw = static_cast<std::uint32_t>(static_cast<std::int64_t>(number) &
+                                                    (static_cast<std::int64_t>(codes) - 1));
+        if (isRead(raw)) return raw;
     }
-    const auto number = static_cast<std::uint32_t>(nearest);
-    // The first and the last number may be read as a text that was rounded beyond them.
-    const bool isSaid = raw == nearest || ToNumber(UnsignedToText(number, encoding).value_or("")) == value;
-    return isSaid ? std::optional(number) : std::nullopt;
+    return std::nullopt;
 }
 
-bool HasOnlyCodes(std::string_view text, const ValueEncoding& encoding) {
-    const int codes = encoding.type == 'L' ? 127 : 128;
-    return std::ranges::all_of(text, [codes](char c) { return static_cast<unsigned char>(c) < codes; });
-}
-
-ErrorCode CheckBits(std::string_view value, const ValueEncoding& encoding, const KnownField& field) {
+ErrorCode CheckBits(std::string_view value, const ValueEncoding& encoding) {
+    const auto checkText = [&](std::size_t longest, auto isCode) {
+        if (!std::ranges::all_of(value, isCode)) return ErrorCode::IllegalCombination;
+        return value.size() > longest ? ErrorCode::FieldTooLong : ErrorCode::None;
+    };
+    const auto bits = static_cast<std::size_t>(encoding.bitSize), characters = bits / kCharacterBits;
     switch (encoding.type) {
+    case 'B':
+        return checkText(bits, [](char c) { return c == '0' || c == '1'; });
     case 'F':
-    case 'L':
-        return HasOnlyCodes(value, encoding) ? ErrorCode::None : ErrorCode::IllegalCombination;
+        return checkText(characters, [](char c) { return static_cast<unsigned char>(c) < 128; });
+    case 'L':  // the last character would end it
+        return checkText(characters, [](char c) { return static_cast<unsigned char>(c) < 127; });
     case 'U':
-        if (TextToUnsigned(value, encoding, &field)) return ErrorCode::None;
+        if (TextToUnsigned(value, encoding)) return ErrorCode::None;
         return ToNumber(value) ? ErrorCode::ValueOutOfRange : ErrorCode::IllegalValue;
     default:
         return ErrorCode::None;

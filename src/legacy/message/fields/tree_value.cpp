@@ -211,8 +211,9 @@ private:
 
     void JudgeBits(const Model::Field& field, std::string_view value, int component) {
         const std::string_view className = component ? "" : std::string_view(field.className);
-        const std::optional<ValueEncoding> encoding = EncodingOf(rules_.catalogue, field.id, className);
-        const ErrorCode code = encoding ? CheckBits(value, *encoding, {rules_, &field}) : ErrorCode::None;
+        const std::optional<ValueEncoding> encoding =
+            EncodingOf(rules_.catalogue, field.id, className, &field);
+        const ErrorCode code = encoding ? CheckBits(value, *encoding) : ErrorCode::None;
         if (code != ErrorCode::None) Add(code, component);
     }
 

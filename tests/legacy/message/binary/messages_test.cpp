@@ -1,3 +1,5 @@
+#include <random>
+
 #include <gtest/gtest.h>
 
 #include "api/plain/error_codes.h"
@@ -10,7 +12,7 @@
 namespace {
 
 using namespace Legacy;
-using Dunex::Engine::OwnedTree;
+using Dunex::Engine::CreateSetNode, Dunex::Engine::OwnedTree;
 
 /// HEAD, which belongs to the class, then a repeated segment of an optional UNIT and a mandatory PLAN:
 ///
@@ -91,6 +93,57 @@ TEST(BinaryMessages, ComeBackFromTheTreeBitByBit) {
     std::string written;
     EXPECT_EQ(FormatBinary(message, tree.get(), written), 0);
     EXPECT_EQ(written, bits.Bytes());
+}
+
+/// A report of a number, and `more` optional sets and segments behind it by turns.
+Mission::File Edition(std::uint32_t bits, int more) {
+    Mission::File file{
+        .id = "2024010101",
+        .fields = {Mission::Elemental("0001/001", "NUMBER", 1, 5, Mission::kDigits, 'I')},
+        .encodings =
+            {{.fieldId = "0001/001", .type = 'U', .bitSize = bits, .pIncrement = 1, .qIncrement = 1}},
+        .sets = {{.id = "ONE", .alternatives = {{.fieldId = "0001/001", .position = 1, .occurrence = 'M'}}}},
+        .messages = {{.id = "REPORT", .rows = {{.id = "ONE", .occurrence = 'M', .repetition = '-'}}}},
+        .classes = {{.name = "TEST", .type = "VMF", .characterClasses = Mission::CommonCharacters()}}};
+    std::vector<Mission::Row>& rows = file.messages.front().rows;
+    for (int i = 0; i < more; ++i) {
+        if (i % 2) rows.push_back({.id = "(START)", .occurrence = 'O', .repetition = '*'});
+        rows.push_back({.id = "ONE", .occurrence = i % 2 ? 'M' : 'O', .repetition = '-'});
+        if (i % 2) rows.push_back({.id = "(END)", .occurrence = 'O', .repetition = '*'});
+    }
+    for (std::int32_t position = 1; Mission::Row & row : rows) row.position = position++;
+    SetClass(file, "TEST");
+    return file;
+}
+
+TEST(BinaryMessages, AreReadByThoseWhoseEditionEndsEarlierOrLater) {
+    std::mt19937 random(46);
+    const auto below = [&](int end) { return std::uniform_int_distribution(0, end - 1)(random); };
+    for (int i = 0; i < 60; ++i) {
+        const int bits = 1 + below(16), sent = below(12), known = below(12);
+        SCOPED_TRACE(testing::Message() << bits << " bits, " << sent << " and " << known << " sets more");
+        const OpenedCatalogue sender(Edition(static_cast<std::uint32_t>(bits), sent)),
+            receiver(Edition(static_cast<std::uint32_t>(bits), known));
+        const auto open = [](const OpenedCatalogue& catalogue) {
+            return OpenMessage(*catalogue, *catalogue->Root().messages.Find("REPORT", "TEST"));
+        };
+        const auto setOf = [&](int row) {
+            return With(CreateSetNode(row), {Field(row, 1, std::to_string(below(1 << bits)).c_str())});
+        };
+        const OwnedTree report(setOf(1));
+        const auto arrives = [&] {
+            std::string data;
+            EXPECT_EQ(FormatBinary(open(sender), report.get(), data), 0);
+            OwnedTree read;
+            std::vector<Finding> found;
+            ParseBinary(open(receiver), data, found, read);
+            return read && TreeText(read.get()) == TreeText(report.get());
+        };
+        EXPECT_TRUE(arrives());
+        if (sent == 0) continue;
+        report->AddSibling(setOf(2));
+        EXPECT_EQ(arrives(), known > 0);  // the receiver must not lose it
+    }
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ TEST(Bits, StandInTheirBytesWithTheLowestOneFirst) {
     EXPECT_EQ(reader.ReadBits(3), 5u);
     EXPECT_EQ(reader.ReadBits(7), 1u);
     reader.AlignToByte();
-    EXPECT_TRUE(reader.AtEnd());
+    EXPECT_TRUE(reader.OnlyZerosFollow());
     EXPECT_EQ(reader.ReadBit(), std::nullopt);
     EXPECT_EQ(reader.ReadBits(0), 0u);
 }
@@ -44,7 +44,6 @@ TEST(BinaryValues, ComeBackAsTheirEncodingCanHoldThem) {
         {{.type = 'B', .bitSize = 4}, "0110", "0110", 4},
         {{.type = 'B', .bitSize = 4}, "01", "0100", 4},
         {{.type = 'F', .bitSize = 35}, "AB", "AB", 35},
-        {{.type = 'F', .bitSize = 14}, "ABC", "AB", 14},
         {{.type = 'L', .bitSize = 21}, "AB", "AB", 21},
         {{.type = 'L', .bitSize = 21}, "ABC", "ABC", 21},
         {{.type = 'L', .bitSize = 35}, "ABC", "ABC", 28},
@@ -86,7 +85,7 @@ TEST(BinaryValues, AreRefusedWhereBitsCannotSayThem) {
     EXPECT_EQ(WriteValue(writer, {.type = 'X', .bitSize = 8}, "A"), BinaryFault::Value);
 }
 
-TEST(BinaryValues, BeginAnewWhereTheCatalogueListsNumbersThatDoNotFit) {
+TEST(BinaryValues, AreAnglesThatBeginAnewBehindAFullTurn) {
     Mission::File file{
         .id = "2024010101",
         .codes = {{.key = 1, .code = "[-180.0 THROUGH 360.0]"}},
@@ -94,18 +93,17 @@ TEST(BinaryValues, BeginAnewWhereTheCatalogueListsNumbersThatDoNotFit) {
         .classes = {{.name = "TEST"}}};
     SetClass(file, "TEST");
     const OpenedCatalogue catalogue(file);
-    const ValueRules rules{*catalogue, *catalogue->Root().classes.Find("TEST")};
-    const KnownField angle{rules, catalogue->Root().fields.Find("0001/001", "TEST")};
-    const ValueEncoding encoding{
+    const ValueEncoding alone{
         .type = 'U', .bitSize = 16, .pIncrement = 360, .qIncrement = 65536, .decimalPlaces = 1};
-    for (const auto& [text, number] : {std::pair("360.0", 0u), {"-90.0", 49152u}}) {
-        BitWriter writer;
-        ASSERT_EQ(WriteValue(writer, encoding, text, &angle), BinaryFault::None);
-        EXPECT_EQ(BitReader(writer.Bytes()).ReadBits(16), number);
-    }
-    EXPECT_EQ(TextToUnsigned("400.0", encoding, &angle), std::nullopt);
-    EXPECT_EQ(TextToUnsigned("-90.0", encoding), std::nullopt);
-    EXPECT_EQ(TextToUnsigned("360.0", encoding), 65535u);  // as which it is read
+    ValueEncoding angle = alone;
+    angle.catalogue = &*catalogue;
+    angle.field = catalogue->Root().fields.Find("0001/001", "TEST");
+    EXPECT_EQ(TextToUnsigned("360.0", angle), 0u);
+    EXPECT_EQ(TextToUnsigned("-90.0", angle), 49152u);
+    EXPECT_EQ(TextToUnsigned("-8.1", angle), 0xFA3Du);
+    EXPECT_EQ(TextToUnsigned("400.0", angle), std::nullopt);
+    EXPECT_EQ(TextToUnsigned("-90.0", alone), std::nullopt);
+    EXPECT_EQ(TextToUnsigned("360.0", alone), 65535u);  // as which it is read
 }
 
 TEST(BinaryValues, LoseDecimalsThatTheirLengthHasNoRoomFor) {
