@@ -221,7 +221,7 @@ TEST_F(SnEvaluation, ChoosesAmongFieldsThatRepeat) {
         {"(2)F2,L = \"R\"", "UNIT/1/A/B/R/C//", ""},
         {"(2)F2,L = \"R\"", "UNIT/1/R/B/A/C//", "1.4"},
         {"(2)F2,2 M", "UNIT/1/A/B/R/C//", ""},
-        {"(2)F2,2 M", "UNIT/1/A/B/-12/C//", ""},
+        {"(6)F1,1 > 3", "CODE/-2//", "1.1"},
         {"(2)F2,2 M", "UNIT/1/A/B//", "1"},
         {"(2)F3 M ([2]F2 = \"A\")", "UNIT/1/A/-/B/-/A/-//", "1.3 1.7"},
         {"(2)F2 @= 2", "UNIT/1/A/B/R/C//UNIT/1/A//", "2"},
