@@ -188,8 +188,12 @@ bool IsTrue(const MSG_ERRORCODE_LIST_T& finding, const std::string& value) {
         return length < finding.min_length || length > finding.max_length;
     case ErrorCode::OnlyUpperCaseMatches:
         return std::ranges::any_of(value, [](char c) { return c >= 'a' && c <= 'z'; });
-    case ErrorCode::IllegalCharacters:
-        return value.find(finding.invalid_characters[0]) != value.npos || value.find(' ') != value.npos;
+    case ErrorCode::IllegalCharacters: {
+        std::istringstream characters(finding.invalid_characters);
+        for (std::string each; characters >> each;)
+            if (value.find(each == "[space]" ? " " : each) == value.npos) return false;
+        return true;
+    }
     default:
         return true;
     }
