@@ -18,6 +18,9 @@ namespace Zireru4 {
 ///     for (const AppInfos& use : AppInfos(composite).OneByOne())   each appinfo element for itself
 ///         use.First("FudName");
 ///
+/// Texts keep the blanks around them, which may belong to a value. Whoever looks for a word or a number trims
+/// them.
+///
 /// The node must outlive its AppInfos.
 class AppInfos {
 public:

@@ -62,14 +62,20 @@ TEST_F(HelpPagesTest, ExistForEveryMessageSetAndField) {
     EXPECT_EQ(Files(), expected);
 }
 
-TEST(HelpPages, ShowATableWithItsColumnHeaders) {
-    StandardCopy copy;
-    copy.Replace("sets.xsd", "<ColumnHeader>AGE<", "<ColumnHeader>YEARS<");
+/// The help pages of a changed standard, by their names.
+std::map<std::string, std::string> PagesOf(const StandardCopy& copy) {
     AcceptedStandard standard(copy);
     const auto pages = boost::make_shared<std::map<std::string, std::string>>();
     const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT";
     standard.BackEnd().GenerateHelp(folder.string(), AcceptedStandard::Message("HUT REPORT"), pages, "en");
-    EXPECT_THAT(pages->at("setsWalkerListType.html"), HasSubstr("WALKERS\n/NAME/YEARS/MEAL\n"));
+    return *pages;
+}
+
+TEST(HelpPages, ShowATableWithItsColumnHeaders) {
+    StandardCopy copy;
+    copy.Replace("sets.xsd", "<ColumnHeader>AGE<", "<ColumnHeader>YEARS<");
+    const auto pages = PagesOf(copy);
+    EXPECT_THAT(pages.at("setsWalkerListType.html"), HasSubstr("WALKERS\n/NAME/YEARS/MEAL\n"));
 }
 
 TEST(HelpPages, SayWhatTheDefinitionSays) {
@@ -80,16 +86,13 @@ TEST(HelpPages, SayWhatTheDefinitionSays) {
     copy.Replace("fields.xsd", R"(base="xsd:string">)", R"(base="xsd:string"><xsd:length value="7"/>)");
     copy.Replace("fields.xsd", "<FudName>NAME OF A HUT<", "<FudName><");
     copy.Replace("fields.xsd", "<DataItem>First version</DataItem>", "");
-    AcceptedStandard standard(copy);
-    const auto pages = boost::make_shared<std::map<std::string, std::string>>();
-    const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT";
-    standard.BackEnd().GenerateHelp(folder.string(), AcceptedStandard::Message("HUT REPORT"), pages, "en");
-    EXPECT_THAT(pages->at("messagesHutReport.html"), HasSubstr("<code>GREETING</code></td><td>required"));
-    EXPECT_THAT(pages->at("setsHutType.html"), HasSubstr("composites50-1.html"));
-    EXPECT_THAT(pages->at("composites50-1.html"), HasSubstr("setsHutType.html"));
-    EXPECT_THAT(pages->at("fieldsHutNameType.html"), HasSubstr("<th>Characters</th><td>7</td>"));
-    EXPECT_THAT(pages->at("fieldsHutNameType.html"), HasSubstr("<h1>HutName</h1>"));
-    EXPECT_THAT(pages->at("fieldsVersionType.html"), Not(HasSubstr("<code>1.0</code>")))
+    const auto pages = PagesOf(copy);
+    EXPECT_THAT(pages.at("messagesHutReport.html"), HasSubstr("<code>GREETING</code></td><td>required"));
+    EXPECT_THAT(pages.at("setsHutType.html"), HasSubstr("composites50-1.html"));
+    EXPECT_THAT(pages.at("composites50-1.html"), HasSubstr("setsHutType.html"));
+    EXPECT_THAT(pages.at("fieldsHutNameType.html"), HasSubstr("<th>Characters</th><td>7</td>"));
+    EXPECT_THAT(pages.at("fieldsHutNameType.html"), HasSubstr("<h1>HutName</h1>"));
+    EXPECT_THAT(pages.at("fieldsVersionType.html"), Not(HasSubstr("<code>1.0</code>")))
         << "it needs a meaning to be a value";
 }
 
@@ -104,14 +107,11 @@ TEST(HelpPages, FindTypesHoweverSchemasWriteThem) {
     copy.Replace("composites.xsd", "f:GridNumberType\"/>\n    </xsd:sequence>\n  </xsd:complexType>",
                  "GridNumberType\"/>\n    </xsd:sequence>\n  </xsd:complexType></xsd:element>");
     copy.Replace("sets.xsd", R"(<xsd:attribute name="ffirnFudn" type="xsd:string" fixed="FF50-1"/>)", "");
-    AcceptedStandard standard(copy);
-    const auto pages = boost::make_shared<std::map<std::string, std::string>>();
-    const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT";
-    standard.BackEnd().GenerateHelp(folder.string(), AcceptedStandard::Message("HUT REPORT"), pages, "en");
-    EXPECT_THAT(pages->at("setsHutType.html"), HasSubstr("composites50-1.html"));
-    EXPECT_THAT(pages->at("setsGreetingType.html"), HasSubstr("GREETING"));
-    EXPECT_THAT(pages->at("messagesHutReport.html"), HasSubstr("<code>GREETING</code>"));
-    EXPECT_THAT(pages->at("composites50-1.html"), HasSubstr("fieldsGridNumberType.html"));
+    const auto pages = PagesOf(copy);
+    EXPECT_THAT(pages.at("setsHutType.html"), HasSubstr("composites50-1.html"));
+    EXPECT_THAT(pages.at("setsGreetingType.html"), HasSubstr("GREETING"));
+    EXPECT_THAT(pages.at("messagesHutReport.html"), HasSubstr("<code>GREETING</code>"));
+    EXPECT_THAT(pages.at("composites50-1.html"), HasSubstr("fieldsGridNumberType.html"));
 }
 
 TEST(HelpPages, KnowWordsAndNamesHoweverSchemasWriteThem) {
@@ -120,13 +120,10 @@ TEST(HelpPages, KnowWordsAndNamesHoweverSchemasWriteThem) {
     copy.Replace("fields.xsd", "extension base=\"", "extension base=\"f:");
     copy.Replace("sets.xsd", ">Y<", ">Y <");
     copy.Replace("messages.xsd", "Exclusive, One", "Exclusive,\n    One");
-    AcceptedStandard standard(copy);
-    const auto pages = boost::make_shared<std::map<std::string, std::string>>();
-    const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO" / "HUT_REPORT";
-    standard.BackEnd().GenerateHelp(folder.string(), AcceptedStandard::Message("HUT REPORT"), pages, "en");
-    EXPECT_THAT(pages->at("fieldsFreeTextType.html"), HasSubstr("1 to 2000"));
-    EXPECT_THAT(pages->at("setsWalkerListType.html"), HasSubstr("WALKERS\n/NAME"));
-    EXPECT_THAT(pages->at("messagesHutReport.html"), HasSubstr("Exactly one of these:"));
+    const auto pages = PagesOf(copy);
+    EXPECT_THAT(pages.at("fieldsFreeTextType.html"), HasSubstr("1 to 2000"));
+    EXPECT_THAT(pages.at("setsWalkerListType.html"), HasSubstr("WALKERS\n/NAME"));
+    EXPECT_THAT(pages.at("messagesHutReport.html"), HasSubstr("Exactly one of these:"));
 }
 
 TEST_F(HelpPagesTest, HaveNoNameForWhatNobodyKnows) {
