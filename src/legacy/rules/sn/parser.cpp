@@ -7,14 +7,16 @@
 #include "runtime/source_location.h"
 
 // The left operand of a rule has parentheses, "(5)F2", every other one brackets, "[5]F2". Each condition
-// stands in parentheses of its own, and a group of them in one more pair: "(([2]@) & ([3]F1 = "X"))". A line
-// with one rule:
+// stands in parentheses of its own, and a group of them in one more pair: "(([2]@) & ([3]F1 = "X"))".
 //
 //     rule       operand demand [condition] | operand "MP" condition
 //     demand     "P" | "M" | comparison values
 //     condition  "(" value "@" ")" | "(" value "!@" ")" | "(" value comparison values ")"
 //                | "(" condition { ("&" | "/") condition } ")"
 //     values     value { ("&" | "/") value }
+//
+// A rule counts when all of it can be read: without its condition it would demand more than its author
+// wrote. Behind the demand and at the end people put a ";" or the like, or a ")" too many: that does no harm.
 
 namespace Legacy {
 
@@ -22,48 +24,26 @@ namespace {
 
 /// Evaluation, writing and destruction all descend into groups.
 constexpr int kDeepestGroup = 1000;
-/// A text can have any number of errors.
+/// A text can have any number of faulty rules.
 constexpr int kMostLogged = 1000;
 
 struct SyntaxError {};
-struct TooDeep {};
 
+/// Of one rule.
 class Parser {
 public:
-    Parser(std::string_view text, std::string_view messageId, bool isWritten)
-        : scanner_(text), messageId_(messageId.empty() ? "<unavailable>" : messageId), isWritten_(isWritten) {
-    }
+    Parser(std::string_view rule, bool isWritten) : scanner_(rule), isWritten_(isWritten) {}
 
-    std::vector<SnRule> Parse() {
-        std::vector<SnRule> rules;
+    /// Throws SyntaxError.
+    SnRule Parse() {
         Next();
-        do {
-            if (Accept("\n")) continue;
-            try {
-                rules.push_back(ParseRule());
-                ++counter_;
-                if (!(isWritten_ && Is(SnTokenKind::End))) Expect("\n");
-            } catch (const SyntaxError&) {
-                SkipLine();
-            } catch (const TooDeep&) {
-                Log("rule no %d for message %s is nested too deep", counter_ + 1);
-                break;
-            }
-        } while (!Is(SnTokenKind::End));
-        return rules;
+        SnRule rule = ParseRule();
+        SkipMarks();
+        Expect(SnTokenKind::End);
+        return rule;
     }
 
 private:
-    /// Goes on behind the next line end. Hosts know rule numbers that count each token on the way.
-    void SkipLine() {
-        for (;;) {
-            ++counter_;
-            if (++logged_ <= kMostLogged) Log("rule no %d for message %s contained syntax error", counter_);
-            if (Is(SnTokenKind::End) || Accept("\n")) return;
-            Next();
-        }
-    }
-
     SnRule ParseRule() {
         SnRule rule;
         SnStatement& statement = rule.statement;
@@ -80,12 +60,18 @@ private:
             statement.comparison = Expect(SnTokenKind::Comparison).comparison;
             statement.operands = ParseValues();
         }
+        SkipMarks();
         if (Is("(")) rule.condition = ParseCondition(1);
         return rule;
     }
 
+    void SkipMarks() {
+        while (Accept(";") || Accept(".") || Accept(",") || Accept(")")) {
+        }
+    }
+
     SnCondition ParseCondition(int depth) {
-        if (depth > kDeepestGroup) throw TooDeep();
+        if (depth > kDeepestGroup) throw SyntaxError();
         SnCondition condition;
         Expect("(");
         if (Is("(")) {
@@ -206,26 +192,35 @@ private:
     }
     void Next() { token_ = scanner_.Next(); }
 
-    void Log(const char* format, int number) const {
-        Log_WriteAt(Here(), format, number, messageId_.c_str());
-    }
-
     SnScanner scanner_;
     SnToken token_;
-    const std::string messageId_;
     const bool isWritten_;
-    int counter_ = 0;  ///< lines with a rule, and one for each step over a syntax error
-    int logged_ = 0;
 };
+
+std::vector<SnRule> Parse(std::string_view text, std::string_view messageId, bool isWritten) {
+    std::vector<SnRule> rules;
+    int number = 0, faulty = 0;
+    for (std::string_view rule = TakeSnRule(text); !rule.empty(); rule = TakeSnRule(text)) {
+        ++number;
+        try {
+            rules.push_back(Parser(rule, isWritten).Parse());
+        } catch (const SyntaxError&) {
+            if (++faulty > kMostLogged) continue;
+            Log_WriteAt(Here(), "rule no %d for message %s contained syntax error", number,
+                        std::string(messageId).c_str());
+        }
+    }
+    return rules;
+}
 
 }  // namespace
 
 std::vector<SnRule> ParseSnRules(std::string_view text, std::string_view messageId) {
-    return Parser(text, messageId, false).Parse();
+    return Parse(text, messageId.empty() ? "<unavailable>" : messageId, false);
 }
 
 std::vector<SnRule> ParseWrittenRule(std::string_view text) {
-    return Parser(text, {}, true).Parse();
+    return Parse(text, "<unavailable>", true);
 }
 
 }  // namespace Legacy

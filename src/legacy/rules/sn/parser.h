@@ -7,8 +7,8 @@
 
 namespace Legacy {
 
-/// Reads a text with one rule in each line. A faulty line is logged and skipped; all other rules hold, up to
-/// one whose conditions are nested too deep.
+/// Reads the rules of a text; TakeSnRule says where one ends. What cannot be read whole is left out, and the
+/// log names its number in the text.
 std::vector<SnRule> ParseSnRules(std::string_view text, std::string_view messageId);
 
 /// Reads a rule that an error record quotes. There "R2" stands for "R+2".

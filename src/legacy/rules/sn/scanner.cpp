@@ -13,6 +13,15 @@ namespace {
 /// Words of more than one character.
 constexpr std::string_view kWords[] = {"MP", "QP", "FF", "FG", "!@"};
 
+/// The text from its first word on.
+std::string_view SkipBlanks(std::string_view text) {
+    for (;;) {
+        text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+        if (!text.starts_with('%')) return text;
+        text.remove_prefix(std::min(text.find('\n'), text.size()));
+    }
+}
+
 std::size_t CountDigits(std::string_view text) {
     return static_cast<std::size_t>(std::ranges::find_if_not(text, Ascii::IsDigit) - text.begin());
 }
@@ -65,10 +74,37 @@ SnComparison ComparisonAt(std::string_view text) {
     return longest;
 }
 
+/// Where the line with which a text begins ends. A literal may go on over line ends.
+std::size_t LengthOfLine(std::string_view text) {
+    std::size_t end = 0;
+    while ((end = text.find_first_of("\n%\"", end)) != text.npos) {
+        if (text[end] == '\n') return end;
+        if (text[end] == '%') return std::min(text.find('\n', end), text.size());
+        end += std::max(LengthOfLiteral(text.substr(end)), std::size_t{1});
+    }
+    return text.size();
+}
+
+/// Whether a line goes on with the rule above it: with a condition, or with what joins or closes them.
+bool GoesOn(std::string_view line) {
+    if (line.starts_with('&') || line.starts_with(')')) return true;
+    if (!line.starts_with('(') && !line.starts_with('/')) return false;
+    const std::string_view operand = SkipBlanks(line.substr(1));
+    return operand.starts_with('(') || operand.starts_with('[') || operand.starts_with('"');
+}
+
 }  // namespace
 
+std::string_view TakeSnRule(std::string_view& text) {
+    const std::string_view rule = text = SkipBlanks(text);
+    do {
+        text = SkipBlanks(text.substr(LengthOfLine(text)));
+    } while (GoesOn(text));
+    return rule.substr(0, rule.size() - text.size());
+}
+
 SnToken SnScanner::Next() {
-    SkipBlanks();
+    rest_ = SkipBlanks(rest_);
     if (rest_.empty()) return {};
 
     const char first = rest_[0];
@@ -96,19 +132,6 @@ SnToken SnScanner::Next() {
     const auto word =
         std::ranges::find_if(kWords, [&](std::string_view each) { return rest_.starts_with(each); });
     return Take(SnTokenKind::Word, word == std::end(kWords) ? 1 : word->size());
-}
-
-void SnScanner::SkipBlanks() {
-    while (!rest_.empty()) {
-        const std::size_t place = all_.size() - rest_.size();
-        if (rest_[0] == ' ' || rest_[0] == '\t') {
-            rest_.remove_prefix(1);
-        } else if (rest_[0] == '%' && lastLineEnd_ != std::string_view::npos && place < lastLineEnd_) {
-            rest_.remove_prefix(rest_.find('\n') + 1);
-        } else {
-            return;
-        }
-    }
 }
 
 SnToken SnScanner::Take(SnTokenKind kind, std::size_t length) {

@@ -7,8 +7,8 @@
 namespace Legacy {
 
 enum class SnTokenKind {
-    End,   ///< of the text
-    Word,  ///< such as "MP", or a single character; a line feed ends a rule
+    End,   ///< of the rule
+    Word,  ///< such as "MP", or a single character
     Integer,
     Literal,
     Wildcards,
@@ -27,21 +27,22 @@ struct SnToken {
     SnComparison comparison = SnComparison::None;
 };
 
-/// Cuts a rule text into tokens; each is as long as possible. Blanks and comments are left out, and a
-/// comment, from '%' on, takes the line end with it: the next line goes on with the rule.
+/// Takes the next rule off a text; empty when there is none. A rule is a line, with those below it that begin
+/// with a condition, or with what joins one to others.
+std::string_view TakeSnRule(std::string_view& text);
+
+/// Cuts a rule into tokens; each is as long as possible. Blanks, line ends, and comments from '%' to the end
+/// of their line are left out.
 class SnScanner {
 public:
-    explicit SnScanner(std::string_view text) : rest_(text), lastLineEnd_(text.rfind('\n')), all_(text) {}
+    explicit SnScanner(std::string_view rule) : rest_(rule) {}
 
     SnToken Next();
 
 private:
-    void SkipBlanks();
     SnToken Take(SnTokenKind kind, std::size_t length);
 
     std::string_view rest_;
-    std::size_t lastLineEnd_;
-    std::string_view all_;
 };
 
 }  // namespace Legacy

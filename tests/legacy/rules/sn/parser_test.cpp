@@ -1,12 +1,14 @@
 #include "legacy/rules/sn/parser.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "legacy/rules/sn/rule_text.h"
 #include "runtime/log_file.h"
 
 namespace Legacy {
 namespace {
+
+using testing::HasSubstr;
 
 class SnParser : public testing::Test {
 protected:
@@ -45,46 +47,41 @@ TEST_F(SnParser, ReadsAllForms) {
     EXPECT_TRUE(log_.Messages().empty());
 }
 
-TEST_F(SnParser, CountsEachStepOverAnError) {
+TEST_F(SnParser, CountsARuleWhenAllOfItCanBeRead) {
     const struct {
         const char* text;
         const char* written;
-        int lastWrong;  ///< number of the last rule that the log calls wrong; 0 for none
+        std::vector<int> faulty;  ///< the numbers that the log names
     } cases[] = {
-        {"", "", 1},
-        {"\n \n% nothing\n\n", "", 0},
-        {"(5)P", "(5) P \n", 2},
-        {"(5)P\r\n(6)P\r\n", "(5) P \n(6) P \n", 6},
-        {"(5)P % joins\n(6)P\n(7)P\n", "(7) P \n", 3},
-        {"(5)P %", "(5) P \n", 3},
-        {"(5)F1,05 P\n(6)P\n", "(6) P \n", 3},
-        {"(5)F1 = \"\t\"\n(6)P\n", "(6) P \n", 3},
-        {"(5\n(6)P ([7]@\n(8)M([3])\n(9)P\n", "(9) P \n", 4},
-        {"(5)MPQ\n(6)PM\n[7]P\n(3S)F1 P\n", "(6) P \n", 14},
-        {"(5)M ([4]@) & ([3]@)\n", "(5) Q ([4] @ ) \n", 9},
+        {"", "", {}},
+        {"\n \n% nothing\n\n", "", {}},
+        {"(5)P", "(5) P \n", {}},
+        {"(5)P when ([4]@)\n(6)P [4]@\n(7)M ([4]@) & ([3]@)\n(8)P\n", "(8) P \n", {1, 2, 3}},
+        {"(5)P;\n(6)P.\n(7)P,\n(8)M, ([4]@))\n(9),F1 P", "(5) P \n(6) P \n(7) P \n(8) Q ([4] @ ) \n", {5}},
+        {"(5)P\r\n(6)P\r\n", "(5) P \n(6) P \n", {}},
+        {"(5)P % why\n(6)P % (7)P \"\n(8)P %", "(5) P \n(6) P \n(8) P \n", {}},
+        {"(5)M % why\n([3]@)\n(6)M\n(([3]@) % or\n / ([4]@)\n)\n",
+         "(5) Q ([3] @ ) \n(6) Q (([3] @ ) / ([4] @ ) ) \n",
+         {}},
+        {"(5)P\n(only ships)\n// and boats\n(6)P", "(5) P \n(6) P \n", {2, 3}},
+        {"(5\n(6)P ([7]@\n\n% why\n(8)M([3])\n(9)P\n(10)MPQ ([3]@)\n", "(9) P \n", {1, 2, 3, 5}},
+        {"(5)F1,05 P\n(6)P\n(7)F1 = \"\t\"\n(8)F1 = 1.5\n", "(6) P \n", {1, 3, 4}},
     };
     for (const auto& c : cases) {
         const std::size_t before = log_.Messages().size();
-        EXPECT_EQ(Written(ParseSnRules(c.text, "M")), c.written) << c.text;
+        EXPECT_EQ(Written(ParseSnRules(c.text, "AIRTASK")), c.written) << c.text;
         const std::vector<std::string> logged = log_.Messages();
-        const int lastWrong =
-            logged.size() > before ? std::stoi(logged.back().substr(logged.back().find("rule no ") + 8)) : 0;
-        EXPECT_EQ(lastWrong, c.lastWrong) << c.text;
+        ASSERT_EQ(logged.size() - before, c.faulty.size()) << c.text;
+        for (std::size_t i = 0; i < c.faulty.size(); ++i) {
+            EXPECT_THAT(logged[before + i], HasSubstr("rule no " + std::to_string(c.faulty[i]) +
+                                                      " for message AIRTASK contained syntax error"));
+        }
     }
-}
-
-TEST_F(SnParser, NamesTheFaultyRule) {
-    ParseSnRules("(1)P\n\n(2)Z\n", "AIRTASK");
-    ASSERT_EQ(log_.Messages().size(), 2u);
-    EXPECT_NE(log_.Messages()[0].find("rule no 2 for message AIRTASK contained syntax error"),
-              std::string::npos);
-    ParseSnRules("(1)Z", "");
-    EXPECT_NE(log_.Messages()[2].find("rule no 1 for message <unavailable> contained"), std::string::npos);
 }
 
 TEST_F(SnParser, SurvivesHostileTexts) {
     const std::string many(100'000, '(');
-    EXPECT_EQ(ParseSnRules("(1)P\n(2)M " + many + "\n(3)P\n", "M").size(), 1u);
+    EXPECT_EQ(ParseSnRules("(1)P\n(2)M " + many + "\n(3)P\n", "M").size(), 2u);
     for (const char* piece : {"\"", "*", "%", "*\"", ",", "(1)Z "}) {
         std::string text;
         for (int i = 0; i < 100'000; ++i) text += piece;
