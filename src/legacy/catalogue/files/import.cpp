@@ -64,6 +64,22 @@ void CopyMissionFile(const Path& source, const Path& target) {
     }
 }
 
+/// For a new catalogue. A copy that was broken off has files without records, and must not replace a good
+/// one.
+Mission::File ReadWholeMissionFile(const Path& folder,
+                                   const std::function<void(const std::string&)>& tellName = {}) {
+    Mission::File mission = Mission::ReadMissionFile(folder, tellName);
+    const bool hasComposites = std::ranges::count(mission.fields, 'C', &Mission::Field::kind) > 0;
+    for (const auto& [name, isEmpty] : {std::pair("MSGDEF.FIL", mission.messages.empty()),
+                                        {"CLSDEF.FIL", mission.classes.empty()},
+                                        {"FLDDEF.FIL", mission.fields.empty()},
+                                        {"SETDEF.FIL", mission.sets.empty()},
+                                        {"FFIRNDEF.FIL", hasComposites && mission.formats.empty()}}) {
+        if (isEmpty) throw MissionFileError(std::string(name) + " has no records");
+    }
+    return mission;
+}
+
 std::uint64_t NewImportId() {
     std::random_device random;
     const std::uint64_t high = random();
@@ -108,7 +124,7 @@ int MissionImports::Add(const MissionImport& import) try {
 
 int MissionImports::AddVersioned(const MissionImport& import) {
     const Path source = import.file.parent_path();
-    const Mission::File mission = Mission::ReadMissionFile(source, import.tellName);
+    const Mission::File mission = ReadWholeMissionFile(source, import.tellName);
     return Make(import, mission.id, [&](const Path& folder) {
         WriteStore(mission, folder, NewImportId());
         CopyMissionFile(source, folder / "backup");
@@ -122,7 +138,7 @@ int MissionImports::AddOldForm(const MissionImport& import) {
     return Make(import, mission.id, [&](const Path& folder) {
         LoadOldForm(source, folder, import.available);
         if (!fs::exists(folder / "catalogue.store")) {
-            WriteStore(Mission::ReadMissionFile(folder / "backup"), folder, NewImportId());
+            WriteStore(ReadWholeMissionFile(folder / "backup"), folder, NewImportId());
         }
         if (!fs::exists(folder / "backup")) CopyMissionFile(source, folder / "backup");
     });

@@ -18,7 +18,8 @@ std::string ReadFile(const boost::filesystem::path& folder, const std::string& n
     const boost::filesystem::path file = FindMissionFile(folder, name);
     if (file.empty()) throw MissionFileError(name + " is missing in " + folder.string());
     try {
-        return ReadFileContents(file);
+        const std::string content = ReadFileContents(file);
+        return std::string(WithoutByteOrderMark(content));
     } catch (const std::exception& error) {
         throw MissionFileError(error.what());
     }
@@ -45,10 +46,15 @@ int ReadIdentity(const boost::filesystem::path& folder, File& file) {
     return formatVersion.empty() ? 0 : std::atoi(formatVersion.c_str() + 1);
 }
 
+/// The text form begins with a brace, and the binary one with the length of a record. Editors put blanks and
+/// line ends in front.
+bool IsText(std::string_view content) {
+    const std::size_t first = content.find_first_not_of(" \t\r\n");
+    return first == content.npos || content[first] == '{';
+}
+
 template <class Source, class Record>
-void ReadRecords(const std::string& name, std::string_view content, int version,
-                 std::vector<Record>& records) {
-    Source source(content);
+void ReadRecords(Source source, const std::string& name, int version, std::vector<Record>& records) {
     try {
         RecordReader reader(source, version);
         while (source.BeginRecord()) {
@@ -102,25 +108,21 @@ File ReadMissionFile(const boost::filesystem::path& folder,
                                " not known");
     }
 
-    const std::string messages = ReadFile(folder, "MSGDEF.FIL");
-    const std::string classes = ReadFile(folder, "CLSDEF.FIL");
-    const std::string fields = ReadFile(folder, "FLDDEF.FIL");
-    const bool isText = messages.starts_with('{') && classes.starts_with('{') && fields.starts_with('{');
-
-    const auto read = [&](const std::string& name, const std::string& content, auto& records) {
-        if (isText) {
-            ReadRecords<TextSource>(name, content, version, records);
+    const auto read = [&](const std::string& name, auto& records) {
+        const std::string content = ReadFile(folder, name);
+        if (IsText(content)) {
+            ReadRecords(TextSource(content), name, version, records);
         } else {
-            ReadRecords<BinarySource>(name, content, version, records);
+            ReadRecords(BinarySource(content), name, version, records);
         }
     };
-    read("MSGDEF.FIL", messages, file.messages);
-    read("CLSDEF.FIL", classes, file.classes);
-    read("FLDDEF.FIL", fields, file.fields);
-    read("SETDEF.FIL", ReadFile(folder, "SETDEF.FIL"), file.sets);
-    read("FFIRNDEF.FIL", ReadFile(folder, "FFIRNDEF.FIL"), file.formats);
-    read("DICODEDEF.FIL", ReadFile(folder, "DICODEDEF.FIL"), file.codes);
-    read("BINENC.FIL", ReadFile(folder, "BINENC.FIL"), file.encodings);
+    read("MSGDEF.FIL", file.messages);
+    read("CLSDEF.FIL", file.classes);
+    read("FLDDEF.FIL", file.fields);
+    read("SETDEF.FIL", file.sets);
+    read("FFIRNDEF.FIL", file.formats);
+    read("DICODEDEF.FIL", file.codes);
+    read("BINENC.FIL", file.encodings);
 
     std::erase_if(file.messages, HasNoUsableId);
     for (Field& field : file.fields) Complete(field, version);

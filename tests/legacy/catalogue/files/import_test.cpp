@@ -82,6 +82,20 @@ TEST_F(ImportTest, ReplacesOnlyWhatMayBeReplaced) {
     }
 }
 
+TEST_F(ImportTest, OfASmallCatalogueNeedsNoCompositeFieldsNorCodes) {
+    Mission::File small = Variant("small");
+    small.codes.clear();
+    small.formats.clear();
+    small.encodings.clear();
+    for (Mission::Field& field : small.fields) {
+        field.codes.clear();
+        if (field.kind == 'C') field.kind = 'E';
+    }
+    Mission::WriteMissionFile(small, folder_.GetPath() / "small");
+    EXPECT_EQ(Import("small"), 0);
+    EXPECT_EQ(Ask(), "small");
+}
+
 TEST_F(ImportTest, ThatFailsChangesNothing) {
     ASSERT_EQ(Import("old"), 0);
     const Path mission = folder_.GetPath() / "broken";
@@ -103,6 +117,13 @@ TEST_F(ImportTest, ThatFailsChangesNothing) {
     Mission::WriteMissionFile(Variant("broken"), mission);
     fs::remove(mission / "SETDEF.FIL");
     EXPECT_EQ(import(), -1);
+
+    for (const char* const name : {"MSGDEF.FIL", "CLSDEF.FIL", "FLDDEF.FIL", "SETDEF.FIL", "FFIRNDEF.FIL"}) {
+        Mission::WriteMissionFile(Variant("broken"), mission);
+        WriteWholeFile(mission / name, "");  // a copy that was broken off
+        EXPECT_EQ(import(), -1);
+        EXPECT_THAT(log_.Messages().back(), HasSubstr(std::string(name) + " has no records"));
+    }
 
     const auto refuse = [](const Catalogue&) { throw std::runtime_error("refused"); };
     EXPECT_EQ(ImportMissionFile({.file = folder_.GetPath() / "new" / "ZOLTDEF.ID", .use = refuse}), -1);

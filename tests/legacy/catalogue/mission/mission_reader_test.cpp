@@ -50,6 +50,23 @@ TEST(MissionReader, ReadsWhatItIsGivenInBothFormsAndAllVersions) {
     }
 }
 
+TEST(MissionReader, ReadsFilesThatAnEditorHasSaved) {
+    const File sample = SampleCatalogue();
+    const TemporaryDirectory folder, binary;
+    WriteMissionFile(sample, binary.GetPath(), Form::Binary);
+    for (const std::string front : {"\xEF\xBB\xBF", " ", "\r\n", "\xEF\xBB\xBF\n\t"}) {
+        WriteMissionFile(sample, folder.GetPath());
+        for (const char* name : {"MSGDEF.FIL", "CLSDEF.FIL", "FLDDEF.FIL", "SETDEF.FIL", "BINENC.FIL"})
+            WriteWholeFile(folder.GetPath() / name, front + ReadFileContents(folder.GetPath() / name));
+        WriteWholeFile(folder.GetPath() / "ZOLTDEF.ID",
+                       "\xEF\xBB\xBF" + ReadFileContents(folder.GetPath() / "ZOLTDEF.ID"));
+        // Each file has its own form.
+        WriteWholeFile(folder.GetPath() / "FFIRNDEF.FIL",
+                       ReadFileContents(binary.GetPath() / "FFIRNDEF.FIL"));
+        EXPECT_EQ(Written(ReadMissionFile(folder.GetPath())), Written(sample)) << front;
+    }
+}
+
 TEST(MissionReader, TheCommittedMissionFolderIsTheSample) {
     EXPECT_EQ(Written(ReadMissionFile(DUNEX_SOURCE_DIR "/examples/catalogue/mission")),
               Written(SampleCatalogue()))
@@ -69,7 +86,7 @@ protected:
             Write(name, "");
         }
     }
-    /// The text form, which shows in the first byte of three files.
+    /// The text form.
     void WriteText(const std::string& version, const std::string& fields, const std::string& classes) {
         WriteEmpty(version);
         Write("MSGDEF.FIL",
