@@ -18,6 +18,7 @@ void Load(const Mission::File& file, Model::Catalogue& catalogue) {
     LoadClasses(file.classes, catalogue);
     LoadMessages(file.messages, catalogue);
     LoadEncodings(file.encodings, catalogue);
+    ReportMissingDefinitions(catalogue);
 }
 
 }  // namespace Legacy

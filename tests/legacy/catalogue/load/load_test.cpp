@@ -8,11 +8,13 @@
 #include "examples/catalogue/sample_catalogue.h"
 #include "legacy/catalogue/load/loaded_catalogue.h"
 #include "legacy/catalogue/mission/mission_file_error.h"
+#include "runtime/log_file.h"
 
 namespace Legacy {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 using Texts = std::vector<std::string>;
 
@@ -333,7 +335,26 @@ TEST(Loading, RefusesMessagesWithMoreSetsThanTreesCanName) {
     }
 }
 
+TEST(Loading, LogsWhatIsNamedAndMissing) {
+    Mission::File file = FileWith({{.formatClassName = "ANY"}});
+    file.sets = {
+        {.id = "SHIP", .className = "ANY", .alternatives = {{.fieldId = "0001/001", .className = "Any"}}}};
+    file.classes[0].rows = {{.id = "SHIP", .className = "ANY"}};
+    file.messages = {{.id = "M", .className = "ANY"}};
+    for (const char* const id : {"(START)", "Ship", "BOAT", "Ship", "(END)"})
+        file.messages[0].rows.push_back({.id = id, .className = "ANY"});
+    const LogFile log;
+    const LoadedCatalogue catalogue(file);
+    EXPECT_THAT(
+        log.Messages(),
+        ElementsAre(
+            "Message M of class ANY names BOAT of class ANY, which SETDEF.FIL does not have",
+            "Message M of class ANY names Ship of class ANY, but SETDEF.FIL has SHIP of class ANY",
+            "Set SHIP of class ANY names 0001/001 of class Any, but FLDDEF.FIL has 0001/001 of class ANY"));
+}
+
 TEST(Loading, LinksEverythingInTheSample) {
+    const LogFile log;
     const LoadedCatalogue catalogue(SampleCatalogue());
     EXPECT_EQ(std::string_view(catalogue->id), "2024061501");
     ASSERT_FALSE(catalogue->messages.all.empty());
@@ -346,6 +367,7 @@ TEST(Loading, LinksEverythingInTheSample) {
                 EXPECT_NE(alternative.field, nullptr) << std::string_view(alternative.fieldId);
         }
     }
+    EXPECT_THAT(log.Messages(), IsEmpty());
 }
 
 }  // namespace
