@@ -90,13 +90,13 @@ private:
         }
         AddMainStructure(type);
         AddSpecialStructure();
+        place_ = node.place;
         BuildIndexes();
         standard_.messageFormats.push_back(message_);
     }
 
     void BuildIndexes() try {
-        for (const std::string& rule : message_->BuildIndexes())
-            errors_.ReportError(Here(), "Error parsing SN rule: " + rule);
+        for (const std::string& fault : message_->BuildIndexes()) errors_.ReportError(Here(), fault);
     } catch (const ZOLT::Exception& tooManyComponents) {
         errors_.ReportAndThrow(tooManyComponents.GetLocation(), tooManyComponents.what());
     }

@@ -10,8 +10,10 @@ namespace {
 
 using Definition::DefinitionText;
 using testing::AllOf;
+using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 std::string AppInfo(std::string_view texts) {
@@ -82,16 +84,16 @@ TEST(Messages, AreNamedByTheirFirstAppInfo) {
     standard.Messages(
         Message("SomeName",
                 AppInfo("<MtfIdentifier>SOME NAME</MtfIdentifier><MtfName>TITLE</MtfName>"
-                        "<MtfStructuralRelationshipRule>[2]R</MtfStructuralRelationshipRule>"
+                        "<MtfStructuralRelationshipRule>[1]R</MtfStructuralRelationshipRule>"
                         "<MtfStructuralRelationshipRule>[1]F1A/SOME NAME/</MtfStructuralRelationshipRule>") +
-                    AppInfo("<MtfStructuralRelationshipRule>[3]R</MtfStructuralRelationshipRule>"),
+                    AppInfo("<MtfStructuralRelationshipRule>[1]P</MtfStructuralRelationshipRule>"),
                 Set("name=\"Line\"", "", "1")) +
         Message("Second", AppInfo("<MtfIdentifier>SOME NAME</MtfIdentifier>")));
     ASSERT_EQ(standard.Root().messageFormats.size(), 1U);
     EXPECT_EQ(standard.Root().xmlLang, "en");
     EXPECT_EQ(DefinitionText::Of(*standard.Root().messageFormats.front()),
               "SOME NAME \"TITLE\" <SomeName>\n"
-              "  rule [2]R\n"
+              "  rule [1]R\n"
               "  rule [1]F1A/SOME NAME/\n"
               "  0 Top level segment <Top level dummy segment> 0..1 O\n"
               "    1 LINE <Line> 1..1 C required LINE #1 F1=SOME NAME +followers\n"
@@ -104,18 +106,21 @@ TEST(Messages, AreNamedByTheirFirstAppInfo) {
               "  UNRECOG is Unrecognised\n");
 }
 
-TEST(Messages, KeepARuleThatCannotBeReadAndReportItWithItsPlace) {
+TEST(Messages, ReportRulesThatNobodyCanUseWithTheirPlace) {
     MessagesStandard standard;
     standard.Messages(
         Message("Some",
                 AppInfo("<MtfIdentifier>SOME</MtfIdentifier>"
                         "<MtfStructuralRelationshipRule>[1]F1A/X/ %s</MtfStructuralRelationshipRule>"
+                        "<MtfStructuralRelationshipRule>[9]R</MtfStructuralRelationshipRule>"
                         "<MtfStructuralRelationshipRule>[1]F1A/Y/</MtfStructuralRelationshipRule>"),
                 Set("name=\"Line\"", "", "1")));
     EXPECT_THAT(DefinitionText::Of(*standard.Root().messageFormats.at(0)),
-                AllOf(HasSubstr("rule [1]F1A/X/ %s"), HasSubstr("F1=Y")));
-    EXPECT_THAT(standard.Reports().back(),
-                AllOf(StartsWith("Error parsing SN rule: [1]F1A/X/ %s (/"), EndsWith("'Line')")));
+                AllOf(HasSubstr("rule [1]F1A/X/ %s"), Not(HasSubstr("[9]R")), HasSubstr("F1=Y")));
+    EXPECT_THAT(standard.Reports(),
+                ElementsAre(AllOf(StartsWith("Error parsing SN rule: [1]F1A/X/ %s (/"), EndsWith("'Some')")),
+                            AllOf(StartsWith("SN rule asks for what the message cannot have: [9]R (/"),
+                                  EndsWith("'Some')"))));
 }
 
 TEST(Messages, HoldTheSetsOfTheirType) {

@@ -9,6 +9,7 @@
 #include "zireru4/sn/syntax/assignment.h"
 #include "zireru4/sn/syntax/parser.h"
 #include "zireru4/store/definition/message_automata.h"
+#include "zireru4/store/definition/rule_check.h"
 
 namespace Zireru4::Definition {
 
@@ -73,13 +74,15 @@ private:
     NumberRange numbers_;
 };
 
-/// Null when no set of the message has the number.
-SetFormatPosition* FirstPositionWithSequenceNumber(const MessageFormat& message, int setSequenceNumber) {
+/// Notes the value at the first place of the set.
+void Assign(const MessageFormat& message, const SN::Assignment& assignment) {
     for (const auto& [automatNumber, component] : message.components) {
-        SetFormatPosition* position = component->AsSetPosition();
-        if (position && position->setSequenceNumber == setSequenceNumber) return position;
+        SetFormatPosition* const position = component->AsSetPosition();
+        if (!position || position->setSequenceNumber != assignment.setNumber) continue;
+        auto& values = position->assignedValues;
+        values.insert_or_assign(assignment.fieldNumber, Text(HeapOf(values), assignment.value));
+        return;
     }
-    return nullptr;
 }
 
 /// Null when the map does not hold the number.
@@ -102,21 +105,22 @@ std::vector<std::string> MessageFormat::BuildIndexes() {
     Numbering(*this, kMainNumbers).Number(*mainStructure);
     Numbering(*this, kSpecialNumbers).Number(*specialStructure);
 
-    std::vector<std::string> faultyRules;
-    for (const Text& text : rules) {
-        const auto rule = SN::ParseRule(text);
-        if (!rule) {
-            faultyRules.emplace_back(text);
+    std::vector<std::string> faults;
+    for (auto text = rules.begin(); text != rules.end();) {
+        const auto rule = SN::ParseRule(*text);
+        if (rule && AsksForTheImpossible(*rule, *mainStructure)) {
+            faults.push_back("SN rule asks for what the message cannot have: " + std::string(text->View()));
+            text = rules.erase(text);
             continue;
         }
-        const std::optional<SN::Assignment> assignment = SN::ExtractAssignment(*rule);
-        if (!assignment) continue;
-        SetFormatPosition* position = FirstPositionWithSequenceNumber(*this, assignment->setNumber);
-        if (!position) continue;
-        auto& values = position->assignedValues;
-        values.insert_or_assign(assignment->fieldNumber, Text(HeapOf(values), assignment->value));
+        if (!rule) {
+            faults.push_back("Error parsing SN rule: " + std::string(text->View()));
+        } else if (const auto assignment = SN::ExtractAssignment(*rule)) {
+            Assign(*this, *assignment);
+        }
+        ++text;
     }
-    return faultyRules;
+    return faults;
 }
 
 const SegmentComponent* MessageFormat::FindSegmentComponent(int automatNumber) const {

@@ -18,8 +18,9 @@ struct MessageFormat {
     MessageFormat(Heap* heap, Standard* standard);
 
     void AddSetFormat(SetFormat* setFormat);  ///< under its format identifier
-    /// Numbers the structure, fills the maps and takes the assigned values out of the rules. Returns the
-    /// texts that are no rules; throws when there are more components than numbers.
+    /// Numbers the structure, fills the maps and takes the assigned values out of the rules. Returns what is
+    /// wrong with rules; those that ask for the impossible are left out. Throws when there are more
+    /// components than numbers.
     std::vector<std::string> BuildIndexes();
 
     const SegmentComponent* FindSegmentComponent(int automatNumber) const;  ///< null for unrecognised lines

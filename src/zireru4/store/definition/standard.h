@@ -20,7 +20,7 @@ extern const Index<SetFormat> kSetByXsdName, kSetByName, kSetById;
 /// The root of one imported message standard.
 struct Standard {
     static constexpr char kStoredAs[] = "ROOT";
-    static constexpr std::uint32_t kLayout = 3;
+    static constexpr std::uint32_t kLayout = 4;
     static constexpr std::string_view kFieldSeparator = "/", kNoDataMarker = "-", kDescriptorSeparator = ":",
                                       kSetTerminator = "//", kUnrecognisedSetDescription = "Unrecognised";
     static constexpr int kMaximumLineLength = 69;

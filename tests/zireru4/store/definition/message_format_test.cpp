@@ -102,6 +102,54 @@ TEST(MessageFormat, IsReadInPlaceWhereverItsStoreIsMapped) {
               SampleMessage().format.GetAutomaton().GetStates().size());
 }
 
+/// Rules about a message of "1 [2 [3 4]*]* 5". Set 2 has two fields, set 4 those of a group.
+TEST(MessageFormat, LeavesOutRulesThatNoMessageCouldKeep) {
+    const struct {
+        const char* rule;
+        bool isKept;
+    } cases[] = {
+        {"[5]R", true},
+        {"[99]R", false},
+        {"[99]RP([1]@)", false},
+        {"[99]R([1]@)", false},
+        {"[99]P", true},
+        {"[5]R([99]@)", true},
+        {"[3]R", false},  // only in a segment
+        {"[2S],A[3S],B[3]R", true},
+        {"[3S],A[3]R", false},
+        {"[2S],A[1]R", false},
+        {"[1..2S],ZR", true},
+        {"[1,2S],ZR", true},
+        {"[3..8S],ZR", false},  // not in the message itself
+        {"[2S],A[3..8S],ZR", true},
+        {"[2S],A[4..8S],ZR", false},  // set 3 opens the segment
+        {"[2S],A[2]F2R", true},
+        {"[2S],A[2]F3R", false},
+        {"[2S],A[2]F3EQ/X/", true},  // where there is none, there is nothing to compare
+        {"[2S],A[3S],B[4]FG,ZR", true},
+        {"[2S],A[3S],B[3]FG,ZR", false},
+        {"[99]@=2", false},
+        {"[99]@=2|0", true},
+        {"[99]@=[5],Z", true},
+        {"[99]@>1", false},
+        {"[99]@<5", true},
+        {"[996]R", true},  // an amplification may stand anywhere
+    };
+    DefinitionBuilder build;
+    FieldFormat* const name = build.DefineField("NameType", build.fields.Pattern("[A-Z]", 1, 1));
+    build.DefineSet("B", "B", {{"One", {name}}, {"Two", {name}}});
+    build.DefineSet("D", "D", {{.name = "One", .formats = {name}, .inGroup = true}});
+    for (const auto& [rule, isKept] : cases) {
+        const auto set = [&](const char* id, int number) {
+            return build.Set(id, {.number = number, .required = true});
+        };
+        SegmentStructure* const inner = build.Segment("T", {set("C", 3), set("D", 4)});
+        MessageFormat* const format =
+            build.Message("M", {set("A", 1), build.Segment("S", {set("B", 2), inner}), set("E", 5)}, {rule});
+        EXPECT_EQ(format->rules.size(), isKept ? 1u : 0u) << rule;
+    }
+}
+
 TEST(MessageFormat, OfSetsWithoutSequenceNumberFindsTheLast) {
     DefinitionBuilder build;
     const MessageFormat* format = build.Message("M", {build.Set("A"), build.Set("B")});
