@@ -113,6 +113,30 @@ TEST_F(LegacyMessages, AreNamedAndJudgedAsXml) {
                 ElementsAre("62 at 0:0-0 FUEL 1"));
 }
 
+TEST_F(LegacyMessages, AsXmlHaveOneErrorWhereTheyCannotBeRead) {
+    const std::string xml = "\n" + Replace(Sample("arrival.xml"), "<ship>", "\n<ship>");
+    const struct {
+        std::string document, error;
+        bool isParsed;
+    } cases[] = {
+        {Replace(xml, "<ship>", "<boat/><ship>"), "34 at 3:0-0 boat 0", false},
+        {Replace(xml, "<call_sign>", "<call/><call_sign>"), "34 at 3:0-0 call 0", false},
+        {Replace(xml, "<kind_of_cargo>", "<kind/><kind_of_cargo>"), "34 at 3:0-0 kind 0", false},
+        {Replace(xml, "<ship>", "A<ship>"), "34 at 2:0-0 A 0", true},
+        {Replace(xml, "</ship>", "</boat>"), "48 at 3:0-0  0", true},
+        {xml.substr(0, xml.find("<call_sign>")), "48 at 3:0-0  0", true},
+    };
+    for (const auto& [document, error, isParsed] : cases) {
+        EXPECT_THAT(Judge(kArrival, document), ElementsAre(error));
+        const auto parse = [&] { return ParseMsg(&kArrival, 0, 0, 0, AsRaw(document), false, nullptr); };
+        if (isParsed) {
+            EXPECT_THAT(Errors(parse().get<0>()), ElementsAre(error));
+        } else {
+            EXPECT_THROW(parse(), Exception);
+        }
+    }
+}
+
 TEST_F(LegacyMessages, HaveNoOtherFormWhenTheirXmlCannotBeRead) {
     const std::string cut = Sample("arrival.xml").substr(0, 1000);
     for (const char form : {'t', 'x'}) EXPECT_FALSE(ReformatMsg(&kArrival, AsRaw(cut), form).get<0>());

@@ -1,5 +1,7 @@
 #include <dunex/functions.h>
 
+#include <algorithm>
+
 #include "api/calls/check.h"
 #include "api/dispatch/dispatcher.h"
 #include "api/dispatch/host_text.h"
@@ -24,6 +26,14 @@ std::string_view MessageOf(const RAW_T& text, const MsgId* message) {
     return view.index && view.index->binary ? buffer : cleaned;
 }
 
+/// Hosts count the lines of their own text, also blank ones in front of an XML document.
+void CountLinesBefore(std::string_view message, const RAW_T& text, const BackEnd::Errors& errors) {
+    const auto lines = static_cast<int>(std::count(TextOf(text).data(), message.data(), '\n'));
+    for (MSG_ERRORCODE_LIST_T* error = lines ? errors.get() : nullptr; error; error = error->next) {
+        if (error->line > 0) error->line += lines;
+    }
+}
+
 }  // namespace
 
 // ---- Which message is it, and is it right?
@@ -44,9 +54,11 @@ boost::tuple<MsgIdHandle, ErrorListHandle, TreeHandle> IdentifyAndValidateMsg(co
                                                                               int* status,
                                                                               bool identifyOnly) {
     SchemaReference spare;
-    MessageAnswer answer = Dispatcher::Call()->IdentifyAndValidateMsg(MessageOf(text), options,
-                                                                      PlaceOr(standard, spare), identifyOnly);
+    const std::string_view content = MessageOf(text);
+    MessageAnswer answer =
+        Dispatcher::Call()->IdentifyAndValidateMsg(content, options, PlaceOr(standard, spare), identifyOnly);
     Check(answer.status < 0, 40036, answer.status);
+    CountLinesBefore(content, text, answer.errors);
     if (status) *status = answer.status;
     return {MakeHandle<MsgIdHandle>(std::move(answer.id)),
             MakeHandle<ErrorListHandle>(std::move(answer.errors)),
@@ -57,8 +69,10 @@ boost::tuple<ErrorListHandle, TreeHandle, char, int> ParseMsg(const MsgId* messa
                                                               int lastSet, const RAW_T& text,
                                                               bool keepUnrecognised,
                                                               const MsgId* /*unused*/) {
+    const std::string_view content = MessageOf(text, message);
     MessageAnswer answer = Dispatcher::Call()->BackEndOf(message).ParseMsg(
-        message, MessageOf(text, message), options, firstSet, lastSet, keepUnrecognised);
+        message, content, options, firstSet, lastSet, keepUnrecognised);
+    CountLinesBefore(content, text, answer.errors);
     Check(answer.status == Status::kBinaryMessageFailed, 40055, answer.status);
     Check(answer.status < 0, 40035, answer.status);
     return {MakeHandle<ErrorListHandle>(std::move(answer.errors)),
@@ -80,6 +94,7 @@ ErrorListHandle ValidateBuffer(const MsgId* message, int options, int firstSet, 
     const Dispatcher::Frame call = Dispatcher::Call();
     auto answer = call->BackEndOf(message, content)
                       .ValidateBuffer(message, content, options, firstSet, lastSet, longNames);
+    CountLinesBefore(content, text, answer.result);
     // Nothing was checked. An empty list would say that all is right.
     Check(answer.status == Status::kNotIdentified, 40032, answer.status);
     return Accept<ErrorListHandle>(std::move(answer), 40032);

@@ -51,7 +51,8 @@ enum class ErrorCode : int {
     SetOutOfPlace = 34,
     SegmentOutOfPlace = 34,
     NarrativeOutOfPlace = 34,
-    NoIdentifier = 34,  ///< where a line begins a set
+    NoIdentifier = 34,       ///< where a line begins a set
+    ElementOutOfPlace = 34,  ///< of an XML document, or a text in it
 
     BrokenRule = 35,
     BrokenAcnRule = 36,
@@ -66,8 +67,8 @@ enum class ErrorCode : int {
     IllegalField = 44,
     IllegalGroup = 45,  ///< of fields
     GroupExpected = 46,
-    EndsTooEarly = 47,  ///< the message text
-    ReadingEndedEarly = 48,
+    EndsTooEarly = 47,       ///< the message text
+    ReadingEndedEarly = 48,  ///< some bits are left, or an XML document is broken
     TooManyLines = 49,
     WrongChecksum = 50,
 

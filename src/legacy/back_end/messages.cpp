@@ -29,8 +29,9 @@ Legacy::ValidateOptions OptionsOf(int options) {
 const MsgId& OwnerOf(std::string_view xml, const std::vector<MsgId>& candidates) {
     const auto fits = [&](const MsgId& candidate) {
         OwnedTree tree;
+        std::vector<Finding> found;
         return WithMessage("OwnerOf", candidate, [&](const Legacy::OpenMessage& message) {
-                   return Legacy::ParseXml(message, xml, false, tree);
+                   return Legacy::ParseXml(message, xml, false, found, tree);
                }) == 0;
     };
     if (candidates.size() == 1) return candidates.front();
@@ -87,9 +88,9 @@ MessageAnswer LegacyBackEnd::ParseMsg(const MsgId* message, std::string_view tex
     MessageAnswer answer;
     std::vector<Finding> found;
     answer.status = WithMessage("mtfss_ParseMsg", *message, [&](const Legacy::OpenMessage& open) {
-        if (const std::string_view document = Ascii::Trim(text); BeginsAsXml(document)) {
+        if (BeginsAsXml(Ascii::TrimLeft(text))) {
             answer.form = 'x';
-            return Legacy::ParseXml(open, document, options & kBuildComponents, answer.tree);
+            return Legacy::ParseXml(open, text, options & kBuildComponents, found, answer.tree);
         }
         if (open.grammar.Index().binary) {
             answer.form = 'b';
@@ -127,14 +128,16 @@ Answer<BackEnd::Errors> LegacyBackEnd::ValidateBuffer(const MsgId* message, std:
     std::vector<Finding> found;
     const int status = WithMessage("mtfss_ValidateBuffer", *message, [&](const Legacy::OpenMessage& open) {
         OwnedTree tree;  // of XML and binary messages, which are judged by what they say
-        if (open.grammar.Index().binary && !BeginsAsXml(text)) {
+        if (BeginsAsXml(Ascii::TrimLeft(text))) {
+            if (Legacy::ParseXml(open, text, false, found, tree) != 0) return 0;
+        } else if (open.grammar.Index().binary) {
             const auto behindHeader = isNamed ? std::nullopt : Legacy::ExtractMessage(text, message, true);
             const std::string_view bits = behindHeader ? behindHeader->content : text;
             const int read = Legacy::ParseBinary(open, bits, found, tree);
             if (read != 0) return found.empty() ? read : 0;
         } else if (Ascii::Trim(text).empty()) {
             return Status::kNothingRead;
-        } else if (!BeginsAsXml(text) || Legacy::ParseXml(open, text, false, tree) != 0) {
+        } else {
             const int read = Legacy::ValidateText(open, text, checks, found);
             // The other sets can be judged, too.
             checks.keepUnrecognised = std::ranges::any_of(

@@ -94,8 +94,9 @@ Owned<GHOST_ITEM_T> ListGhosts(const MessageGrammar& message, const Dunex::Engin
 /// A message for code that serves both back-ends. It lasts as long as the catalogue is open.
 Shared::MessageView ViewOf(const Catalogue& catalogue, const Model::Message& message);
 
+/// Other statuses than 0 come with one finding, about the place at which the reading has ended.
 int ParseXml(const OpenMessage& message, std::string_view text, bool buildComponents,
-             Dunex::Engine::OwnedTree& tree);
+             std::vector<Finding>& found, Dunex::Engine::OwnedTree& tree);
 /// By the options of FormatMsg.
 int FormatXml(const OpenMessage& message, const Dunex::Engine::MtfNode* tree, int options, std::string& xml);
 

@@ -25,18 +25,18 @@ public:
     }
 
 private:
-    [[noreturn]] static void Refuse(std::string_view reason) {
+    [[noreturn]] void Refuse(std::string_view reason) const {
         constexpr std::size_t kLongestReason = 1000;
         reason = reason.substr(0, std::min(reason.find('\n'), kLongestReason));
         Log_WriteAt(Here(), "Failed to parse XML: %.*s", static_cast<int>(reason.size()), reason.data());
-        throw ReadingFailed{kMalformed};
+        throw ReadingFailed{kMalformed, GetLine()};
     }
 
     void OnError(const char* message) override { complaint_ = message; }
 
     /// From its start tag to its end.
     XmlElement ReadElement() {
-        XmlElement element{.name = std::string(NameView())};
+        XmlElement element{.name = std::string(NameView()), .line = GetLine()};
         if (GetAttributeCount() > 0) {
             element.isNil = !GetAttribute("xsi:nil").empty();  // whatever it says
             element.number = static_cast<int>(std::strtol(GetAttribute("zoltno").c_str(), nullptr, 10));
@@ -49,7 +49,7 @@ private:
             } else if (IsComment()) {
                 const std::string_view name = NameInComment();
                 if (name.empty()) continue;
-                element.inside.push_back({.name = std::string(name), .isNil = true});
+                element.inside.push_back({.name = std::string(name), .line = GetLine(), .isNil = true});
                 text = &element.inside.back().behind;
             } else if (IsEntity()) {
                 Refuse("entities are not expanded");

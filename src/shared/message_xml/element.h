@@ -6,15 +6,19 @@
 
 namespace Shared {
 
-/// The status with which the reading of a document ends.
+/// Why the reading of a document has ended. The name is that of the element that has no place in the line, or
+/// a text there; it is empty when the document is broken.
 struct ReadingFailed {
     int status;
+    int line = 0;
+    std::string name = {};
 };
 inline constexpr int kMalformed = 27;
 
 /// An element with all that is in it. An empty one without data may also be a comment: <!--xsi:nil(name)-->.
 struct XmlElement {
     std::string name = {};
+    int line = 0;    ///< in the document, from 1
     int number = 0;  ///< with which it says which of several it is; 0 for none
     bool isNil = false;
     std::string text = {};  ///< in front of the first element in it

@@ -6,6 +6,7 @@
 
 #include "api/plain/status.h"
 #include "api/tree/growing_tree.h"
+#include "runtime/ascii.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
 #include "shared/message_xml/composite_parts.h"
@@ -40,7 +41,7 @@ public:
         : index_(*message.index), names_(*message.names), split_(message.split), options_(options) {}
 
     Dunex::Engine::OwnedTree Read(const XmlElement& message) {
-        RefuseText(message.text);
+        RefuseText(message.text, message);
         Level top;
         ReadSets(top, message, 0);
         return tree_.Take();
@@ -50,15 +51,15 @@ private:
     /// Ends the reading, unless what does not fit may be left out.
     void NoteMisfit(const char* message, const XmlElement& element) const {
         Log_WriteAt(Here(), message, static_cast<int>(element.name.size()), element.name.data());
-        if (!options_.leaveOutUnknown) throw ReadingFailed{Status::kDoesNotFit};
+        if (!options_.leaveOutUnknown) throw ReadingFailed{Status::kDoesNotFit, element.line, element.name};
     }
 
-    /// Between sets there may only be blanks.
-    static void RefuseText(std::string_view text) {
+    /// Between sets there may only be blanks. The text stands in the element, or behind it.
+    static void RefuseText(std::string_view text, const XmlElement& element) {
         if (IsBlank(text)) return;
         Log_WriteAt(Here(), "xml_parse failed, Sub-tree has not been created due to incorrect "
                             "structuring of the xml file");
-        throw ReadingFailed{kMalformed};
+        throw ReadingFailed{kMalformed, element.line, std::string(Ascii::Trim(text))};
     }
 
     // ---- Segments and sets
@@ -77,7 +78,7 @@ private:
                 ReadSet(level, *set, element);
             }
             if (set && set->position) from = NextRow(*set);
-            if (segment == 0) RefuseText(element.behind);
+            if (segment == 0) RefuseText(element.behind, element);
         }
     }
 
@@ -237,7 +238,7 @@ private:
         for (; inner != element.inside.end(); ++inner) {
             group = FindGroup(fields, *inner);
             if (group.number) break;
-            NoteMisfit(kNoGroup, element);
+            NoteMisfit(kNoGroup, *inner);
             ReadField(fields, *inner, PositionCount(fields.set));
         }
         if (!group.number) return;

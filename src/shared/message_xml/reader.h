@@ -18,8 +18,8 @@ struct XmlReadOptions {
 };
 
 /// Reads an element that holds what WriteXmlBody writes. Throws ReadingFailed with kMalformed for texts
-/// between sets, and with kDoesNotFit for an element that the definition does not have there; the log says
-/// which.
+/// between sets, and with kDoesNotFit for an element that the definition does not have there. Both are
+/// logged.
 ///
 /// The view has an index and names.
 Dunex::Engine::OwnedTree ReadXmlMessage(const MessageView& message, const XmlElement& document,

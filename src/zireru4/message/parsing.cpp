@@ -1,7 +1,6 @@
 #include <utility>
 
 #include "api/plain/error_codes.h"
-#include "runtime/ascii.h"
 #include "runtime/text_codec.h"
 #include "runtime/xml_extent.h"
 #include "zireru4/message/processing.h"
@@ -63,7 +62,7 @@ ParseResult ParseMessage(std::string_view text, const MessageFormat& format, Val
                          const ParseOptions& options) {
     if (MayBeXml(text)) {
         ParseResult result = ParseMessageAs(MessageForm::Xml, text, format, errors, options);
-        if (result.tree) return result;
+        if (result.tree || !errors.empty()) return result;
     }
     return ParseMessageAs(MessageForm::Text, text, format, errors, options);
 }
@@ -73,7 +72,7 @@ ParseResult ParseMessageAs(MessageForm form, std::string_view text, const Messag
     if (form == MessageForm::Text) return ParseText(text, format, errors, options);
     ParseResult result;
     result.form = MessageForm::Xml;
-    result.tree = ParseXml(format, Ascii::Trim(text));
+    result.tree = ParseXml(format, text, &errors);
     return result;
 }
 

@@ -1,5 +1,6 @@
 #include "zireru4/message/xml_parser.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -24,8 +25,18 @@ using namespace Definition;
 
 namespace {
 
-/// The document is no message of this format.
-struct DoesNotFit {};
+/// Why the document is no message of this format.
+struct DoesNotFit {
+    ErrorCode code;
+    int line;
+    std::string name;  ///< of the element without a place, or a text that stands where one should
+};
+
+/// A text may begin with "<", too, and even with a tag.
+bool IsXml(std::string_view text) {
+    const std::size_t behindTag = text.find('>') + 1;  // 0 without one
+    return BeginsAsXml(text) || (behindTag && Ascii::TrimLeft(text.substr(behindTag)).starts_with('<'));
+}
 
 using Level = Dunex::Engine::GrowingTree::Level;
 
@@ -61,16 +72,28 @@ public:
         Next();
         Level top;
         ReadComponents(top, *messageFormat_.mainStructure);
-        if (!IsAtEndTag()) throw DoesNotFit();
-        return tree_.Take();
+        if (!IsAtEndTag()) Refuse();
+        OwnedTree tree = tree_.Take();
+        if (!tree) EndEarly();
+        return tree;
     }
 
 private:
     // ---- Elements
 
+    /// There is no place for the element, or the text, at which the reader stands.
+    [[noreturn]] void Refuse() const {
+        const std::string_view name =
+            reader_.IsText() ? Ascii::Trim(reader_.ValueView()) : reader_.LocalNameView();
+        throw DoesNotFit{ErrorCode::ElementOutOfPlace, reader_.GetLine(), std::string(name)};
+    }
+    [[noreturn]] void EndEarly() const {
+        throw DoesNotFit{ErrorCode::ReadingEndedEarly, reader_.GetLine(), ""};
+    }
+
     void Next() {
         do {
-            if (!reader_.Read()) throw DoesNotFit();
+            if (!reader_.Read()) EndEarly();
         } while (reader_.IsProcessingInstruction());
     }
 
@@ -87,7 +110,7 @@ private:
     }
 
     void Leave() {
-        if (!IsAtEndTag()) throw DoesNotFit();
+        if (!IsAtEndTag()) Refuse();
         Next();
     }
 
@@ -116,7 +139,7 @@ private:
         if (const SegmentComponent* const own = FindOwnComponent(segment, name)) return *own;
         if (const SegmentComponent* const special = FindSpecialSet(name)) return *special;
         const Alternative* const alternative = segment.FindAlternative(name);
-        if (!alternative) throw DoesNotFit();
+        if (!alternative) Refuse();
         return *alternative->FindComponent(name);
     }
 
@@ -182,7 +205,7 @@ private:
     void ReadGroup(FieldLevel& set) {
         if (!Enter()) return;
         const int first = set.Set().FirstGroupPositionIndex() + 1;
-        if (first == 0) throw DoesNotFit();
+        if (first == 0) Refuse();
         AddEmptyFields(set, first);
         FieldLevel group = AddGroup(set, first);
         while (reader_.IsStartElement()) ReadField(group);
@@ -196,7 +219,7 @@ private:
 
     void ReadField(FieldLevel& fields) {
         const FieldFormatPosition& position = FindPosition(fields, reader_.LocalNameView());
-        if (IsInGroup(position) && !fields.isGroup) throw DoesNotFit();
+        if (IsInGroup(position) && !fields.isGroup) Refuse();
 
         const bool isNil = reader_.IsNil();
         const bool isMissing = reader_.IsEmptyElement() && !isNil;
@@ -208,7 +231,7 @@ private:
         } else {
             if (position.HasSeveralFieldFormats()) {
                 format = position.FindAssignedFieldFormat(reader_.LocalNameView());
-                if (!format) throw DoesNotFit();
+                if (!format) Refuse();
                 value = ReadAlternative(*format->fieldFormat);
             } else {
                 value = format->fieldFormat->IsComposite() ? ReadParts(*format->fieldFormat->composite)
@@ -221,7 +244,7 @@ private:
     }
 
     /// Fields come in the order of the definition, each once.
-    static const FieldFormatPosition& FindPosition(const FieldLevel& fields, std::string_view name) {
+    const FieldFormatPosition& FindPosition(const FieldLevel& fields, std::string_view name) const {
         const SetFormat& set = fields.Set();
         const FieldFormatPosition* position;
         for (int number = fields.next; (position = set.GetFieldFormatPosition(number)); ++number) {
@@ -229,7 +252,7 @@ private:
         }
         if (!position) position = set.FindFieldFormatPosition(name);
         const bool fits = position && position->positionNumber >= fields.next;
-        if (!fits || position->assignedFieldFormats.empty()) throw DoesNotFit();
+        if (!fits || position->assignedFieldFormats.empty()) Refuse();
         return *position;
     }
 
@@ -251,14 +274,14 @@ private:
     }
 
     /// Several parts may have one name, such as those for blanks. One may also be called after its type.
-    static std::size_t FindPart(const CompositeFieldFormat& format, std::string_view name, std::size_t next) {
+    std::size_t FindPart(const CompositeFieldFormat& format, std::string_view name, std::size_t next) const {
         for (std::size_t i = next; i < format.elements.size(); ++i) {
             if (format.elementNames[i] == name) return i;
         }
         for (std::size_t i = 0; i < format.elements.size(); ++i) {
             if (format.elementNames[i] == name || format.elements[i]->format.name == name) return i;
         }
-        throw DoesNotFit();
+        Refuse();
     }
 
     /// Programs that indent documents put blanks around texts. Around a number they say nothing.
@@ -333,10 +356,15 @@ private:
 
 }  // namespace
 
-OwnedTree ParseXml(const MessageFormat& messageFormat, std::string_view text) {
+OwnedTree ParseXml(const MessageFormat& messageFormat, std::string_view text, ValidationErrors* findings) {
+    const std::string_view document = Ascii::Trim(text);
     try {
-        return MessageReader(messageFormat, text).Read();
-    } catch (const DoesNotFit&) {
+        return MessageReader(messageFormat, document).Read();
+    } catch (const DoesNotFit& fault) {
+        if (!findings || !IsXml(document)) return {};
+        const auto linesBefore = std::count(text.data(), document.data(), '\n');
+        const NodeLocation place{.line = static_cast<std::uint32_t>(fault.line + linesBefore)};
+        AddTextError(*findings, fault.code, place, fault.name);
         return {};
     }
 }

@@ -7,6 +7,8 @@
 
 namespace {
 
+using Zireru4::ValidationErrors;
+
 struct Reading {
     const char* content;
     const char* tree;
@@ -112,26 +114,47 @@ TEST(ParseXml, LooksForAnElementOnItsOwnLevelFirst) {
     });
 }
 
-TEST(ParseXml, GivesNoTreeForWhatFitsNoMessage) {
-    ExpectTrees({
-        {"<Hut><Name>A</Name>", ""},
-        {"<Ship/>", ""},
-        {"<Hut/><Ship/>", ""},
-        {"<Hut><Ship/></Hut>", ""},
-        {"<Hut>text</Hut>", ""},
-        {"<Hut><Name><b>A</b></Name></Hut>", ""},
-        {"<Hut><Name>A</Name><Name>B</Name></Hut>", ""},                   // twice
-        {"<Weather><Sky>RAIN</Sky><Time>0600</Time></Weather>", ""},       // too early
-        {"<Beds><Free>1</Free></Beds>", ""},                               // outside its group
-        {"<Hut><GroupOfFields><Name>A</Name></GroupOfFields></Hut>", ""},  // no set with a group
-        {"<Beds><GroupOfFields/><Beds>1</Beds></Beds>", ""},               // behind the group
-        {"<Hut><Contact>5550142</Contact></Hut>", ""},                     // which of the two formats?
-        {"<Hut><Square>C 12</Square></Hut>", ""},
-    });
+TEST(ParseXml, SaysWhatHasNoPlaceOrWhereABrokenDocumentEnds) {
     const HutReport report;
-    for (const char* const text : {"", "MSGID/HUT REPORT//", "<r", "<r/>", "<?x?><r>"}) {
-        EXPECT_FALSE(Zireru4::ParseXml(report.Format(), text)) << text;
-    }
+    const auto findingsAbout = [&](const std::string& document) {
+        ValidationErrors findings;
+        EXPECT_FALSE(Zireru4::ParseXml(report.Format(), document, &findings)) << document;
+        std::string text;
+        for (const Zireru4::ValidationError& finding : findings) {
+            text += std::to_string(static_cast<int>(finding.code)) + " in " +
+                    std::to_string(finding.location.line) + ' ' + finding.detail->text;
+        }
+        return text;
+    };
+    const struct {
+        const char* content;
+        const char* finding;
+    } cases[] = {
+        {"<Ship/>", "34 in 2 Ship"},
+        {"<Hut/>\n<Ship/>", "34 in 3 Ship"},
+        {"<Hut>\n<Ship/></Hut>", "34 in 3 Ship"},
+        {"<Hut>\ntext </Hut>", "34 in 3 text"},
+        {"<Hut><Name><b>A</b></Name></Hut>", "34 in 2 b"},
+        {"<Hut><Name>A</Name>\n<Name>B</Name></Hut>", "34 in 3 Name"},                 // twice
+        {"<Weather><Sky>RAIN</Sky>\n<Time>0600</Time></Weather>", "34 in 3 Time"},     // too early
+        {"<Beds><Free>1</Free></Beds>", "34 in 2 Free"},                               // outside its group
+        {"<Hut><GroupOfFields><Name>A</Name></GroupOfFields></Hut>", "34 in 2 Name"},  // no set with a group
+        {"<Beds><GroupOfFields/><Beds>1</Beds></Beds>", "34 in 2 Beds"},               // behind the group
+        {"<Hut><Contact>5550142</Contact></Hut>", "34 in 2 5550142"},                  // which format?
+        {"<Hut><Square>C 12</Square></Hut>", "34 in 2 C 12"},
+        {"<Hut>\n<Name>A</Name>\n", "48 in 4 "},
+        {"<Hut>\n<Name>A</Hut>", "48 in 3 "},
+    };
+    for (const auto& [content, finding] : cases)
+        EXPECT_EQ(findingsAbout("\n<r>" + std::string(content) + "</r>"), finding) << content;
+
+    for (const char* const document :
+         {"<?xml version='1.0'?><r>", "<?xml version='1.0'?><r/>", "<?xml version='1.0'?>A", "<?x?><r>"})
+        EXPECT_EQ(findingsAbout(document), "48 in 1 ") << document;
+    // A text may begin with "<", too.
+    for (const char* const text :
+         {"", "MSGID/HUT REPORT//", "<r", "<r/>", "<MSGID/HUT REPORT//", "<r>\nMSGID/HUT REPORT//"})
+        EXPECT_EQ(findingsAbout(text), "") << text;
 }
 
 }  // namespace

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <dunex/functions.h>
 
 #include "api/plain/ownership.h"
@@ -5,6 +7,7 @@
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/message/fields/composite_value.h"
 #include "legacy/message/processing.h"
+#include "runtime/ascii.h"
 #include "runtime/configuration.h"
 #include "runtime/xml_writer.h"
 #include "shared/message_xml/reader.h"
@@ -51,12 +54,18 @@ Shared::MessageView ViewOf(const Catalogue& catalogue, const Model::Message& mes
 }
 
 int ParseXml(const OpenMessage& message, std::string_view text, bool buildComponents,
-             Dunex::Engine::OwnedTree& tree) try {
+             std::vector<Finding>& found, Dunex::Engine::OwnedTree& tree) try {
     const Shared::MessageView view = ViewOf(message.catalogue, message.stored);
     const Shared::XmlReadOptions options{.buildComponents = buildComponents || view.index->binary};
-    tree = Shared::ReadXmlMessage(view, Shared::ReadXmlDocument(text), options);
+    tree = Shared::ReadXmlMessage(view, Shared::ReadXmlDocument(Ascii::Trim(text)), options);
     return 0;
 } catch (const Shared::ReadingFailed& failure) {
+    const bool isBroken = failure.name.empty();
+    const auto linesBefore = std::count(text.data(), Ascii::TrimLeft(text).data(), '\n');
+    found.push_back({.code = isBroken ? ErrorCode::ReadingEndedEarly : ErrorCode::ElementOutOfPlace,
+                     .line = failure.line + static_cast<int>(linesBefore),
+                     .set_name = failure.name,
+                     .element_name = failure.name});
     return failure.status;
 }
 

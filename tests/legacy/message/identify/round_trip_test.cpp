@@ -230,7 +230,7 @@ TEST_P(RoundTrip, BringsEachLegalMessageBackFromEachForm) {
                 FormatText(message.grammar, read.get(), false, written);
                 ASSERT_EQ(written, text);
                 ASSERT_EQ(FormatXml(message, read.get(), 0, xml), 0);
-                ASSERT_EQ(ParseXml(message, xml, buildComponents, fromXml), 0) << xml;
+                ASSERT_EQ(ParseXml(message, xml, buildComponents, found, fromXml), 0) << xml;
                 FormatText(message.grammar, fromXml.get(), false, written);
                 ASSERT_EQ(written, text) << xml;
             }
