@@ -34,8 +34,8 @@ std::vector<ParsedField> FieldsOf(const Catalogue& catalogue, Parts parts, char 
                                   std::list<std::string>& joined) {
     std::vector<ParsedField> fields;
     std::string* cutValue = nullptr;
-    for (const auto& [text, isBehindLineEnd] : parts) {
-        if (!isBehindLineEnd || fields.empty()) {
+    for (const auto& [text, beginsLine, goesOn] : parts) {
+        if (!goesOn || fields.empty()) {
             fields.emplace_back().value = text;
             cutValue = nullptr;
             continue;
@@ -103,7 +103,7 @@ public:
 
 private:
     static NotedSets::Set Joined(NotedSets::Set set, const NotedSets::Set& rest) {
-        set.parts.push_back({rest.name, true});
+        set.parts.push_back({rest.name, true, true});
         set.parts.insert(set.parts.end(), rest.parts.begin(), rest.parts.end());
         return set;
     }
@@ -116,12 +116,12 @@ private:
         const Parts parts = set.parts;
         std::size_t first = 0;
         for (std::size_t part = 0; part < parts.size(); ++part) {
-            const auto& [text, isBehindLineEnd] = parts[part];
-            if (!isBehindLineEnd || text.size() > kLongestName) continue;
+            const auto& [text, beginsLine, goesOn] = parts[part];
+            if (!beginsLine || text.size() > kLongestName) continue;
             std::string next(Ascii::Trim(text));
             if (part == 0 && !IsIdentifying(next)) next.insert(0, name);
             if (!IsIdentifying(next)) {
-                if (!IsOtherSet(parts, part)) continue;
+                if (!goesOn || !IsOtherSet(parts, part)) continue;
                 next = text;
             }
             if (auto id = FindIn(name, parts.subspan(first, part - first))) return id;
@@ -196,7 +196,7 @@ bool NotedSets::ReadSet() {
         if (text_.front() == class_.fieldMarker) {
             text_.remove_prefix(1);
             isBehindMarker = true;
-            isAtLineStart = false;
+            isAtLineStart = isBehindLineEnd = false;
             continue;
         }
         const std::size_t end = std::min(text_.find_first_of({ends, sizeof ends}), text_.size());
@@ -210,7 +210,7 @@ bool NotedSets::ReadSet() {
         if (isName)
             set.name = Ascii::Trim(text);
         else if (!set.name.empty())
-            set.parts.push_back({text, isBehindLineEnd && !isBehindMarker});
+            set.parts.push_back({text, isBehindLineEnd, isBehindLineEnd && !isBehindMarker});
         isAtLineStart = isBehindMarker = isBehindLineEnd = false;
     }
     if (hasEndMarker_ || set.name.empty()) return false;

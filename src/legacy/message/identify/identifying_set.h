@@ -38,7 +38,8 @@ class NotedSets {
 public:
     struct Part {
         std::string_view text;
-        bool isBehindLineEnd;  ///< no marker stands in front: it may go on with the part before it
+        bool beginsLine;  ///< and may name the next set
+        bool goesOn;      ///< with the part before it: no marker stands between them
     };
     struct Set {
         std::string_view name;

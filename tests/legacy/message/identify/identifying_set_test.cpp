@@ -19,8 +19,7 @@ std::string Noted(std::string_view text, const std::string& endOfSetMarker) {
     std::string sets;
     for (std::size_t i = 0; const NotedSets::Set* const set = noted.At(i); ++i) {
         sets += set->name;
-        for (const NotedSets::Part& part : set->parts)
-            sets.append(part.isBehindLineEnd ? "+" : " ").append(part.text);
+        for (const NotedSets::Part& part : set->parts) sets.append(part.goesOn ? "+" : " ").append(part.text);
         sets += ", ";
     }
     return sets;
@@ -38,7 +37,8 @@ TEST(IdentifyingSet, IsFoundWhateverStandsInFront) {
     const auto& classes = catalogue->Get<ClassIndex>(catalogue->Root()).Classes();
     const auto harbor = std::ranges::find_if(
         classes, [](const ClassIndex::Entry& entry) { return entry.messageClass->name == "HARBOR"; });
-    for (const std::string line : {"", "DRILL//", "DRILL/FIRE", "UNCLASSIFIED", "UNCLASSIFIED//"}) {
+    for (const std::string line :
+         {"", "DRILL//", "DRILL/FIRE", "DRILL/FIRE/", "UNCLASSIFIED", "UNCLASSIFIED//"}) {
         const std::string text = line + "\n  MSGID /ARRIVAL/MOEWE//";
         NotedSets noted(text, *harbor->messageClass);
         EXPECT_EQ(FindMessageId(*catalogue, *harbor, noted), "ARRIVAL") << text;
