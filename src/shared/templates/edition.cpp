@@ -38,7 +38,7 @@ struct Segment {
     bool Has(int row) const { return first < row && row < last; }
 };
 
-/// A set or a field.
+/// A set, the beginning of a segment, or a field.
 struct Thing {
     int number = 0;  ///< of a set that of trees, of a field its position
     std::string identifier = {}, name = {}, inXml = {};
@@ -107,16 +107,17 @@ Edition::Edition(const std::string& description) {
         Thing set{number};
         int definition = 0;
         words >> set.identifier >> set.name >> definition;
-        set.inXml = line.substr(line.rfind(' ') + 1);
-        const bool isStart = set.identifier.starts_with("(START)"), isEnd = set.identifier == "(END)";
-        if (isEnd && !open.empty()) {
+        if (set.identifier == "(END)") {
+            if (open.empty()) continue;
             open.back()->last = number;
             open.pop_back();
+            continue;
         }
+        set.inXml = line.substr(line.rfind(' ') + 1);
         set.inner = open.empty() ? nullptr : open.back();
-        if (isStart) open.push_back(&segments.emplace_back(Segment{number, kUnrecognisedSet, set.inXml}));
-        if (isStart || isEnd) {
-            set.identifier = set.name = {};  // until its segment is known in both editions
+        if (set.identifier.starts_with("(START)")) {
+            open.push_back(&segments.emplace_back(Segment{number, kUnrecognisedSet, set.inXml}));
+            set.identifier = set.name = {};  // until both editions are known to have it
         } else {
             for (Segment* const around : open) around->sets.push_back(set.identifier);
             set.identifier = Word(set.identifier);
@@ -207,8 +208,7 @@ void JoinSegments(Edition& former, Edition& now) {
         const int home = static_cast<int>(joined.size());
         for (const auto& [edition, segment] : {std::pair(&former, &was), std::pair(&now, &is)}) {
             for (Thing& set : edition->sets) {
-                if (set.number == segment->first || set.number == segment->last)
-                    set.identifier = '(' + std::to_string(home);
+                if (set.number == segment->first) set.identifier = '(' + std::to_string(home);
                 if (!segment->Has(set.number)) continue;
                 set.home = home;
                 if (set.inner == segment) set.inner = nullptr;

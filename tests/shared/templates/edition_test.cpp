@@ -167,6 +167,10 @@ TEST(Edition, BringsEachValueWhereItsSetStandsNow) {
         {"{ UNIT POS } { ROUTE POS }", "{1 2=A 3=N } {5 6=R 7=S }", "{ ROUTE POS } { UNIT POS }",
          "{1 2=R 3=S } {5 6=A 7=N }"},
         {"MAP UNIT", "1=M 2=A 996=MORE 997=ALL", "MAP", "1=M 997=ALL"},
+        {"UNIT POS", "1=A 2=N", "{ UNIT POS }", "{1 2=A 3=N }"},
+        {"{ UNIT POS }", "{1 2=A 3=N }", "UNIT POS", "1=A 2=N"},
+        {"{ UNIT { ROUTE POS } }", "{1 2=A {3 4=R 5=N } {3 4=Q 5=S } }", "{ MAP { SHIP ROUTE POS } }",
+         "{1 {3 5=R 6=N } {3 5=Q 6=S } }"},
         {"UNIT POS UNIT POS", "1=A 2=N 3=B 4=S", "{ UNIT POS }", "{1 2=A 3=N } {1 2=B 3=S }"},
         {"{ UNIT POS POS }", "{1 2=A 3=N 4=S }", "{ UNIT POS }", "{1 2=A 3=N 3=S }"},
     };
@@ -305,6 +309,22 @@ TEST(Edition, KeepsEachValueInItsFieldWhenOneChanges) {
         const std::string was = "TRIP/" + RowsOf(former, "/"), is = "TRIP/" + RowsOf(*now, "/");
         EXPECT_EQ(Moved(was, DraftOfFields(former), is), DraftOfFields(*now)) << was << " to " << is;
     }
+}
+
+TEST(Edition, BringsSettingsWhereTheirFieldsStandNow) {
+    auto* const set = NewZeroed<MTF_TEMPLATE_SETTINGS_T>();
+    set->set_prod_no = 1;
+    set->fields = NewZeroed<MTF_TEMPLATE_FLD_SETTINGS_T>();
+    set->fields->fld_no = 2;
+    set->alternatives = NewZeroed<MTF_TEMPLATE_ALT_SETTINGS_T>();
+    set->alternatives->fld_pos = 2;
+    MtfTemplate draft;
+    draft.AddSettings(set);
+    const std::string stored = StoredTemplateText({"", "", draft}, Edition("TRIP/TIME/PLACE").View()).value();
+    const auto moved = ReadStoredTemplate(stored, Edition("TRIP/PLACE/TIME/PLACE").View());
+    ASSERT_TRUE(moved->GetSettings() && moved->GetSettings()->fields && moved->GetSettings()->alternatives);
+    EXPECT_EQ(moved->GetSettings()->fields->fld_no, 3u);
+    EXPECT_EQ(moved->GetSettings()->alternatives->fld_pos, 3u);
 }
 
 TEST(Edition, KeepsTheSettingsOfASetThatIsStillThere) {
