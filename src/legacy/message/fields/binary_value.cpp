@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <utility>
 
 #include "legacy/catalogue/files/catalogue.h"
 #include "runtime/ascii.h"
@@ -32,8 +33,12 @@ std::string FormatNumber(double number, const ValueEncoding& encoding) {
         (number + encoding.offset) * encoding.pIncrement / encoding.qIncrement + encoding.postOffset;
     const int decimals = DecimalsOf(encoding);
     std::string text = FormatDecimals(value, decimals);
-    const int excess = encoding.length > 0 ? static_cast<int>(text.size()) - encoding.length : 0;
-    return decimals > 0 && excess > 0 ? FormatDecimals(value, decimals - excess) : text;
+    if (encoding.length <= 0) return text;
+    const bool hasRoomForSign =
+        encoding.field && std::cmp_greater(encoding.field->maximumLength, encoding.length);
+    const int excess =
+        static_cast<int>(text.size()) - encoding.length - (text.starts_with('-') && hasRoomForSign);
+    return excess > 0 ? FormatDecimals(value, decimals - excess) : text;
 }
 
 std::optional<double> ToNumber(std::string_view text) {

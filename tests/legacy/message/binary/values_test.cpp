@@ -104,6 +104,14 @@ TEST(BinaryValues, AreAnglesThatBeginAnewBehindAFullTurn) {
     EXPECT_EQ(TextToUnsigned("400.0", angle), std::nullopt);
     EXPECT_EQ(TextToUnsigned("-90.0", alone), std::nullopt);
     EXPECT_EQ(TextToUnsigned("360.0", alone), 65535u);  // as which it is read
+
+    // Where the field has room for a sign, it costs no decimals.
+    ValueEncoding cold{
+        .type = 'U', .bitSize = 9, .qIncrement = 10, .postOffset = -50, .decimalPlaces = 1, .length = 4};
+    EXPECT_EQ(UnsignedToText(1, cold), "-50");
+    cold.field = angle.field;
+    cold.catalogue = angle.catalogue;
+    EXPECT_EQ(UnsignedToText(1, cold), "-49.9");
 }
 
 TEST(BinaryValues, LoseDecimalsThatTheirLengthHasNoRoomFor) {
