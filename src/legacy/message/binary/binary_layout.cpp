@@ -26,6 +26,16 @@ bool MayHaveDigits(const Catalogue& catalogue, const Model::Field* field) {
     });
 }
 
+/// Marks the components that the digits of one before them may touch.
+template <class Part> void MarkNeighbours(const Catalogue& catalogue, Part part, Part end) {
+    for (bool isBehindDigits = false; part != end; ++part) {
+        const Model::Field* const field = part->encoding.field;
+        part->isBesideDigits |= isBehindDigits;
+        const bool mayBeEmpty = field && field->minimumLength == 0;
+        isBehindDigits = MayHaveDigits(catalogue, field) || (isBehindDigits && mayBeEmpty);
+    }
+}
+
 }  // namespace
 
 BinaryLayout::BinaryLayout(const Catalogue& catalogue, const Model::Message& message) {
@@ -67,16 +77,8 @@ void BinaryLayout::AddField(const Catalogue& catalogue, const Shared::FieldAlter
     if (!field.isComposite) return;
     parts.clear();
     for (const Shared::ComponentNames& component : definition.components) addPart(component, "");
-    const auto meetsDigits = [&](std::size_t i, std::size_t step) {
-        for (i += step; i < parts.size(); i += step) {
-            const Model::Field* const other = parts[i].encoding.field;
-            if (MayHaveDigits(catalogue, other)) return true;
-            if (other->minimumLength > 0) return false;  // it is always between them
-        }
-        return false;
-    };
-    for (std::size_t i = 0; i < parts.size(); ++i)
-        parts[i].isBesideDigits = meetsDigits(i, 1) || meetsDigits(i, std::size_t(-1));
+    MarkNeighbours(catalogue, parts.begin(), parts.end());
+    MarkNeighbours(catalogue, parts.rbegin(), parts.rend());
 }
 
 }  // namespace Legacy

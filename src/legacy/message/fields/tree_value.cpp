@@ -126,7 +126,10 @@ private:
             const std::string_view value = isThere ? (*judged_.components)[index] : "";
             if (!JudgeElemental(*component.field, value, 'C', number)) continue;
             if (!sum.Add(component.checksum, value)) Add(ErrorCode::WrongChecksum, number);
-            JudgeEncoding(*component.field, value, number);
+            if (!value.empty())
+                JudgeEncoding(*component.field, value, number);
+            else if (isBinary_)  // it has bits all the same
+                JudgeBits(*component.field, value, number);
         }
     }
 
