@@ -238,11 +238,13 @@ void IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::
 /// From the first line on that begins with a set which names messages; empty when there is none.
 std::string_view FromNamingSet(std::string_view text, const Baselines& baselines) {
     for (text = Ascii::TrimLeft(text); !text.empty(); text = Ascii::TrimLeft(text)) {
-        const std::string_view name = Ascii::TrimRight(text.substr(0, text.find_first_of("/\r\n")));
+        const std::string_view name = text.substr(0, text.find_first_of("/\r\n"));
+        const std::string_view fields = Ascii::TrimLeft(text.substr(name.size()));
         const auto isNamedBy = [&](const SchemaData* baseline) {
-            return baseline->FindIdentifyingFields(name);
+            return baseline->FindIdentifyingFields(Ascii::TrimRight(name));
         };
-        if (std::ranges::any_of(baselines, isNamedBy)) break;
+        const bool hasFields = fields.starts_with('/') && !fields.starts_with("//");
+        if (hasFields && std::ranges::any_of(baselines, isNamedBy)) break;
         text.remove_prefix(std::min(text.find_first_of("\r\n"), text.size()));
     }
     return text;
