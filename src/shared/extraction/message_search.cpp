@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
 #include <iterator>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include <unicode/locid.h>
@@ -57,7 +59,7 @@ public:
 private:
     struct Line {
         std::string_view text;  ///< without blanks around it
-        std::size_t begin;      ///< in the whole text
+        const char* begin;      ///< with them
         bool isBelowEmpty;
     };
     struct Set {
@@ -71,8 +73,8 @@ private:
     std::size_t FindNameIn(std::string_view line) const;
 
     std::vector<Set> Sets() const;
-    std::size_t EndOfParagraph(std::size_t line, std::size_t end) const;
     Begin BeginAt(std::size_t line) const;
+    bool IsKnown(std::string_view name) const;
     bool MayBeMistyped(std::size_t line, bool isBehindSet) const;
     bool EndsSet(std::size_t line) const;
 
@@ -99,11 +101,11 @@ Lines::Lines(std::string_view text, const SetMarkers& markers, SetNames isKnown)
         std::string_view line = Ascii::Trim(WithoutByteOrderMark(text.substr(begin, end - begin)));
         const bool isEmpty = line.empty();
         if (!isEmpty) ++(isBelowEmpty ? belowEmpty : belowOthers);
-        for (std::size_t piece = begin; !line.empty(); isBelowEmpty = false) {
+        for (const char* piece = text.data() + begin; !line.empty(); piece = line.data()) {
             const std::size_t length = EndOfSetIn(line);
             lines_.push_back({line.substr(0, length), piece, isBelowEmpty});
             line = Ascii::TrimLeft(line.substr(length));
-            piece = static_cast<std::size_t>(line.data() - text.data());
+            isBelowEmpty = false;
         }
         isBelowEmpty = isEmpty;
     }
@@ -128,33 +130,31 @@ std::size_t Lines::EndOfSetIn(std::string_view line) const {
     return line.size();
 }
 
-/// Where no line begins with the set that names the message, the first one gets a line of its own: it stands
-/// behind other sets, or behind words. Those that somebody quotes stay, as their message has marks in all
-/// lines.
+/// Where no line begins with the set that names the message, the first one gets a line of its own.
 void Lines::FindName() {
     for (std::size_t line = 0; line < lines_.size() && !name_; ++line) {
         const std::string_view name = NameIn(lines_[line].text);
         if (name == kNamingSet && FieldsBehind(name, line).starts_with(markers_.field)) name_ = line;
     }
     for (std::size_t line = 0; line < lines_.size() && !name_; ++line) {
-        const Line whole = lines_[line];
-        if (whole.text.starts_with('>') || whole.text.starts_with('|')) continue;
-        const std::size_t name = FindNameIn(whole.text);
-        if (name == whole.text.npos) continue;
-        const std::string_view behind = whole.text.substr(name);
-        lines_[line].text = Ascii::TrimRight(whole.text.substr(0, name));
+        const std::string_view text = lines_[line].text;
+        const std::size_t name = FindNameIn(text);
+        if (name == text.npos) continue;
+        lines_[line].text = Ascii::TrimRight(text.substr(0, name));
         name_ = line + 1;
         lines_.insert(lines_.begin() + static_cast<std::ptrdiff_t>(*name_),
-                      {behind, static_cast<std::size_t>(behind.data() - text_.data()), false});
+                      {text.substr(name), text.data() + name, false});
     }
 }
 
+/// Behind other sets or words. Somebody who quotes a message has put marks in front of all its lines.
 std::size_t Lines::FindNameIn(std::string_view line) const {
+    if (line.starts_with('>') || line.starts_with('|')) return line.npos;
     std::size_t name = line.find(kNamingSet);
     for (; name != line.npos; name = line.find(kNamingSet, name + 1)) {
         const bool isWord = name == 0 || !Ascii::IsLetter(line[name - 1]);
-        if (isWord && Ascii::TrimLeft(line.substr(name + kNamingSet.size())).starts_with(markers_.field))
-            break;
+        const std::string_view behind = Ascii::TrimLeft(line.substr(name + kNamingSet.size()));
+        if (isWord && behind.starts_with(markers_.field)) break;
     }
     return name;
 }
@@ -162,7 +162,7 @@ std::size_t Lines::FindNameIn(std::string_view line) const {
 // ---- The message
 
 std::string_view Lines::FromName() const {
-    return name_ ? text_.substr(static_cast<std::size_t>(lines_[*name_].text.data() - text_.data())) : "";
+    return name_ ? std::string_view(lines_[*name_].text.begin(), text_.end()) : "";
 }
 
 std::string_view Lines::Message() const {
@@ -176,12 +176,11 @@ std::string_view Lines::Message() const {
     for (std::size_t line = lines_.size(); !isKnown_ && --line > last;) {
         if (EndsSet(line)) last = line;
     }
-    const char* const begin = text_.data() + lines_[first->first].begin;
-    const std::string_view message(begin, lines_[last].text.data() + lines_[last].text.size() - begin);
+    const std::string_view message(lines_[first->first].begin, lines_[last].text.end());
     return message.find(markers_.endOfSet) == message.npos ? "" : message;
 }
 
-/// Behind the one that names the message, only its own.
+/// Those before the message, and its own.
 std::vector<Lines::Set> Lines::Sets() const {
     std::vector<Set> sets;
     std::optional<Set> open;  // its end is still to come
@@ -223,19 +222,18 @@ bool Lines::MayBeMistyped(std::size_t line, bool isBehindSet) const {
 
 Lines::Begin Lines::BeginAt(std::size_t line) const {
     const std::string_view text = lines_[line].text, name = NameIn(text), fields = FieldsBehind(name, line);
-    if (name.empty()) return Begin::None;
-    const auto isKnown = [&](std::string_view set) {
-        return set == kNamingSet || (isKnown_ && isKnown_(set));
-    };
     const std::string_view endOfSet = markers_.endOfSet;
-    const bool isWithoutFields = endOfSet.empty() ? fields.empty() : fields.starts_with(endOfSet);
-    const bool isSet = isWithoutFields || fields.starts_with(markers_.field);
-    if (isSet && isKnown(name)) return Begin::KnownSet;
+    const bool isAlone = endOfSet.empty() ? fields.empty() : fields.starts_with(endOfSet);
+    if (name.empty() || !(isAlone || fields.starts_with(markers_.field))) return Begin::None;
+    if (IsKnown(name)) return Begin::KnownSet;
 
-    const bool hasBlank = text.substr(name.size()).starts_with(' ');
-    if (!BeginsField(fields) || hasBlank) return Begin::None;
-    if (!LooksLikeName(name) && !isKnown(Ascii::ToUpper(name))) return Begin::None;
+    const bool hasMarker = BeginsField(fields) && !text.substr(name.size()).starts_with(' ');
+    if (!hasMarker || !(LooksLikeName(name) || IsKnown(Ascii::ToUpper(name)))) return Begin::None;
     return isKnown_ || name_ ? Begin::LikeSet : Begin::KnownSet;  // nobody can tell
+}
+
+bool Lines::IsKnown(std::string_view name) const {
+    return name == kNamingSet || (isKnown_ && isKnown_(name));
 }
 
 bool Lines::EndsSet(std::size_t line) const {

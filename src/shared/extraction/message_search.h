@@ -5,14 +5,12 @@
 
 // Where in a longer text, such as a mail, does a message stand?
 //
-// - A set begins at the start of a line, with a name and a marker. The name is known, or only looks like one,
-// as
-//   it was mistyped. Addresses, classification lines and dates have markers in them, too.
-// - It ends with the first "//" that ends its line, or that words of the mail follow. These are then a line
-// of
-//   their own.
-// - The message begins with the first set of the row in which MSGID stands: sets with nothing but empty lines
-//   between them.
+// - A set begins at the start of a line, with a name and a marker. The name is known, or it only looks like
+//   one, as it was mistyped. Addresses, classification lines and dates have markers in them, too.
+// - It ends with the first "//" that ends its line, or that words of the mail follow: these are a line of
+//   their own. A last set without its end reaches to the first empty line.
+// - The message begins with the first set of the row in which MSGID stands. In a row, sets have nothing but
+//   empty lines between them.
 // - Behind MSGID every known set belongs to it. What only looks like a set does directly behind another one:
 //   one too many shows as an error, while nobody misses one that is lost.
 

@@ -17,21 +17,16 @@ std::string_view BehindBlank(std::string_view text) {
 
 std::optional<ExtractedParts> ExtractMessage(std::string_view text, const IdentifyStandard& identify) {
     text = Ascii::TrimRight(text);
-    const auto positionOf = [&](std::string_view part) {
-        return static_cast<std::size_t>(part.data() - text.data());
-    };
     std::string_view message = Shared::FindMessage(text, {}, nullptr);
-    if (message.empty()) return std::nullopt;
     const Definition::Standard* const standard =
-        identify(WithoutByteOrderMark(text.substr(positionOf(message))));
+        message.empty() ? nullptr : identify(WithoutByteOrderMark({message.begin(), text.end()}));
     if (standard) {
         message = Shared::FindMessage(text, {}, [&](std::string_view name) {
             return standard->Find(Definition::kSetById, name, Definition::Report::No);
         });
     }
     if (message.empty()) return std::nullopt;
-    const std::size_t begin = positionOf(message);
-    return ExtractedParts{text.substr(0, begin), message, BehindBlank(text.substr(begin + message.size()))};
+    return ExtractedParts{{text.begin(), message.begin()}, message, BehindBlank({message.end(), text.end()})};
 }
 
 }  // namespace Zireru4
