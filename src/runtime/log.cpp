@@ -207,7 +207,9 @@ int Log_Write(const char* format, ...) {
     va_start(arguments, format);
     const std::string message = FormatV(format, arguments);
     va_end(arguments);
-    return Write(message);
+    const int status = Write(message);
+    if (status != 0) Complain(message);
+    return status;
 }
 
 int Log_WriteAt(const SourceLocation& place, const char* format, ...) {

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cstddef>
 #include <cstring>
+#include <fstream>
 #include <type_traits>
 
 #include <boost/version.hpp>
@@ -78,6 +80,15 @@ std::unique_ptr<MappedStore> MappedStore::Open(const boost::filesystem::path& fi
         new MappedStore(file, std::move(mapping), std::move(heap), access, layout));
 } catch (const ZOLT::NotFoundException&) {
     return nullptr;
+}
+
+/// A file that is not finished begins with zeros.
+bool MappedStore::IsOfOtherLayout(const boost::filesystem::path& file, std::uint32_t layout) {
+    constexpr std::size_t kProduct = 6, kHead = offsetof(StoreSeal, heapSize);
+    const StoreSeal ours(layout, 0, 0);
+    std::array<char, kHead> head{};
+    std::ifstream(file.string(), std::ios::binary).read(head.data(), head.size());
+    return std::memcmp(head.data(), &ours, kProduct) == 0 && std::memcmp(head.data(), &ours, kHead) != 0;
 }
 
 MappedStore::MappedStore(const boost::filesystem::path& file, std::unique_ptr<FileMapping> mapping,

@@ -41,6 +41,10 @@ public:
     static std::unique_ptr<MappedStore> Open(const boost::filesystem::path& file, Access access) {
         return Open(file, access, Root::kLayout);
     }
+    /// Whether a build that lays out these stores in another way has finished the file. Reads only its head.
+    template <class Root> static bool IsOfOtherLayout(const boost::filesystem::path& file) {
+        return IsOfOtherLayout(file, Root::kLayout);
+    }
     MappedStore(const MappedStore&) = delete;
     MappedStore& operator=(const MappedStore&) = delete;
     ~MappedStore();  ///< seals a store that was open for writing
@@ -78,6 +82,7 @@ private:
                                                std::uint32_t layout);
     static std::unique_ptr<MappedStore> Open(const boost::filesystem::path& file, Access access,
                                              std::uint32_t layout);
+    static bool IsOfOtherLayout(const boost::filesystem::path& file, std::uint32_t layout);
     MappedStore(const boost::filesystem::path& file, std::unique_ptr<FileMapping> mapping, HeapBuffer heap,
                 Access access, std::uint32_t layout);
 

@@ -146,7 +146,8 @@ TEST(Log, ReportsALineThatIsNotOnDisk) {
     create_directory(boost::filesystem::path(log.Path()));
     testing::internal::CaptureStderr();
     EXPECT_EQ(Log_Write("x"), -10203);
-    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("opening logfile <"));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::AllOf(HasSubstr("opening logfile <"), testing::EndsWith(" : x\n")));
 }
 
 TEST(Log, WaitsForNobodyWhoHoldsTheLock) {

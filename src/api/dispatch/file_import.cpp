@@ -127,7 +127,10 @@ public:
         std::ranges::stable_partition(files, [](const Path& file) { return !IsMissionFile(file); });
         for (const Path& file : files) {
             int status = Add(file);
-            if (status == Status::kCatalogueExists) status = 0;
+            if (status == Status::kCatalogueExists) {
+                Log_Write("Not offered, since its catalogue is there already: '%s'", file.c_str());
+                status = 0;
+            }
             if (status != 0) {
                 Log_Write("Import file returned status different from 0 on '%s' (status: %d, commit:%d)",
                           file.c_str(), status, accept_);

@@ -26,6 +26,7 @@ std::vector<std::string> ExportPackage(const boost::filesystem::path& package,
                     "Folder (" + content.string() +
                         ") with exported templates not found. Either no templates for export were found, or "
                         "a missionfile to export was missing its backup");
+        proceed = messages.empty();
         return missing;
     }
     if (progress && !(proceed = progress->Report(4, ""))) return missing;

@@ -8,6 +8,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "api/dispatch/dispatcher.h"
+#include "api/plain/record_state.h"
 #include "runtime/configuration.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
@@ -32,12 +33,15 @@ std::string IdentityOf(const fs::path& package) {
     return boost::algorithm::hex(std::string(std::istreambuf_iterator<char>(file), {}));
 }
 
-KnownMessages MessagesWithTemplates() {
+KnownMessages MessagesOfSite() {
     KnownMessages known;
     Dispatcher::Call()->Standards().OpenInstalled();
-    const auto templates = Dispatcher::Call()->GetMtfTemplateList('U', nullptr, 0);
-    for (const MtfTemplateList* entry = templates.result.get(); entry; entry = entry->next.get()) {
-        known.emplace(entry->id.className, entry->id.mtfId);
+    const auto catalogues = Dispatcher::Call()->GetAllZoroList();
+    for (const auto& catalogue : catalogues.result) {
+        for (const auto& message : catalogue->messages) {
+            if (message->state != static_cast<int>(RecordState::Deleted))
+                known.emplace(message->className, message->mtfId);
+        }
     }
     return known;
 }
@@ -55,7 +59,7 @@ KnownMessages MessagesKnownBefore(const fs::path& package) try {
             return known;
         }
     }
-    known = MessagesWithTemplates();
+    known = MessagesOfSite();
     std::string text = identity + "\n";
     for (const auto& [className, id] : known) text += className + "\t" + id + "\n";
     fs::create_directories(Note().parent_path());
@@ -63,7 +67,7 @@ KnownMessages MessagesKnownBefore(const fs::path& package) try {
     return known;
 } catch (const std::exception& failure) {  // an account that may not write there can import all the same
     Log_WriteAt(Here(), "Cannot note which messages are known: %s", failure.what());
-    return MessagesWithTemplates();
+    return MessagesOfSite();
 }
 
 void ForgetKnownMessages() {

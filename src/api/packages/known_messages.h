@@ -11,8 +11,8 @@ namespace Dunex::Engine {
 /// Class and id of messages.
 using KnownMessages = std::set<std::pair<std::string, std::string>>;
 
-/// Those that had a template, whatever their catalogue, when the site first tried to import the package. A
-/// note in its data folder says so: an import that was interrupted may have brought half of the package.
+/// Those that the site had and had not deleted, whatever their catalogue, when it first tried to import the
+/// package. A note in its data folder says so: an import that was interrupted may have brought half of it.
 KnownMessages MessagesKnownBefore(const boost::filesystem::path& package);
 
 /// The package has arrived, or something else is imported.

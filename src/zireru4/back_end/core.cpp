@@ -63,7 +63,7 @@ const Standard* Zireru4BackEnd::OpenDefinition(const MsgId& id) {
     for (Path mended;;) {
         const Path folder = FindDefinitionFolder(id);
         if (folder.empty()) return nullptr;
-        if (const Standard* const standard = OpenStandard(folder / "standard.bin2")) return standard;
+        if (const Standard* const standard = OpenStandard(DefinitionStore(folder))) return standard;
         if (folder == mended || !MendImport(folder)) return nullptr;
         mended = folder;
     }
@@ -79,7 +79,7 @@ bool Zireru4BackEnd::MendImport(const Path& importFolder) try {
     baseline->Refresh();  // another process may have mended it, or replaced it
     const std::string name = importFolder.filename().string();
     const bool isThere = baseline->Root().FindImportIn(name) != nullptr;
-    if (!isThere || OpenStandard(importFolder / "standard.bin2")) return true;
+    if (!isThere || OpenStandard(DefinitionStore(importFolder))) return true;
     if (MendDefinition(importFolder)) return true;
 
     SchemaManager::WriteScope scope(*baseline);

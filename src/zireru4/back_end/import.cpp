@@ -73,7 +73,7 @@ public:
             accept_ ? import->Accept() : import->Offer();
             auto store =
                 std::make_unique<SchemaManager>(accept_ ? AcceptedStore(folder) : WaitingStore(folder));
-            if (!accept_) backEnd_.RememberOffer(store->Root());
+            accept_ ? backEnd_.ForgetOffer(store->Root()) : backEnd_.RememberOffer(store->Root());
             backEnd_.List(std::move(store));
             import.reset();  // now others may accept it
         }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "runtime/own_exceptions.h"
@@ -27,6 +28,17 @@ void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
             message->enabled = entry->enabled == 'Y';
         }
     }
+}
+
+std::vector<boost::filesystem::path> OutdatedDefinitions(const OpenStores& baselines) {
+    std::vector<boost::filesystem::path> all;
+    for (const auto& baseline : baselines) {
+        SchemaManager* const accepted = baseline->Accepted();
+        if (accepted)
+            std::ranges::move(FindOutdatedDefinitions(accepted->Root(), baseline->BaselineFolder()),
+                              std::back_inserter(all));
+    }
+    return all;
 }
 
 struct GivenUp {
@@ -69,8 +81,11 @@ void Zireru4BackEnd::List(std::unique_ptr<SchemaManager> store) {
 }
 
 Answer<bool> Zireru4BackEnd::UpdateSchemas(MtfProgress* progress) {
-    const bool succeeded = schemaFolder_.empty() || FolderUpdate(progress).Run(progress != nullptr);
+    bool succeeded = schemaFolder_.empty() || FolderUpdate(progress).Run(progress != nullptr);
     DropUnacceptedBaselines();
+    const std::vector<Path> outdated = OutdatedDefinitions(baselines_);
+    for (const Path& import : outdated) succeeded &= MendImport(import);
+    if (!outdated.empty()) succeeded &= FolderUpdate(progress).Run(false);  // schemas may have been refused
     messages_.clear();
     return {0, succeeded};
 }
@@ -123,6 +138,12 @@ int Zireru4BackEnd::SaveAllZoroList(const CatalogueList& catalogues) {
 void Zireru4BackEnd::RememberOffer(const SchemaData& baseline) {
     std::set<std::string>& offer = offers_[std::string(baseline.zoroId)];
     for (const ImportData& import : baseline.imports) offer.emplace(import.schemaSet);
+}
+
+/// What counts now is no offer any more. What others have given up still is: the next list says so.
+void Zireru4BackEnd::ForgetOffer(const SchemaData& accepted) {
+    std::set<std::string>& offer = offers_[std::string(accepted.zoroId)];
+    for (const ImportData& import : accepted.imports) offer.erase(std::string(import.schemaSet));
 }
 
 bool Zireru4BackEnd::Accept(SchemaManager& baseline, const MtfMfmLmcList& decisions) try {

@@ -146,6 +146,7 @@ private:
     /// In the place of what the list has of the same baseline.
     void List(std::unique_ptr<Zireru4::SchemaManager> store);
     void RememberOffer(const Zireru4::SchemaData& baseline);
+    void ForgetOffer(const Zireru4::SchemaData& accepted);
     /// False when the baseline lacks something that this host has offered: another one has given it up, and
     /// nothing changes.
     bool Accept(Zireru4::SchemaManager& baseline, const MtfMfmLmcList& decisions);

@@ -55,6 +55,8 @@ Owned<MTF_MESSAGE_LIST_T> CreateMtfMessageList(SchemaManager& store) {
 void FillMtfMfmLmcLists(const OpenStores& stores, CatalogueList& catalogues) {
     for (const auto& store : stores) {
         const SchemaData& baseline = store->Root();
+        // Who saves the list would delete it again, also when it has been imported anew.
+        if (baseline.state == RecordState::Deleted) continue;
         MtfMfmLmcList& catalogue = FindOrAdd(catalogues, &MtfMfmLmcList::zoroId, baseline.zoroId);
         catalogue.name = baseline.title.View();
         catalogue.version = baseline.version.View();

@@ -70,7 +70,7 @@ void AddSchemaSet(BaselineImport& target, const SchemaReference& identity, const
                   const fs::path& lastEdition) {
     target.Add(identity.messageName, [&](const fs::path& folder) {
         std::vector<std::string> messages;
-        const fs::path file = folder / "standard.bin2";
+        const fs::path file = DefinitionStore(folder);
         {
             const auto definition = BuildDefinition(identity, schemaFiles, file);
             const auto& standard = *definition->FindRoot<Definition::Standard>();
@@ -137,14 +137,14 @@ bool ImportKeptSchemas(MtfProgress* progress, BaselineImport& import, const List
 }
 
 bool MendDefinition(const fs::path& importFolder) {
-    ReportError(Here(), "The definition is damaged and is made anew: " + importFolder.string());
+    ReportError(Here(), "The definition cannot be read and is made anew: " + importFolder.string());
     const fs::path file = importFolder / "standard.tmp";
     const bool isMade = AreUsable(importFolder, [&] {
         const WorkFolder schemas(importFolder);
         UnpackSchemas(importFolder, schemas.path);
         BuildDefinition(ReadStandardInfo(schemas.path), schemas.path, file);
     });
-    if (isMade) ReplaceFile(file, importFolder / "standard.bin2");
+    if (isMade) ReplaceFile(file, DefinitionStore(importFolder));
     return isMade;
 }
 

@@ -55,7 +55,7 @@ void CheckPrepared(const fs::path& source, const SchemaData& baseline, const fs:
     for (const ImportData& import : baseline.imports) {
         const std::string folder(import.folder);
         if (!IsPlainFileName(folder)) throw ZOLT::Exception(Here(), "Not a standard folder: " + folder);
-        if (!import.isRefused) OpenPrepared<Definition::Standard>(source / folder / "standard.bin2");
+        if (!import.isRefused) OpenPrepared<Definition::Standard>(DefinitionStore(source / folder));
     }
 }
 

@@ -50,7 +50,7 @@ std::string NewFolderName(const fs::path& baselineFolder, const std::string& sch
 }
 
 bool IsImport(const fs::path& folder) {
-    return folder.extension() == kUnfinished || fs::exists(folder / "standard.bin2") || KeepsSchemas(folder);
+    return folder.extension() == kUnfinished || fs::exists(DefinitionStore(folder)) || KeepsSchemas(folder);
 }
 
 /// Under a name by which it is known as an import while parts of it are gone.

@@ -10,6 +10,7 @@
 #include "runtime/files.h"
 #include "runtime/platform/folders.h"
 #include "runtime/report.h"
+#include "zireru4/store/definition/standard.h"
 #include "zireru4/store/import_order.h"
 #include "zireru4/store/store_files.h"
 
@@ -157,11 +158,25 @@ void SchemaFolderUpdate::MakeAnew(const fs::path& folder) {
     }
 }
 
+std::vector<fs::path> FindOutdatedDefinitions(const SchemaData& baseline, const fs::path& folder) {
+    std::vector<fs::path> outdated;
+    for (const ImportData& import : baseline.imports) {
+        const fs::path importFolder = folder / std::string(import.folder);
+        if (!import.isRefused &&
+            MappedStore::IsOfOtherLayout<Definition::Standard>(DefinitionStore(importFolder)))
+            outdated.push_back(importFolder);
+    }
+    return outdated;
+}
+
 bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
-    const auto isUnreadable = [](const auto& folder) {
-        return ContentOf(folder) == Content::UnreadableBaseline;
+    const auto needsUpdate = [](const fs::path& folder) {
+        const Content content = ContentOf(folder);
+        if (content != Content::Baseline) return content == Content::UnreadableBaseline;
+        const auto store = OpenStore<SchemaData>(AcceptedStore(folder));
+        return store && !FindOutdatedDefinitions(*store->FindRoot<SchemaData>(), folder).empty();
     };
-    return fs::exists(schemaFolder) && std::ranges::any_of(ListFolders(schemaFolder), isUnreadable);
+    return fs::exists(schemaFolder) && std::ranges::any_of(ListFolders(schemaFolder), needsUpdate);
 }
 
 std::vector<fs::path> FindClosedBaselines(const fs::path& schemaFolder, const OpenStores& open) {

@@ -37,7 +37,12 @@ private:
     Reimport reimport_;
 };
 
-/// Whether a walk would import a baseline again. Only looks.
+/// The folders of imports whose definition another engine has finished, in a layout that this one does not
+/// read.
+std::vector<boost::filesystem::path> FindOutdatedDefinitions(const SchemaData& baseline,
+                                                             const boost::filesystem::path& baselineFolder);
+
+/// Whether a walk would import a baseline again, or a definition is outdated. Only looks.
 bool IsDataUpdateNeeded(const boost::filesystem::path& schemaFolder);
 
 /// Baselines of the folder that are not among the open ones, since they cannot be read.

@@ -27,6 +27,11 @@ inline boost::filesystem::path RunningStore(const boost::filesystem::path& basel
     return baselineFolder / "importing.unc2";
 }
 
+/// The definition that an import has made.
+inline boost::filesystem::path DefinitionStore(const boost::filesystem::path& importFolder) {
+    return importFolder / "standard.bin2";
+}
+
 /// For reading. Null when there is none, or none that this engine can read.
 template <class Root> std::unique_ptr<MappedStore> OpenStore(const boost::filesystem::path& file) {
     auto store = MappedStore::Open<Root>(file, MappedStore::Access::Read);

@@ -4,11 +4,11 @@
 
 #include <boost/filesystem.hpp>
 #include <boost/make_shared.hpp>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "api/dispatch/fake_back_end.h"
 #include "runtime/files.h"
-#include "runtime/log.h"
+#include "runtime/log_file.h"
 #include "runtime/temporary_directory.h"
 
 namespace Dunex::Engine {
@@ -110,6 +110,14 @@ TEST_F(FileImport, FindsTheFilesOfAFolder) {
     EXPECT_EQ(Imported(), (Texts{"a/1.mf", "a/Messages.XSD", "c/SchemaData.bin2"}));
     EXPECT_FALSE(standards->hasFinished);
     EXPECT_EQ(Import("e/"), -3);
+}
+
+TEST_F(FileImport, NamesTheFilesOfAFolderWhoseCatalogueIsThere) {
+    const LogFile log;
+    Make({"1.mf"});
+    legacy->status = 24;
+    EXPECT_EQ(Import(""), 0);
+    EXPECT_THAT(log.Messages(), testing::ElementsAre(testing::HasSubstr("1.mf")));
 }
 
 TEST_F(FileImport, TakesWhatLiesInAFolderItselfLast) {

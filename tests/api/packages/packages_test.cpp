@@ -79,13 +79,6 @@ protected:
         return content;
     }
 
-    void AddTemplateOfCatalogue() {
-        SiteBackEnd::StoredTemplate& added = legacy_.templates.emplace_back();
-        added.id = {{"2024", "C", "B"}, 1};
-        added.name = "Came with the catalogue";
-        added.custom = false;
-    }
-
     SiteBackEnd& legacy_ = *Site::Instance().legacy;
     SiteBackEnd& standards_ = *Site::Instance().standards;
     const TemporaryDirectory folder_;
@@ -130,6 +123,9 @@ TEST_F(Packages, AreNotWrittenWhenTheHostStopsOrTheyCannotBe) {
         EXPECT_EQ(standards_.exportsAsked, test.standardsAsked) << test.what;
         EXPECT_EQ(fs::remove(test.package), test.steps.size() == 2) << test.what;
     }
+    bool proceed = true;
+    ExportPackage(package_, {"2024:RENAMEDC"}, nullptr, proceed);
+    EXPECT_FALSE(proceed);
 }
 
 TEST_F(Packages, FailWhenTheirTemplatesCannotBeStored) {
@@ -150,11 +146,10 @@ TEST_F(Packages, DecideByWhatWasKnownBeforeTheyWereInterrupted) {
                    "</mtf_templates_unusable_for_creation_list>");
     ASSERT_TRUE(WritePackage(content, package_));
     for (const bool bringsOther : {false, true}) {
-        legacy_.catalogues = {Catalogue("2024", {Message("C", "B", 1, 'Y')})};
-        legacy_.templates.clear();
+        legacy_.catalogues = {Catalogue("2024", {Message("C", "B", 3, 'Y')})};
         standards_.refusesContent = true;
         EXPECT_THROW(ImportFile(nullptr, package_.string(), true), ZOLT::Exception);
-        AddTemplateOfCatalogue();
+        legacy_.catalogues[0].messages[0]->state = 1;  // brought back
         if (bringsOther) ImportFile(nullptr, (content / "1.id").string(), true);
         standards_.refusesContent = false;
         EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
@@ -173,13 +168,11 @@ TEST_F(Packages, ThatWaitDecideByWhatWasKnownUntilTheyAreRenamed) {
     const fs::path waiting = import / "site.icp", done = import / "site.icp.done";
     fs::create_directories(done / "in the way");
     ASSERT_TRUE(WritePackage(content, waiting));
-    legacy_.templates.clear();
     for (const bool isInTheWay : {true, false}) {
-        legacy_.catalogues = {Catalogue("2024", {Message("C", "B", 1, 'Y')})};
+        legacy_.catalogues = {Catalogue("2024", {Message("C", "B", isInTheWay ? 3 : 1, 'Y')})};
         ImportWaitingPackages(nullptr);
         EXPECT_EQ(legacy_.catalogues[0].messages[0]->state, 3);
         EXPECT_EQ(fs::exists(waiting), isInTheWay);
-        AddTemplateOfCatalogue();
         fs::remove_all(done);
     }
 }

@@ -8,7 +8,9 @@
 #include <gmock/gmock.h>
 
 #include "process.h"
+#include "runtime/files.h"
 #include "zireru4/accepted_standard.h"
+#include "zireru4/store/store_files.h"
 
 // Whatever happens to a standard: its messages are judged by what was accepted last.
 
@@ -212,6 +214,107 @@ TEST_F(Histories, EndWithWhatWasAcceptedLast) {
         });
         ASSERT_TRUE(next.Succeeds()) << steps;
         if (fs::remove(isOther)) history = other;
+    }
+}
+
+/// Another engine has finished the definitions that are there.
+void ChangeLayout(const fs::path& baseline) {
+    if (!fs::exists(baseline)) return;
+    for (const fs::path& folder : Zireru4::ListFolders(baseline)) {
+        const fs::path definition = Zireru4::DefinitionStore(folder);
+        if (!fs::exists(definition)) continue;
+        constexpr std::size_t kLayout = 8;  // where the head tells it
+        std::string content = ReadFileContents(definition);
+        ++content[kLayout];
+        WriteWholeFile(definition, content);
+    }
+}
+
+TEST_F(Histories, MakeDefinitionsOfAnotherLayoutAnewWhereTheAccountMay) {
+    ASSERT_TRUE(Process([] {
+                    Zireru4BackEnd backEnd;
+                    EXPECT_EQ(ImportFile(backEnd, StandardCopy().File(), true), 0);
+                }).Succeeds());
+    ChangeLayout(baseline_);
+    EXPECT_TRUE(Process([&] {
+                    ObeyRightsOfFiles();
+                    for (const fs::path& folder : Zireru4::ListFolders(baseline_))
+                        fs::permissions(folder, fs::owner_read | fs::owner_exe);
+                    Zireru4BackEnd backEnd;
+                    EXPECT_FALSE(backEnd.UpdateSchemas(nullptr).result);
+                    for (const fs::path& folder : Zireru4::ListFolders(baseline_))
+                        fs::permissions(folder, fs::owner_all);
+                    EXPECT_TRUE(backEnd.UpdateSchemas(nullptr).result);
+                    EXPECT_FALSE(backEnd.DataUpdateNeeded().result);
+                }).Succeeds());
+}
+
+/// Three hosts live side by side, each with what it has seen last.
+TEST_F(Histories, OfHostsSideBySideLoseNothing) {
+    struct Host {
+        std::unique_ptr<Zireru4BackEnd> backEnd;
+        CatalogueList list;
+    };
+    std::mt19937 random(2676);
+    const auto upTo = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    Host hosts[3];
+    History history;
+    std::string steps;
+    for (int step = 0; step < 100; ++step) {
+        const int number = upTo(3);
+        Host& host = hosts[number];
+        steps += " " + std::to_string(number);
+        if (!host.backEnd) {
+            host.backEnd = std::make_unique<Zireru4BackEnd>();
+            Start(*host.backEnd);
+        }
+        host.backEnd->Refresh();
+        const auto import = [&](bool accept) {
+            const Edition& edition = kEditions[upTo(4)];
+            const std::string mark = "M" + std::to_string(step) + (accept ? "A" : "O");
+            StandardCopy schemas;
+            edition.Write(schemas, mark);
+            const int status = ImportFile(*host.backEnd, schemas.File(), accept);
+            if (status == 0) history.Accept(edition, mark);
+            steps += (accept ? " imports " : " offers ") + edition.folder;
+            EXPECT_TRUE(status == 0 || (!accept && status == 24)) << steps;
+        };
+        bool isOutdated = false;
+        switch (upTo(7)) {
+        case 0:
+            import(true);
+            break;
+        case 1:
+            import(false);
+            import(true);  // accepts both
+            break;
+        case 2:
+            steps += " asks";
+            host.list = host.backEnd->GetAllZoroList().result;
+            break;
+        case 3:
+            steps += " saves";
+            EXPECT_EQ(host.backEnd->SaveAllZoroList(host.list), 0) << steps;
+            break;
+        case 4:
+            steps += " deletes";
+            host.backEnd->DeleteZoro(AcceptedStandard::Id());
+            history = {};
+            break;
+        case 5:
+            steps += " ends";
+            host = {};
+            break;
+        default:
+            steps += " is of another layout";
+            ChangeLayout(baseline_);
+            isOutdated = !history.imports.empty();
+        }
+        Zireru4BackEnd next;
+        ASSERT_EQ(next.DataUpdateNeeded().result, isOutdated) << steps;
+        Start(next);
+        ASSERT_FALSE(next.DataUpdateNeeded().result) << steps;
+        ASSERT_EQ(Judged(next), history.Marks()) << steps;
     }
 }
 

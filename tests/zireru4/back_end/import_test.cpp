@@ -66,6 +66,37 @@ TEST(Import, KnowsWhatAnotherProcessHasInstalledAndDeleted) {
     EXPECT_EQ(standard.BackEnd().GetAllZoroList().result.size(), 1U);
 }
 
+TEST(Import, OutlivesOldListsOfOtherHosts) {
+    AcceptedStandard standard;
+    Zireru4BackEnd other;
+    const StandardCopy huts;
+    ASSERT_EQ(other.DeleteZoro(AcceptedStandard::Id()), 0);
+    standard.BackEnd().Refresh();
+    const CatalogueList old = standard.BackEnd().GetAllZoroList().result;
+    ASSERT_EQ(ImportFile(other, huts.File(), true), 0);
+    standard.BackEnd().Refresh();
+    EXPECT_EQ(standard.BackEnd().SaveAllZoroList(old), 0);
+    Zireru4BackEnd next;
+    next.UpdateSchemas(nullptr);
+    EXPECT_EQ(next.GetAllZoroList().result.size(), 1U);
+}
+
+/// Until it is accepted, with whatever import. Then others may delete it.
+TEST(Import, IsNoOfferOnceItIsAccepted) {
+    AcceptedStandard standard;
+    StandardCopy roof, door;
+    roof.RenameMessages("ROOF", "LADDER", "TILE");
+    door.RenameMessages("DOOR", "LOCK", "KEY");
+    ASSERT_EQ(ImportFile(standard.BackEnd(), roof.File(), false), 0);
+    ASSERT_EQ(ImportFile(standard.BackEnd(), door.File(), true), 0);
+
+    Zireru4BackEnd other;
+    ASSERT_EQ(other.DeleteZoro(AcceptedStandard::Id()), 0);
+    ASSERT_EQ(ImportFile(other, door.File(), true), 0);
+    standard.BackEnd().Refresh();
+    EXPECT_EQ(standard.BackEnd().SaveAllZoroList(standard.BackEnd().GetAllZoroList().result), 0);
+}
+
 TEST(Import, LeavesDefinitionsInUseUntilOthersAreAccepted) {
     AcceptedStandard standard;
     // Names the folder of the definition that counts, and the message in it.
