@@ -43,7 +43,7 @@ struct Thing {
     int number = 0;  ///< of a set that of trees, of a field its position
     std::string identifier = {}, name = {}, inXml = {};
     const std::vector<Thing>* fields = nullptr;
-    int home = 0;                    ///< the innermost segment around a set that both editions have
+    int home = 0;                    ///< of a set: the innermost segment around it that both editions have
     const Segment* inner = nullptr;  ///< the one in there that only this edition has
 
     auto Kind() const { return std::tie(home, inner, identifier, name); }

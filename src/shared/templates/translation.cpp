@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <ranges>
 #include <sstream>
 #include <utility>
 #include <vector>
@@ -28,6 +27,10 @@ XmlElement Named(const XmlName& name, int number) {
 
 bool HasValue(const XmlElement& element) {
     return element.isNil || !element.text.empty() || std::ranges::any_of(element.inside, HasValue);
+}
+
+bool Has(const XmlElement& level, int number) {
+    return std::ranges::find(level.inside, number, &XmlElement::number) != level.inside.end();
 }
 
 void LeaveOut(const XmlElement& element) {
@@ -118,13 +121,13 @@ private:
     /// occurrence.
     void OpenSegments(const IndexedSet& set, int last, std::vector<XmlElement*>& open) const {
         const std::vector<int> around = SegmentsAround(set, *open.front());
-        const auto differs = std::ranges::mismatch(around, open | std::views::drop(1), {}, {},
-                                                   [](const XmlElement* segment) { return segment->number; });
-        auto same = static_cast<std::size_t>(differs.in1 - around.begin());
-        const bool isHere = std::ranges::find(open[same]->inside, set.position, &XmlElement::number) !=
-                            open[same]->inside.end();
-        const bool isNext = PlaceOf(set) >= last && (set.repeatable || !isHere);
-        if (same == around.size() && same > 0 && !isNext) --same;
+        std::size_t same = 0;
+        while (same < around.size() && same + 1 < open.size() && open[same + 1]->number == around[same])
+            ++same;
+        if (same == around.size() && same > 0) {
+            const bool isNext = PlaceOf(set) >= last && (set.repeatable || !Has(*open[same], set.position));
+            if (!isNext) --same;
+        }
         open.resize(same + 1);
         for (; same < around.size(); ++same) {
             const XmlName& name = names_.Of(*index_.FindSet(around[same]));
@@ -171,10 +174,10 @@ private:
     /// Where former sets share a place, what has a value takes that of an empty one.
     void Put(XmlElement set, XmlElement& outer) const {
         if (change_.IsShared(set.number)) {
-            const auto isHere = [&](const XmlElement& other) { return other.number == set.number; };
-            if (!HasValue(set) && std::ranges::any_of(outer.inside, isHere)) return;
-            std::erase_if(outer.inside,
-                          [&](const XmlElement& other) { return isHere(other) && !HasValue(other); });
+            if (!HasValue(set) && Has(outer, set.number)) return;
+            std::erase_if(outer.inside, [&](const XmlElement& other) {
+                return other.number == set.number && !HasValue(other);
+            });
         }
         outer.inside.push_back(std::move(set));
     }
