@@ -98,7 +98,7 @@
     <xsl:if test="$to">
       <tr>
         <th><xsl:value-of select="$name"/></th>
-        <td><xsl:if test="$from != $to"><xsl:value-of select="$from"/> to </xsl:if><xsl:value-of select="$to"/></td>
+        <td><xsl:if test="$from[normalize-space() != normalize-space($to)]"><xsl:value-of select="$from"/> to </xsl:if><xsl:value-of select="$to"/></td>
       </tr>
     </xsl:if>
   </xsl:template>

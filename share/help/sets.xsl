@@ -46,7 +46,7 @@
           <xsl:if test="$is-table"><xsl:text>&#10;</xsl:text></xsl:if>
           <xsl:for-each select="$fields">
             <xsl:variable name="header" select="xsd:annotation/xsd:appinfo/*[local-name() = 'ColumnHeader'][$is-table]"/>
-            <xsl:text>/</xsl:text><xsl:value-of select="$header"/>
+            <xsl:text>/</xsl:text><xsl:value-of select="normalize-space($header)"/>
             <xsl:if test="not($header)"><xsl:call-template name="field-name"/></xsl:if>
           </xsl:for-each>
           <xsl:if test="$is-table"><xsl:text>&#10;</xsl:text></xsl:if>
@@ -115,7 +115,7 @@
     <xsl:variable name="written" select="translate(xsd:attribute[@name = 'ffirnFudn']/@fixed, '/F', '-')"/>
     <xsl:variable name="numbers" select="concat(number(substring-before($written, '-')), '-', number(substring-after($written, '-')))"/>
     <div>
-      <xsl:if test="$descriptor"><code><xsl:value-of select="$descriptor"/>:</code><xsl:text> </xsl:text></xsl:if>
+      <xsl:if test="$descriptor"><code><xsl:value-of select="normalize-space($descriptor)"/>:</code><xsl:text> </xsl:text></xsl:if>
       <xsl:choose>
         <xsl:when test="not(starts-with(@base, 'f:'))">
           <xsl:for-each select="document('composites.xsd')">
@@ -154,7 +154,7 @@
 
   <xsl:template name="field-name">
     <xsl:variable name="name" select="xsd:annotation/xsd:appinfo/*[local-name() = 'FieldFormatPositionName']"/>
-    <xsl:value-of select="$name"/>
+    <xsl:value-of select="normalize-space($name)"/>
     <xsl:if test="not($name)"><xsl:value-of select="@name"/></xsl:if>
   </xsl:template>
 

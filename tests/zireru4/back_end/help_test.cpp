@@ -118,11 +118,14 @@ TEST(HelpPages, KnowWordsAndNamesHoweverSchemasWriteThem) {
     StandardCopy copy;
     copy.Replace("fields.xsd", "xmlns=", "xmlns:f=");
     copy.Replace("fields.xsd", "extension base=\"", "extension base=\"f:");
+    copy.Replace("fields.xsd", "<MinimumLength>8<", "<MinimumLength>8 <");
     copy.Replace("sets.xsd", ">Y<", ">Y <");
+    copy.Replace("sets.xsd", ">NAME<", ">\n    NAME\n  <");
     copy.Replace("messages.xsd", "Exclusive, One", "Exclusive,\n    One");
     const auto pages = PagesOf(copy);
     EXPECT_THAT(pages.at("fieldsFreeTextType.html"), HasSubstr("1 to 2000"));
-    EXPECT_THAT(pages.at("setsWalkerListType.html"), HasSubstr("WALKERS\n/NAME"));
+    EXPECT_THAT(pages.at("fieldsStandardType.html"), HasSubstr("<td>8</td>"));
+    EXPECT_THAT(pages.at("setsWalkerListType.html"), HasSubstr("WALKERS\n/NAME/AGE"));
     EXPECT_THAT(pages.at("messagesHutReport.html"), HasSubstr("Exactly one of these:"));
 }
 
