@@ -82,7 +82,12 @@ void Mend(const TreeHandle& draft, const std::vector<MtfNode*>& right, std::size
         MtfNode* const first = WithItsSegment(sets[i]);
         MtfNode::DeleteMtfNode(TakeOut(draft, first == sets[i] ? sets[i + 1] : first));
     } else if (change == Change::Exchanged) {
-        PutBehind(sets[i + 1], TakeOut(draft, sets[i]));
+        MtfNode* const whole = WithItsSegment(sets[i + 1]);
+        MtfNode* const set = TakeOut(draft, sets[i + 1]);
+        if (whole != set) MtfNode::DeleteMtfNode(TakeOut(draft, whole));
+        set->parent = sets[i]->parent;
+        set->next = sets[i];
+        LinkTo(draft, sets[i]) = set;
     } else {
         MtfNode* const missing = WithItsSegment(right[i]);
         MtfNode* before = sets[i - 1];

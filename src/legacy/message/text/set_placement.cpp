@@ -218,44 +218,37 @@ int SetPlacement::LikelyRow(std::size_t set, int from) const {
     return next != rows.end() ? *next : FirstRowOf(set);
 }
 
-/// The set joins the segments around its row that are open, unless it begins the next occurrence of one.
+/// The set joins the open segments around its row, as long as none of them has a later row already. One that
+/// begins a segment and cannot come again in it begins the next occurrence.
 void SetPlacement::OpenSegmentsAround(int row) {
     std::vector<int> way{row};
     while (grammar_.SegmentAround(way.back()) > 0) way.push_back(grammar_.SegmentAround(way.back()));
     std::ranges::reverse(way);
+    const auto mayJoin = [&](const Level& level, int next) {
+        return level.last <= next || grammar_.AreInFreeOrder(level.last, next);
+    };
     std::size_t joined = 0;  // so many segments of the way
     while (joined + 1 < way.size() && joined + 1 < open_.size() &&
-           open_[joined + 1].segment->start == way[joined]) {
+           open_[joined + 1].segment->start == way[joined] && mayJoin(open_[joined + 1], way[joined + 1])) {
         ++joined;
     }
-    std::size_t again = joined;
-    while (again > 0 && BeginsNext(open_[again], way[again])) --again;
-    if (grammar_.Index().FindSet(way[again])->repeatable) joined = again;
+    const auto isRepeatable = [&](std::size_t i) { return grammar_.Index().FindSet(way[i])->repeatable; };
+    const int last = open_[joined].last, next = way[joined];
+    if (last == next || grammar_.AreAlternatives(last, next)) {
+        std::size_t again = joined;
+        while (again > 0 && !isRepeatable(again) && grammar_.MayBegin(way[again - 1], way[again])) --again;
+        if (isRepeatable(again)) joined = again;
+    }
     Close(open_.size() - 1 - joined);
     for (; joined + 1 < way.size(); ++joined) Open(way[joined]);
 }
 
-/// Whether a set or segment that comes now belongs to the next occurrence of the segment, since it opens one
-/// or is there already. Directly behind itself it stands twice.
-bool SetPlacement::BeginsNext(const Level& level, int row) const {
-    if (row > level.last) return grammar_.AreAlternatives(level.last, row);
-    if (grammar_.MayBegin(level.segment->start, row))
-        return row < level.last || !grammar_.Index().FindSet(row)->repeatable;
-    return row < level.last && std::ranges::binary_search(level.rows, row);
-}
-
-void SetPlacement::Level::Add(int row) {
-    const auto place = std::ranges::lower_bound(rows, row);
-    if (place == rows.end() || *place != row) rows.insert(place, row);
-    last = row;
-}
-
 void SetPlacement::Open(int start) {
-    open_.back().Add(start);
+    open_.back().last = start;
     Segment& segment = message_.segments.emplace_back();
     segment.start = start;
     segment.parent = open_.back().segment;
-    open_.push_back({&segment, 0, {}});
+    open_.push_back({&segment});
 }
 
 void SetPlacement::Close(std::size_t count) {
@@ -266,7 +259,7 @@ void SetPlacement::Close(std::size_t count) {
 void SetPlacement::Add(std::size_t set, int row, std::size_t hidden, bool accepted) {
     SetLine& line = message_.sets[set];
     const std::size_t depth = open_.size() - hidden;
-    if (row < kUnrecognisedSet) open_.back().Add(row);
+    if (row < kUnrecognisedSet) open_.back().last = row;
     for (std::size_t i = 1; i < depth; ++i) {
         Segment& segment = *open_[i].segment;
         if (segment.firstSet == 0) segment.firstSet = line.ordinal;

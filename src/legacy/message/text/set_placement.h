@@ -44,10 +44,7 @@ private:
     /// An open segment, or the message as the first one.
     struct Level {
         Segment* segment = nullptr;
-        int last = 0;           ///< row of the last set or segment on it
-        std::vector<int> rows;  ///< of all, ascending
-
-        void Add(int row);
+        int last = 0;  ///< row of the last set or segment on it
     };
 
     /// The first one at the rows that were found.
@@ -64,7 +61,6 @@ private:
     void AcceptUpTo(std::size_t firstWrong);
     int LikelyRow(std::size_t set, int from) const;
     void OpenSegmentsAround(int row);
-    bool BeginsNext(const Level& level, int row) const;
     void Open(int start);
     void Close(std::size_t count);
     void Add(std::size_t set, int row, std::size_t hidden, bool accepted);

@@ -131,7 +131,7 @@ TEST(SetPlacement, SaysWhatIsMissingOrOutOfOrder) {
         {"A B (C)* D", "A C C D", "1 (4?) (4?) 6? 30:B"},
         {"A B (C|D E?)*", "A C D E D", "1 (4?) (5? 6?) (5?) 30:B"},
         {"A B ((C D?) E?)*", "A C D E C", "1 ((5? 6?) 8?) ((5?)) 30:B"},
-        {"A B (C D E)*", "A C E D C D D E", "1 (4? 6? 5?) (4? 5? 5? 6?) 30:B"},
+        {"A B (C D E)*", "A C E D C D D E", "1 (4? 6?) (5?) (4? 5? 5? 6?) 30:B"},
         {"A B (C D E)*", "A C D E D E", "1 (4? 5? 6?) (5? 6?) 30:B"},
     };
     for (const Case& c : cases)
