@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <functional>
 #include <string>
 #include <vector>
 
+#include <malloc.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -23,6 +25,30 @@ template <class Action> double Seconds(Action action) {
     action();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
+
+/// What the processor has spent on it, whatever else the machine does.
+template <class Action> double ProcessorSeconds(Action action) {
+    const std::clock_t start = std::clock();
+    action();
+    return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+/// Memory stays with the process. What the system takes for new pages says nothing about the engine.
+inline void KeepMemory() {
+    mallopt(M_TRIM_THRESHOLD, -1);
+    mallopt(M_MMAP_MAX, 0);
+}
+
+/// A piece over and over, between a beginning and an end.
+struct Repeated {
+    std::string beginning, piece, end;
+
+    std::string Text(std::size_t length) const {
+        std::string text = beginning;
+        while (text.size() < length) text += piece;
+        return text + end;
+    }
+};
 
 /// The time of an action by that of another one. Both run by turns, so that whatever else the machine does
 /// hits both.

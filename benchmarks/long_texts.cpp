@@ -7,8 +7,6 @@
 #include <span>
 #include <string>
 
-#include <malloc.h>
-
 #include "host.h"
 
 namespace {
@@ -28,8 +26,29 @@ void Read(const std::string& text, const char* messageClass, const char* message
     }
 }
 
+/// Judges the tree of a text, in which unrecognised lines are kept.
+void JudgeTree(const std::string& text) {
+    const Dunex::Engine::MsgId id{"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "HUT REPORT"};
+    const auto tree = Dunex::Engine::ParseMsg(&id, 0, 0, 0, AsRaw(text), true, nullptr).get<1>();
+    Dunex::Engine::ValidateMsg(&id, kAllChecks, 0, 0, 0, tree.get(), false, nullptr);
+}
+
 void ReadArrival(const std::string& text) {
     Read(text, "HARBOR", "ARRIVAL");
+}
+
+void JudgeAs(const std::string& text, const char* message) {
+    const Dunex::Engine::MsgId id{"2024061501", "HARBOR", message};
+    RAW_T unused{};
+    Dunex::Engine::ValidateBuffer(&id, kAllChecks, 0, 0, AsRaw(text), false, unused);
+}
+
+void JudgeArrival(const std::string& text) {
+    JudgeAs(text, "ARRIVAL");
+}
+
+void JudgeNotice(const std::string& text) {
+    JudgeAs(text, "NOTICE");
 }
 
 void ReadBuoyReport(const std::string& data) {
@@ -48,35 +67,34 @@ void LookInMail(const std::string& mail) {
                                  static_cast<unsigned>(mail.size()), false);
 }
 
-/// A piece over and over, between a beginning and an end.
-struct Repeated {
+struct MeasuredText {
     const char* what;
-    std::string beginning, piece, end;
+    Repeated text;
     void (*look)(const std::string& text) = &Judge;
     std::size_t longest = kLong;
-
-    std::string Text(std::size_t length) const {
-        std::string text = beginning;
-        while (text.size() < length) text += piece;
-        return text + end;
-    }
 };
 
 const std::string kHut = "MSGID/HUT REPORT/RARUVUZO/1.0//\nHUT/LARCH HUT/C 12/R07//\n";
 const std::string kReport = kHut + "WEATHER/0600/-4/CLEAR/0.2//\n";
 const std::string kXml = R"(<mtf:HutReport xmlns:mtf="urn:huts:mtf:RARUVUZO:1.0:HUT_REPORT">)";
 
-const Repeated kStandardTexts[] = {
+const MeasuredText kStandardTexts[] = {
     {"a right message", kReport, "PARTY/TOM HILL/1/14SEP/-//\nAMPN/ARRIVES LATE//\n", ""},
     {"the same as XML", kXml + "<Party>", "<Booking><Leader>TOM HILL</Leader><Walkers>1</Walkers></Booking>",
      "</Party></mtf:HutReport>"},
     {"sets that could stand at two places", kReport, "CLOSED/SNOW/-//\n", ""},
     {"sets out of order", kReport, "TRAIL/FOX HUT/GOOD/-//\nWEATHER/0600/-4/CLEAR/-//\n", ""},
     {"amplifications", kHut, "AMPN/A//\n", ""},
+    {"amplifications in front of a message", "", "AMPN/A//\n", kHut},
     {"unknown sets", kHut, "NOBODY/KNOWS/THIS//\n", ""},
+    {"unknown sets in a tree", "", "S//\n", "", &JudgeTree},
     {"unknown elements", kXml, "<Nobody>knows this</Nobody>", "</mtf:HutReport>"},
     {"elements in each other", kXml, "<Party>", ""},
     {"hyphens in an XML comment", kXml + "<!--", "-", ""},
+    {"ends of tags in an XML attribute", kXml + "<a b='", ">", ""},
+    {"ends of tags in an XML comment", kXml + "<!--", ">", ""},
+    {"ends of tags in a CDATA section", kXml + "<![CDATA[", ">", ""},
+    {"ends of tags in an XML instruction", kXml + "<?a ", ">", ""},
     {"open references in XML", kXml, "&", ""},
     {"a wrong value in each set", kReport, "PARTY/tom/99/14/-//\n", ""},
     {"a wrong value in each row", kReport + "PARTY/A/2/14SEP/-//\nWALKERS\n/NAME                /AGE/MEAL",
@@ -108,7 +126,7 @@ const std::string kTexts =
     "\xFF\x8D\x9F\xAD\x44\xCD\x93\x26\xCE\x2F\x9D\x62\xEF\xAD\xC6\xBA\xC5\xFC\xCC\x1E\xD7\xA2\xDF\x7F"
     "\xFF\x09\xBF\x9C\x44\xE9\xD8\x2A\xCE\x26\x93\x62\xE8\x1D\xB7\x3D\x75\x4F\x82\x3C\xCB\x6A\x75\x69";
 
-const Repeated kLegacyTexts[] = {
+const MeasuredText kLegacyTexts[] = {
     {"a right message", kArrival + "HOLD/1//\n", kCargo + "MORE/IT IS DRY.//\n", ""},
     {"the same as XML", kArrivalXml,
      "<earlier_message><letter_of_a_reference>A</letter_of_a_reference></earlier_message>\n",
@@ -118,6 +136,9 @@ const Repeated kLegacyTexts[] = {
     {"sets out of order", kArrival, "WATER/5000//\n" + kCargo, ""},
     {"sets about other sets", kArrival, "MORE/A//\n", ""},
     {"unknown sets", kArrival, "NOBODY/KNOWS/THIS//\n", ""},
+    {"right sets in one line", kArrival, "HOLD/1//", "", &JudgeArrival},
+    {"unknown sets in one line", "", "R//M", "", &JudgeArrival},
+    {"lines without a marker", "TOPIC/A\n", "WORDS\n", "/X//\n", &JudgeNotice},
     {"a wrong value in each set", kArrival + "HOLD/1//\n", "CARGO/ida/TIMBER/T//\n", ""},
     {"a set of wrong values", kArrival + "HOLD/1//\n" + kCargo + "BOX", "/abc", "//\n"},
     {"a wrong value in each row", kCrew, "\n/IDA BERG            /ABCD/MATE", "//\n"},
@@ -131,6 +152,7 @@ const Repeated kLegacyTexts[] = {
     {"names of the first set alone", "", "MSGID\n", "//"},
     {"characters 127", kArrival, "\x7F", ""},
     {"a mail: sets without an end", "", "SHIP/NORTH\nAll is well.\n\n", kArrival, &LookInMail},
+    {"a mail: names of sets alone", "", "TIME/\nS\n\n", kArrival, &LookInMail},
     {"a mail: words that look like sets", kArrival, "NORTH/SEA//EAST\n", "", &LookInMail},
     {"binary: bits 0", "", std::string(1, '\0'), "", &ReadBuoyReport, kLongBinary},
     {"binary: bits 1", "", "\xFF", "", &ReadBuoyReport, kLongBinary},
@@ -140,16 +162,16 @@ const Repeated kLegacyTexts[] = {
     {"looking for a binary message: long texts", "", kTexts, "", &LookForMessage, kLongBinary},
 };
 
-double SecondsForEachByte(const Repeated& text, std::size_t length, int rounds) {
-    const std::string whole = text.Text(length);
+double SecondsForEachByte(const MeasuredText& measured, std::size_t length, int rounds) {
+    const std::string whole = measured.text.Text(length);
     double least = 1e9;
-    for (int i = 0; i < rounds; ++i) least = std::min(least, Seconds([&] { text.look(whole); }));
+    for (int i = 0; i < rounds; ++i) least = std::min(least, ProcessorSeconds([&] { measured.look(whole); }));
     return least / static_cast<double>(whole.size());
 }
 
-void Measure(const char* title, std::span<const Repeated> texts, const char* words) {
+void Measure(const char* title, std::span<const MeasuredText> texts, const char* words) {
     std::printf("%-50s%12s%12s\n", title, "ns a byte", "long:short");
-    for (const Repeated& text : texts) {
+    for (const MeasuredText& text : texts) {
         if (!std::strstr(text.what, words)) continue;
         const double ofShort = SecondsForEachByte(text, text.longest / 100, 10);
         const double ofLong = SecondsForEachByte(text, text.longest, 3);
@@ -163,10 +185,7 @@ void Measure(const char* title, std::span<const Repeated> texts, const char* wor
 /// Measures the texts whose names have these words, or all.
 int main(int argc, char** argv) {
     const char* const words = argc > 1 ? argv[1] : "";
-    // Memory stays with the process: what the system takes for new pages says nothing about the engine.
-    mallopt(M_TRIM_THRESHOLD, -1);
-    mallopt(M_MMAP_MAX, 0);
-
+    KeepMemory();
     const OwnHost settings;
     ImportSampleStandard();
     ImportSampleCatalogue();

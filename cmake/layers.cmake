@@ -145,7 +145,7 @@ function(dunex_programs)
             target_compile_definitions(${name}_benchmark PRIVATE DUNEX_SOURCE_DIR="${PROJECT_SOURCE_DIR}"
                 DUNEX_CONFIG_PLUGIN="$<TARGET_FILE:DunexFileConfig>")
             target_include_directories(${name}_benchmark PRIVATE ${PROJECT_SOURCE_DIR}/tests)
-            if(name MATCHES "^(messages|long_texts)$")
+            if(name MATCHES "^(messages|long_texts|random_texts)$")
                 target_link_libraries(${name}_benchmark PRIVATE dunexEngine dunex_runtime LibXml2::LibXml2)
             elseif(name STREQUAL legacy_messages)
                 target_link_libraries(${name}_benchmark PRIVATE dunexEngine dunex_runtime dunex_sample_catalogue

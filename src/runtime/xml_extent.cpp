@@ -137,6 +137,14 @@ End EndOfComment(const AsciiText& text, std::size_t markup) {
     return isRight ? End(end) : std::nullopt;
 }
 
+constexpr std::size_t kLongestMarkup = 100'000;
+
+/// libxml2 takes a CDATA section in small pieces, and looks for its end again behind each of them.
+End EndOfData(const AsciiText& text, std::size_t markup) {
+    const std::size_t end = text.Find("]]>", markup);
+    return end - markup > kLongestMarkup ? std::nullopt : End(end);
+}
+
 /// "<!ENTITY % name 'text'>": wherever other declarations name it, the text is put in.
 bool DeclaresParameter(const AsciiText& text, std::size_t markup) {
     constexpr std::string_view kEntity = "<!ENTITY";
@@ -171,6 +179,17 @@ End EndOfTag(const AsciiText& text, std::size_t markup) {
     return end;
 }
 
+/// Whether the markup goes on for long without another '<': libxml2 goes back to the last one with every few
+/// hundred bytes that have a '>'.
+bool HasTooFewTags(const AsciiText& text, std::size_t markup, std::size_t end) {
+    while (end - markup > kLongestMarkup) {
+        const std::size_t next = text.Find("<", markup + 1);
+        if (next - markup > kLongestMarkup) return true;
+        markup = next;
+    }
+    return false;
+}
+
 }  // namespace
 
 XmlExtent MeasureXml(std::string_view bytes, XmlDeclarations declarations) {
@@ -189,7 +208,7 @@ XmlExtent MeasureXml(std::string_view bytes, XmlDeclarations declarations) {
         } else if (text.HasAt(markup, "<?")) {
             end = text.Find("?>", markup);
         } else if (text.HasAt(markup, "<![CDATA[")) {
-            end = text.Find("]]>", markup);
+            end = EndOfData(text, markup);
         } else if (text.HasAt(markup, "<!")) {
             end = EndOfDeclaration(text, markup);
             if (end && text.HasAt(*end, "[") && declarations == XmlDeclarations::Refused) end.reset();
@@ -202,7 +221,7 @@ XmlExtent MeasureXml(std::string_view bytes, XmlDeclarations declarations) {
             }
             if (end && end < text.Size() && depth <= 0) extent.root = text.BytesOf(*end + 1);
         }
-        if (!end) {
+        if (!end || HasTooFewTags(text, markup, *end)) {
             extent.readable = text.BytesOf(markup + 1);
             return extent;
         }

@@ -38,9 +38,17 @@ TEST(XmlExtent, StopsWhereAReaderWouldBeBusyForLong) {
         for (int i = 0; i < attributes; ++i) text += " a" + std::to_string(i) + "='='";
         return text + ">" + std::string(5000, '=') + "</a>";
     };
+    const std::string most(99'990, '>');
     const struct {
         std::string right, wrong;
     } cases[] = {
+        {"<b><!--" + most + "<a>" + most + "--><![CDATA[" + most + "]]><?a " + most + "?><a b='" + most +
+             "'/></b>",
+         ""},
+        {"<b>", "<!--<a>" + most + most + "--></b>"},
+        {"<b>", "<![CDATA[" + most + "<a>" + most + "]]></b>"},
+        {"<b>", "<?a " + most + most + "?></b>"},
+        {"<b>", "<a b='" + most + most + "'/></b>"},
         {tag(1000), ""},
         {"<b>", tag(1001)},
         {"<b><!-- - -->", "<!-- -- --></b>"},

@@ -143,9 +143,11 @@ bool Validator::CheckSegmentPlace(const MtfNode* segment, const Component* compo
 
 void Validator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
     if (set->GetProd() == kUnrecognisedSet) errors_->AddNodeError(ErrorCode::UnrecognisedSet, set);
+    if (walk_.Advance(&position)) return;
     // The way to one set too many leads through another segment, which nobody misses.
     const bool isSurplus = isWhole_ && (*counts_)[set->GetProd()] == 0;
-    if (walk_.Advance(&position) || (!IsTooEarly(set, position) && JumpBehind(&position, !isSurplus))) return;
+    const bool hasPlace = !IsRemark(*set) && !IsUnrecognised(*set);
+    if (hasPlace && !IsTooEarly(set, position) && JumpBehind(&position, !isSurplus)) return;
     errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
 }
 

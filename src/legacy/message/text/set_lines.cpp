@@ -228,13 +228,17 @@ private:
         return true;
     }
 
+    /// A "//" ends the set, or is two field markers with an empty value between them. What follows decides,
+    /// and where that says nothing, the class.
     std::optional<SetEnd> FindEnd(std::string_view line) {
         std::optional<SetEnd> doubtful;  // counts when nothing better comes
         if (endOfSet_.empty()) return doubtful;
         const std::size_t text = FindFreeText(line), lastCell = FindLastCell(line);
+        const std::size_t lineEnd = lines_.Begin() + line.size();
         for (std::size_t from = 0, marker; (marker = line.find(endOfSet_, from)) != line.npos;) {
             const std::size_t behind = marker + endOfSet_.size();
             const bool isInText = marker >= text;
+            if (isInText && lineEnd == endOfLineWithoutSets_) break;
             const std::string_view passed = isInText ? std::string_view(kBlanks) : surplus_;
             const std::size_t next = std::min(line.find_first_not_of(passed, behind), line.size());
             if (next == line.size() || FindSetAt(lines_.FromHere().substr(next))) return SetEnd{marker, next};
@@ -251,6 +255,7 @@ private:
             const bool isEnd = class_.no_data_marker && (IsFirstLine() || type_ == 'C');
             if (isEnd) doubtful = SetEnd{marker, keepsText ? next : line.size(), !keepsText};
         }
+        endOfLineWithoutSets_ = lineEnd;
         return doubtful;
     }
 
@@ -379,6 +384,7 @@ private:
     bool hasMarkers_ = false;     ///< in its lines
     bool headerFollows_ = false;  ///< the next line is that behind the name of a columnar set
 
+    std::size_t endOfLineWithoutSets_ = 0;  ///< no marker in what was left of that one has a set behind it
     bool isIndented_ = false, isBelowIndented_ = false;  ///< the line, and the one above it
     bool hasTooManyLines_ = false;
 };
