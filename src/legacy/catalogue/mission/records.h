@@ -134,7 +134,7 @@ struct Row {
     std::string className = {};
     std::int32_t position = 0;  ///< number of the row, counted on from the rows of the class
     char occurrence = 0;        ///< 'M' mandatory, 'O' optional, 'C' by the rules
-    char repetition = 0;        ///< '*' or '-'
+    char repetition = 0;        ///< '*' or 'R' repeats, 'I' is one of a choice, '+' is both, '-' neither
     char sequence = 0;          ///< neighbours with the same letter may stand in any order
     std::string label = {};
     std::string help = {};

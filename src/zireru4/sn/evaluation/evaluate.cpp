@@ -221,9 +221,11 @@ private:
                 return order > 0;
             case Relation::Less:
                 return order < 0;
-            default:
+            case Relation::Equal:
+            case Relation::NotEqual:  // Compare negates it
                 return order == 0;
             }
+            return indeterminate;
         });
     }
 
