@@ -114,8 +114,6 @@ private:
 
 // ---- Is it slow?
 
-constexpr std::size_t kShort = 10'000, kLong = 160'000;
-
 struct Suspicion {
     const MsgId& message;
     std::size_t length;     ///< of the first text
@@ -181,9 +179,9 @@ public:
     std::size_t Below(std::size_t count) { return random_() % count; }
     const Sample& NextSample() { return samples_[Below(samples_.size())]; }
 
-    /// A piece over and over, between the beginning and the end of the sample.
+    /// A piece over and over, in the sample or in front of it.
     Repeated Next(const Sample& sample) {
-        const std::size_t cut = StartIn(sample);
+        const std::size_t cut = Below(4) > 0 ? Below(sample.text.size()) : 0;
         Repeated text;
         if (Below(3) > 0) text.beginning = sample.text.substr(0, cut);
         if (Below(2) > 0) text.end = sample.text.substr(cut);
@@ -206,7 +204,7 @@ private:
     }
 
     std::string Scrap(const Sample& sample) {
-        const std::string_view kBehind[] = {"\n", "\n\n", "//", "/", " ", ""};
+        constexpr std::string_view kBehind[] = {"\n", "\n\n", "//", "/", " ", ""};
         constexpr std::string_view kBehindXml[] = {"\n", "<!--", "-->",  "<![CDATA[", "]]>", "<?a ", "?>",
                                                    ">",  "<a>",  "</a>", "\"",        "&",   " ",    ""};
         const std::string scrap = sample.text.substr(StartIn(sample), Below(51));
@@ -243,7 +241,8 @@ int main(int argc, char** argv) {
         const Sample& sample = texts.NextSample();
         Repeated text = texts.Next(sample);
         // Some costs show late.
-        const std::size_t length = texts.Below(10) == 0 ? kLong : kShort;
+        std::size_t length = 10'000;
+        while (length < 160'000 && texts.Below(3) == 0) length *= 4;
         std::optional<std::string> call = FindSlowCall(text, {sample.message, length});
         if (call) call = FindSlowCall(text, {sample.message, length, *call, 2, 3});
         if (!call) continue;
