@@ -12,12 +12,17 @@ using Dunex::Engine::MtfVisitor;
 namespace Zireru4 {
 namespace {
 
-/// What follows in the message, also behind the end of a segment, but for sets that may stand anywhere.
+/// Remarks and unrecognised lines may stand anywhere.
+bool HasPlace(const MtfNode& set) {
+    return !IsRemark(set) && !IsUnrecognised(set);
+}
+
+/// What follows in the message, also behind the end of a segment.
 const MtfNode* NextWithPlace(const MtfNode* node) {
     do {
         while (node && !node->next) node = node->parent;
         if (node) node = node->next;
-    } while (node && (IsRemark(*node) || IsUnrecognised(*node)));
+    } while (node && !HasPlace(*node));
     return node;
 }
 
@@ -146,8 +151,7 @@ void Validator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
     if (walk_.Advance(&position)) return;
     // The way to one set too many leads through another segment, which nobody misses.
     const bool isSurplus = isWhole_ && (*counts_)[set->GetProd()] == 0;
-    const bool hasPlace = !IsRemark(*set) && !IsUnrecognised(*set);
-    if (hasPlace && !IsTooEarly(set, position) && JumpBehind(&position, !isSurplus)) return;
+    if (HasPlace(*set) && !IsTooEarly(set, position) && JumpBehind(&position, !isSurplus)) return;
     errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
 }
 
