@@ -26,8 +26,8 @@ struct ValueCheck {
 ValueCheck CheckLegalValue(const Catalogue& catalogue, const Model::Field& field,
                            const Model::Class& messageClass, std::string_view value, int element = 0);
 
-/// Whether the catalogue lists a number as legal for a field, however many digits it has. Its decimal point is
-/// a full stop.
+/// Whether the catalogue lists a number as legal for a field, however many digits it has. Its decimal point
+/// is a full stop.
 bool ListsNumber(const Catalogue& catalogue, const Model::Field& field, std::string_view number);
 
 /// A place in a text that has a wrong character.

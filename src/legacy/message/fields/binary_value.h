@@ -27,8 +27,8 @@ struct ValueEncoding {
     // A number n stands for (n + offset) * pIncrement / qIncrement + postOffset.
     int pIncrement = 1, qIncrement = 1, offset = 0, postOffset = 0;
     int decimalPlaces = 0;
-    /// A number that becomes longer loses decimals; 0 for any length. A sign counts only where the field has no
-    /// room for it.
+    /// A number that becomes longer loses decimals; 0 for any length. A sign counts only where the field has
+    /// no room for it.
     int length = 0;
 
     // Whose legal values count; null for none.

@@ -54,9 +54,8 @@ std::optional<TextRange> FindBinary(std::string_view data, const MsgId* named) {
         const int doubts = DoubtsAbout(message, begin == 0, catalogues);
         if (doubts >= fewest) continue;
         fewest = doubts;
-        const std::size_t start = message.body.data()
-                                      ? static_cast<std::size_t>(message.body.data() - data.data())
-                                      : data.size();
+        const std::size_t start =
+            message.body.data() ? static_cast<std::size_t>(message.body.data() - data.data()) : data.size();
         best = TextRange{start, start + message.body.size()};
     }
     return best;
