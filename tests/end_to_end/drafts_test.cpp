@@ -1,6 +1,7 @@
 #include <algorithm>
-
-#include <gmock/gmock.h>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "end_to_end/host_folder.h"
 #include "end_to_end/message_trips.h"
@@ -34,7 +35,7 @@ MtfNode* WithItsSegment(MtfNode* set) {
     return set;
 }
 
-/// Without its node, a set of a segment would stand in the one before: nobody can tell.
+/// A set with others behind it. Without it these could belong to the segment before: nobody can tell.
 bool OpensSegment(const MtfNode* set) {
     return set->parent && set->parent->GetFirstChild() == set && set->next;
 }
@@ -68,7 +69,7 @@ MtfNode* CopyOf(MtfNode* node) {
 
 enum class Change { LeftOut, Doubled, Exchanged };
 
-/// Whether the tree of the right message says how a change in front of its set `i` is mended.
+/// Whether one step mends the change of set `i`, by the tree of the right message.
 bool CanBeMended(const std::vector<MtfNode*>& sets, std::size_t i, Change change) {
     if (change == Change::Doubled) return true;
     const bool isAmongOthers = !OpensSegment(sets[i]);

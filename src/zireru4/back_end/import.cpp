@@ -73,7 +73,10 @@ public:
             accept_ ? import->Accept() : import->Offer();
             auto store =
                 std::make_unique<SchemaManager>(accept_ ? AcceptedStore(folder) : WaitingStore(folder));
-            accept_ ? backEnd_.ForgetOffer(store->Root()) : backEnd_.RememberOffer(store->Root());
+            if (accept_)
+                backEnd_.ForgetOffer(store->Root());
+            else
+                backEnd_.RememberOffer(store->Root());
             backEnd_.List(std::move(store));
             import.reset();  // now others may accept it
         }

@@ -198,6 +198,7 @@ private:
 };
 
 std::vector<SnRule> Parse(std::string_view text, std::string_view messageId, bool isWritten) {
+    const std::string owner(messageId.empty() ? "<unavailable>" : messageId);
     std::vector<SnRule> rules;
     int number = 0, faulty = 0;
     for (std::string_view rule = TakeSnRule(text); !rule.empty(); rule = TakeSnRule(text)) {
@@ -206,8 +207,7 @@ std::vector<SnRule> Parse(std::string_view text, std::string_view messageId, boo
             rules.push_back(Parser(rule, isWritten).Parse());
         } catch (const SyntaxError&) {
             if (++faulty > kMostLogged) continue;
-            Log_WriteAt(Here(), "rule no %d for message %s contained syntax error", number,
-                        std::string(messageId).c_str());
+            Log_WriteAt(Here(), "rule no %d for message %s contained syntax error", number, owner.c_str());
         }
     }
     return rules;
@@ -216,11 +216,11 @@ std::vector<SnRule> Parse(std::string_view text, std::string_view messageId, boo
 }  // namespace
 
 std::vector<SnRule> ParseSnRules(std::string_view text, std::string_view messageId) {
-    return Parse(text, messageId.empty() ? "<unavailable>" : messageId, false);
+    return Parse(text, messageId, false);
 }
 
 std::vector<SnRule> ParseWrittenRule(std::string_view text) {
-    return Parse(text, "<unavailable>", true);
+    return Parse(text, {}, true);
 }
 
 }  // namespace Legacy
