@@ -12,6 +12,8 @@ namespace {
 
 /// Words of more than one character.
 constexpr std::string_view kWords[] = {"MP", "QP", "FF", "FG", "!@"};
+/// Nobody begins a line with more parentheses and slashes. To look behind any number of them could take long.
+constexpr int kMostSigns = 10;
 
 /// The text from its first word on.
 std::string_view SkipBlanks(std::string_view text) {
@@ -85,12 +87,22 @@ std::size_t LengthOfLine(std::string_view text) {
     return text.size();
 }
 
-/// Whether a line goes on with the rule above it: with a condition, or with what joins or closes them.
+/// Whether a line goes on with the rule above it: with a condition or a further value, or with what joins or
+/// closes them. The first word behind parentheses and slashes tells: "(5" begins the next rule.
 bool GoesOn(std::string_view line) {
-    if (line.starts_with('&') || line.starts_with(')')) return true;
-    if (!line.starts_with('(') && !line.starts_with('/')) return false;
-    const std::string_view operand = SkipBlanks(line.substr(1));
-    return operand.starts_with('(') || operand.starts_with('[') || operand.starts_with('"');
+    if (line.starts_with('&') || line.starts_with(')') || line.starts_with('[')) return true;
+    char sign = 0;
+    for (int signs = 0; line.starts_with('(') || line.starts_with('/'); line = SkipBlanks(line.substr(1))) {
+        if (++signs > kMostSigns) return true;
+        sign = line.front();
+    }
+    if (!sign) return false;
+    if (line.starts_with('[') || line.starts_with('"') || line.starts_with("*\"")) return true;
+    SnScanner words(line);
+    const SnToken word = words.Next();
+    if (word.kind == SnTokenKind::Integer) return sign == '/';
+    // A word of prose, such as "FOR", is no field.
+    return word.text == "FG" || (word.text.starts_with('F') && words.Next().kind == SnTokenKind::Integer);
 }
 
 }  // namespace
