@@ -183,7 +183,7 @@ std::optional<WrongPlace> FindIllegalCharacter(std::string_view value, const Mod
         const std::uint32_t classes =
             code == 0 ? 0 : characters.masks[code] & (value.empty() ? ~0u : ~characters.last_only);
         const auto is = [&](char allowed) { return allowed != 0 && text.front() == allowed; };
-        if (!(classes & mask) && !is(messageClass.wildCard) && !(isFreeText && is('\n')) &&
+        if (!(classes & mask) && !is(messageClass.wildCard) && !(isFreeText && (is('\n') || is('\t'))) &&
             !((isFreeText || kind == 'f') && (is(marker) || is(otherMarker))) &&
             !(is(messageClass.decimalPoint) && Model::StandardOf(messageClass) == kScodaf)) {
             return place;

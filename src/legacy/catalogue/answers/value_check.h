@@ -37,7 +37,7 @@ struct WrongPlace {
 };
 
 /// Where a value has its first character that belongs to no class in the mask. `kind` is that of the field:
-/// free text may have line feeds, and it and those of kind 'f' may have the two markers, too.
+/// free text may have line feeds and tabs, and it and those of kind 'f' may have the two markers, too.
 std::optional<WrongPlace> FindIllegalCharacter(std::string_view value, const Model::Class& messageClass,
                                                std::uint32_t mask, char kind, char marker = 0,
                                                char otherMarker = 0);

@@ -12,9 +12,8 @@ using enum AcnOperator;
 
 namespace {
 
-/// Carriage returns are no blanks.
 bool IsBlank(char c) {
-    return c == ' ' || c == '\t' || c == '\n';
+    return c == ' ' || c == '\t' || c == '\n' || c == '\r';
 }
 
 template <class Test> std::size_t CountWhile(std::string_view text, Test holds) {

@@ -130,7 +130,7 @@ TEST(IllegalCharacter, IsWhatNoClassInTheMaskHas) {
                                                    {"1/2", 1, 'E', {{0, 1}}},
                                                    {"1/2", 1, 'f', {}},
                                                    {"1\n2", 1, 'f', {{0, 1}}},
-                                                   {"1\n2/", 1, 'F', {}},
+                                                   {"1\n\t2/", 1, 'F', {}},
                                                    {"1\nX", 1, 'F', {{1, 0}}}}) {
         const auto wrong = FindIllegalCharacter(value, messageClass, mask, kind, '/', ':');
         EXPECT_EQ(wrong ? std::optional(std::pair(wrong->line, wrong->column)) : std::nullopt, place)

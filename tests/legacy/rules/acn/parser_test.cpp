@@ -79,7 +79,7 @@ TEST(AcnParser, KeepsTheNumbersOfRulesBehindAWrongOne) {
         {"true; A = \"x; false;", "true;"},
         {"", ""},
         {" \n", ""},
-        {"A;\r\nB;", "A;;"},
+        {"A;\r\nB;", "A;B;"},
         {"elsewhere;", ";"},
         {"#XF12 NAME = 1; #SX12 NAME = 1; #F12 NAME = 1;", ";;;"},
         {"#US4 LABEL_WITH_FAR_TOO_MANY_LETTERS is present;", ";"},
