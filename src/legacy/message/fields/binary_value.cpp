@@ -7,6 +7,7 @@
 
 #include "legacy/catalogue/files/catalogue.h"
 #include "runtime/ascii.h"
+#include "runtime/text_numbers.h"
 
 namespace Legacy {
 
@@ -39,15 +40,6 @@ std::string FormatNumber(double number, const ValueEncoding& encoding) {
     const int excess =
         static_cast<int>(text.size()) - encoding.length - (text.starts_with('-') && hasRoomForSign);
     return excess > 0 ? FormatDecimals(value, decimals - excess) : text;
-}
-
-std::optional<double> ToNumber(std::string_view text) {
-    text = Ascii::TrimLeft(text);
-    if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
-    double value = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    const bool isNumber = error == std::errc() && end == text.data() + text.size() && std::isfinite(value);
-    return isNumber ? std::optional(value) : std::nullopt;
 }
 
 bool IsListed(std::string_view number, const ValueEncoding& encoding) {
@@ -83,7 +75,7 @@ std::optional<std::string> UnsignedToText(std::uint32_t raw, const ValueEncoding
 }
 
 std::optional<std::uint32_t> TextToUnsigned(std::string_view text, const ValueEncoding& encoding) {
-    const std::optional<double> value = ToNumber(text);
+    const std::optional<double> value = AsNumber(Ascii::TrimLeft(text));
     if (!value || encoding.pIncrement == 0 || encoding.qIncrement == 0 || encoding.bitSize > kLongestNumber)
         return std::nullopt;
 
@@ -92,7 +84,7 @@ std::optional<std::uint32_t> TextToUnsigned(std::string_view text, const ValueEn
                  step = std::max(std::abs(increment), std::pow(10, -DecimalsOf(encoding)));
     const bool mayTurn = codes * increment == kFullTurn && IsListed(text, encoding);
     const auto isRead = [&](std::uint32_t raw) {
-        const double distance = std::abs(*ToNumber(*UnsignedToText(raw, encoding)) - *value);
+        const double distance = std::abs(*AsNumber(*UnsignedToText(raw, encoding)) - *value);
         const double lessThanOneStep = 0.9999 * step;  // doubles are not exact
         return distance < lessThanOneStep || (mayTurn && std::abs(distance - kFullTurn) < lessThanOneStep);
     };
@@ -124,7 +116,7 @@ ErrorCode CheckBits(std::string_view value, const ValueEncoding& encoding) {
         return checkText(characters, [](char c) { return static_cast<unsigned char>(c) < 127; });
     case 'U':
         if (TextToUnsigned(value, encoding)) return ErrorCode::None;
-        return ToNumber(value) ? ErrorCode::ValueOutOfRange : ErrorCode::IllegalValue;
+        return AsNumber(Ascii::TrimLeft(value)) ? ErrorCode::ValueOutOfRange : ErrorCode::IllegalValue;
     default:
         return ErrorCode::None;
     }
