@@ -230,7 +230,7 @@ TEST(Reading, BlanksAroundLinesMeanNothing) {
          {"GENTEXT/NEWS/AS FOLLOWS://\n  RMKS/HI.//", "S6(E6.1=NEWS E6.2=AS FOLLOWS:) S8(E8.1=HI.)", ""},
          {"GENTEXT/NEWS/ASK ANN // OPS.// \t RMKS/HI.//", "S6(E6.1=NEWS E6.2=ASK ANN // OPS.) S8(E8.1=HI.)",
           "3@1:34+4"},
-         {"  MSGID/LETTER\n  RMKS/HI.//", headTree + "S8(E8.1=HI.)", "5@1:0"},
+         {" MSGID/LETTER\n RMKS/HI.//", headTree + "S8(E8.1=HI.)", "5@1:0"},
          {"  MSGID/LETTER/HUT/017\n  /RMKS/HI.//", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=HI.)",
           "5@1:0 3@2:4+4"},
          {"RMKS/A//  \nB/C//", "", "6@1:9+2 4@2:0+1=B"},

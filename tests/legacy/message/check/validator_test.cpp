@@ -74,14 +74,15 @@ TEST_F(Trees, NumbersWhatStandsBehindEmptyPartsAsTheHostDoes) {
     const auto row = [](const char* number) {
         return With(CreateFieldGroupNode(7, 1), {Field(7, 1, number)});
     };
-    const OwnedTree hold(
+    const OwnedTree holds(With(CreateSegmentNode(6), {CreateSetNode(7)}));
+    holds->AddSibling(
         With(CreateSegmentNode(6),
              {CreateSetNode(996), With(CreateSetNode(7), {row("1"), row(""), row(""), Field(7, 2, "")})}));
     std::vector<Finding> found;
-    ValidateTree(message, hold.get(), kCheckRequiredFields, 0, 6, 12, found);
+    ValidateTree(message, holds.get(), kCheckRequiredFields, 0, 6, 12, found);
     ASSERT_EQ(Describe(found), "12 line 0 HOLD.4");
-    EXPECT_EQ(found[0].set_ordinal, 2);
-    EXPECT_EQ(found[0].segment, 1);
+    EXPECT_EQ(found[0].set_ordinal, 3);
+    EXPECT_EQ(found[0].segment, 2);
 }
 
 TEST_F(Trees, MissesNoRowsAndNoOptionalFieldsThatRepeat) {
@@ -109,8 +110,8 @@ TEST_F(Trees, MissesTheSetThatOpensASegmentAlsoBehindAnEmptyOne) {
         CreateSegmentNode(6),
         {CreateSetNode(996), With(CreateSegmentNode(8), {With(CreateSetNode(9), {Field(9, 1, "MIA")})})}));
     std::vector<Finding> found;
-    ValidateTree(message, owners.get(), kCheckStructure, 0, 6, 12, found);
-    EXPECT_EQ(Describe(found), "29 line 0 CARGO");
+    ValidateTree(message, owners.get(), kCheckStructure | kReportAllErrors, 0, 6, 12, found);
+    EXPECT_EQ(Describe(found), "29 line 0 CARGO, 12 line 0 CARGO.2");
 }
 
 }  // namespace

@@ -33,7 +33,7 @@ Mission::File Catalogue() {
         .fields = {Mission::Elemental(letter, "LETTER", 1, 1, Mission::kLetters, 'S'),
                    Mission::Elemental(mayBeLetter, "LETTER OR NONE", 0, 1, Mission::kLetters, 'S'),
                    Mission::Elemental(track, "TRACK", 1, 4, Mission::kDigits, 'I'),
-                   Mission::Elemental(hour, "HOUR OR MINUTE", 1, 2, Mission::kDigits, 'I')},
+                   Mission::Elemental(hour, "HOUR OR MINUTE", 0, 2, Mission::kDigits, 'I')},
         .encodings = {{.fieldId = letter, .type = 'F', .bitSize = 7},
                       {.fieldId = mayBeLetter, .type = 'F', .bitSize = 7},
                       number(track, 14),
@@ -101,6 +101,7 @@ TEST(BinaryComposites, AreJudgedByRulesAsTheyAreRead) {
     };
     EXPECT_EQ(judge({"9", "30"}, {"10", "5"}), "");
     EXPECT_EQ(judge({"10", "5"}, {"9", "30"}), "36 line 0 SHIFT.3");
+    EXPECT_EQ(judge({"9", ""}, {"10", "5"}), "20 line 0 SHIFT.3");
 }
 
 }  // namespace

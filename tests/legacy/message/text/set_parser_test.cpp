@@ -108,7 +108,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"SHIP/SEA\t\n   CAT/OYAB2//", "SHIP!8(1=SEA CAT 2=OYAB2)"},
                     // the next set, behind text, a set without its end, and in the line of another
                     Case{"MORE/AS FOLLOWS: 3//\n  RMKS/HI//", "MORE(1=AS FOLLOWS: 3) RMKS(1=HI)"},
-                    Case{"  HOLD/1\n  HOLD/2/\n  HOLD/3//", "HOLD!5(1=1) HOLD!5(1=2) HOLD(1=3)"},
+                    Case{" HOLD/1\n HOLD/2/\n HOLD/3//", "HOLD!5(1=1) HOLD!5(1=2) HOLD(1=3)"},
                     Case{"MORE/HELLO// RMKS/BYE//", "MORE!3(1=HELLO) RMKS(1=BYE)"},
                     Case{"MORE/HELLO//  \nRMKS\n  /BYE//", "MORE!6(1=HELLO) RMKS(1=BYE)"},
                     // a value that was cut in front of its blank may go on like a set
