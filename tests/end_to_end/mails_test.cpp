@@ -51,6 +51,10 @@ public:
         } else if (Chance(4)) {
             mail.message.insert(0, "\xEF\xBB\xBF");
         }
+        if (Chance(8)) {  // it was not decoded
+            const std::string mark = Pick({"=20", "<br>"});
+            boost::replace_all(mail.message, "//\n", "//" + mark + "\n");
+        }
         const std::string lineEnd = Pick({"\n", "\n", "\r\n", "  \n"});
         for (std::string* const part : {&mail.before, &mail.message, &mail.after})
             boost::replace_all(*part, "\n", lineEnd);
@@ -80,13 +84,17 @@ private:
     /// A set of which only the name is wrong.
     std::string Mistyped(const std::string& name) {
         const std::string set = name + Pick({"THANK YOU.//", "THANK YOU\nAND GOOD NIGHT.//"});
-        switch (Number(4)) {
+        switch (Number(6)) {
         case 0:
             return set.substr(0, 2) + "/" + set.substr(2);
         case 1:
             return set.substr(0, 2) + "Ö" + set.substr(2);
         case 2:
             return set.substr(0, 1) + set.substr(2);
+        case 3:
+            return boost::replace_first_copy(set, "/", ": ");
+        case 4:
+            return boost::replace_first_copy(set, "/", " ");
         default:
             return boost::to_lower_copy(set);
         }
@@ -109,6 +117,8 @@ private:
                     "//SIGNED//",
                     "SECRET//NOFORN",
                     "// forwarded by Ann //",
+                    "\nSHIP OWNERS: SEE BELOW//\n",
+                    "\nHUT OFFICE\n//SIGNED//\n",
                     "and/or call me//",
                     "https://example.com//",
                     "https://intranet.example.org/ops",

@@ -61,6 +61,7 @@ private:
         std::string_view text;  ///< without blanks around it
         const char* begin;      ///< with them
         bool isBelowEmpty;
+        bool isDirectlyBelow;  ///< no empty line above, also where these say nothing
     };
     struct Set {
         std::size_t first, last;  ///< lines
@@ -73,9 +74,11 @@ private:
     std::size_t FindNameIn(std::string_view line) const;
 
     std::vector<Set> Sets() const;
+    std::size_t FirstBeside(std::size_t line, std::size_t behindLast) const;
     Begin BeginAt(std::size_t line) const;
     bool IsKnown(std::string_view name) const;
     bool MayBeMistyped(std::size_t line, bool isBehindSet) const;
+    bool BeginsWithSetName(std::size_t line) const;
     bool EndsSet(std::size_t line) const;
 
     std::string_view NameIn(std::string_view line) const;
@@ -103,8 +106,12 @@ Lines::Lines(std::string_view text, const SetMarkers& markers, SetNames isKnown)
         if (!isEmpty) ++(isBelowEmpty ? belowEmpty : belowOthers);
         for (const char* piece = text.data() + begin; !line.empty(); piece = line.data()) {
             const std::size_t length = EndOfSetIn(line);
-            lines_.push_back({line.substr(0, length), piece, isBelowEmpty});
+            lines_.push_back({line.substr(0, length), piece, isBelowEmpty, !isBelowEmpty});
             line = Ascii::TrimLeft(line.substr(length));
+            // Marks such as "=20" and "<br>", in a mail that was not decoded, say nothing.
+            if (!BeginsWithLetterOrDigit(line) && line.find(markers.endOfSet) == line.npos &&
+                FindNameIn(line) == line.npos)
+                break;
             isBelowEmpty = false;
         }
         isBelowEmpty = isEmpty;
@@ -143,7 +150,7 @@ void Lines::FindName() {
         lines_[line].text = Ascii::TrimRight(text.substr(0, name));
         name_ = line + 1;
         lines_.insert(lines_.begin() + static_cast<std::ptrdiff_t>(*name_),
-                      {text.substr(name), text.data() + name, false});
+                      {text.substr(name), text.data() + name, false, true});
     }
 }
 
@@ -168,7 +175,7 @@ std::string_view Lines::FromName() const {
 std::string_view Lines::Message() const {
     const std::vector<Set> sets = Sets();
     auto first =
-        std::ranges::find_if(sets, [&](const Set& set) { return name_ ? set.first == *name_ : set.isKnown; });
+        std::ranges::find_if(sets, [&](const Set& set) { return name_ ? set.last >= *name_ : set.isKnown; });
     if (first == sets.end()) return "";
     while (first != sets.begin() && std::prev(first)->last + 1 == first->first) --first;
 
@@ -197,8 +204,12 @@ std::vector<Lines::Set> Lines::Sets() const {
         const bool isBehindSet = !sets.empty() && sets.back().last + 1 == line;
         if (begin == Begin::KnownSet) {
             endWithParagraph(line);
-            open = Set{line, line, true};
+            open = Set{FirstBeside(line, sets.empty() ? 0 : sets.back().last + 1), line, true};
         } else if (begin == Begin::LikeSet && !open && MayBeMistyped(line, isBehindSet)) {
+            open = Set{line, line, false};
+        } else if (!open && isBehindSet && line < name_ && lines_[line].begin[-1] != '\n') {
+            sets.back().last = line;  // typed behind its end
+        } else if (!open && isBehindSet && lines_[line].isDirectlyBelow && BeginsWithSetName(line)) {
             open = Set{line, line, false};
         }
         if (open && EndsSet(line)) {
@@ -211,11 +222,26 @@ std::vector<Lines::Set> Lines::Sets() const {
     return sets;
 }
 
+/// Lines such as "EXER WINTER//", directly above a set, belong to it.
+std::size_t Lines::FirstBeside(std::size_t line, std::size_t behindLast) const {
+    while (line > behindLast && lines_[line].isDirectlyBelow && BeginsWithSetName(line - 1) &&
+           EndsSet(line - 1))
+        --line;
+    return line;
+}
+
 /// Lines such as "KIEL/GERMANY" stand in front of a message, and "N/A" anywhere.
 bool Lines::MayBeMistyped(std::size_t line, bool isBehindSet) const {
     const bool hasEnd = !markers_.endOfSet.empty() && lines_[line].text.find(markers_.endOfSet) != text_.npos;
     if (!isBehindSet) return hasEnd && line < name_;
     return hasEnd || CountCharacters(NameIn(lines_[line].text)) > 1;
+}
+
+/// Behind which another marker was typed, as in "RMKS: ALL IS WELL//".
+bool Lines::BeginsWithSetName(std::size_t line) const {
+    const std::string_view text = lines_[line].text;
+    const auto isOfWord = [](char c) { return Ascii::IsLetter(c) || Ascii::IsDigit(c); };
+    return IsKnown({text.begin(), std::ranges::find_if_not(text, isOfWord)});
 }
 
 // ---- What is this line?

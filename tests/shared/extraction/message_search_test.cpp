@@ -60,6 +60,14 @@ TEST(MessageSearch, EndsWithTheLastLineThatBeginsASet) {
              "[MSGID/A//\nR/MKS/THANK YOU.//]\nRegards",
              "[MSGID/A//\nRmks/Thank you.//]\nRegards",
              "[MSGID/A//\nRMÖKS/THANK YOU.//]\nRegards",
+             // Another marker was typed. Below an empty line it is a heading or a signature.
+             "[MSGID/A//\nRMKS: ALL IS WELL//]\n\nRegards",
+             "[MSGID/A//\nRMKS THE BOW THRUSTER IS BROKEN.\nPLEASE SEND A TUG.//\nRMSK/THANK "
+             "YOU.//]\nRegards",
+             "[MSGID/A//\nCREW/SIX//]\n\nCREW OFFICE\n//SIGNED//",
+             "Dear all,\n\n[MSGID/A//\nCREW/SIX//]\n\nCREW LEADERS: SEE BELOW//\n\nRegards",
+             "[MSGID/A//\nCREW/SIX//]\nCREW CHIEF ANN SMITH\n\nUNCLASSIFIED//",
+             "[MSGID/A//<br>\nRMKS: ALL IS WELL//]<br>\n",
              // Its end is missing.
              "[MSGID/A//\nRMKS/THANK YOU\nAND GOOD NIGHT.]\n\nRegards",
          }) {
@@ -86,6 +94,16 @@ TEST(MessageSearch, BeginsWithTheSetsBeforeTheOneThatNamesTheMessage) {
              "UNCLASSIFIED//\nOPS/INT CELL\n[EXER/WINTER//\nMSGID/A//]",
              "UNCLASSIFIED//\nOPS/INT CELL\n\nAND OTHERS//\n[MSGID/A//]",
              "UNCLASSIFIED//\n[EXER/WINTER//AMPN/IT BEG\nINS AT NOON//MSGID/A//]",
+             // Another marker was typed.
+             "UNCLASSIFIED//\n[EXER WINTER//\nAMPN: IT BEGINS AT NOON//\nMSGID/A//]",
+             "[EXER/WINTER//\nAMPN: IT BEGINS AT\nNOON//\n\nMSGID/A//]",
+             "CREW LEADERS: SEE BELOW//\nCREW OFFICE//\n\n[MSGID/A//]",
+             "CREW OFFICE\n[MSGID/A//]",
+             // Something stands behind the end of a set.
+             "[EXER/WINTER//=20\nMSGID/A//]=20",
+             "[EXER WINTER//<br>\nMSGID/A//]<br>",
+             "[EXER/WINTER// AS PLANNED\nMSGID/A//]",
+             "UNCLASSIFIED//<br>[MSGID/A\n/B//]<br>",
          }) {
         EXPECT_EQ(Mark(WithoutBrackets(mail)), mail);
     }
