@@ -16,6 +16,7 @@
 #include "process.h"
 #include "runtime/files.h"
 #include "runtime/platform/file_lock.h"
+#include "zireru4/standard_copy.h"
 
 // Two sites, each with settings of its own, and hosts that the test starts there.
 
@@ -348,6 +349,75 @@ TEST_F(PackagesOfASite, AreImportedOnceHoweverManyHostsStart) {
     for (const fs::path& file : fs::directory_iterator(counted)) ++imports[ReadFileContents(file)];
     for (const auto& [catalogue, count] : imports) EXPECT_EQ(count, 3) << catalogue;
     EXPECT_FALSE(imports.empty());
+}
+
+/// Stops at the first report until the others have done something.
+class PausingProgress : public MtfProgress {
+public:
+    PausingProgress(Signal& isImporting, Signal& mayGoOn) : isImporting_(isImporting), mayGoOn_(mayGoOn) {}
+
+    bool Report(int, const char*) override {
+        if (!std::exchange(hasPaused_, true)) {
+            isImporting_.Give();
+            mayGoOn_.Await();
+        }
+        return true;
+    }
+
+private:
+    Signal &isImporting_, &mayGoOn_;
+    bool hasPaused_ = false;
+};
+
+TEST_F(PackagesOfASite, CountInTheirOrderWhenOneArrivesWhileAnotherIsImported) {
+    StandardCopy alps, huts;
+    for (const char* const file : {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"})
+        alps.Replace(file, "urn:huts:", "urn:alps:");
+    const auto import = [&](const StandardCopy& standard) {
+        RunHost(source_, [&] { ImportMissionFile(nullptr, standard.File().c_str(), true); });
+    };
+    import(alps);  // the first one of the package, at which its import pauses
+    import(huts);
+    WritePackage("first");
+    huts.Replace("fields.xsd", "\"WET\"", "\"DAMP\"");
+    huts.Replace("fields.xsd", ">WET<", ">DAMP<");
+    import(huts);
+    WritePackage("second", "urn:huts:mtf:RARUVUZO:1.0:HUT REPORTRARUVUZO 1.0");
+
+    const struct {
+        const char* second;
+        bool anotherHostStarts;
+    } cases[] = {{"b.icp", true}, {"b.icp", false}, {"a.icp", false}};
+    for (const auto& test : cases) {
+        fs::copy_file(import_ / "first", import_ / "a.icp");
+        fs::copy_file(import_ / "second", import_ / "arrives");
+        Signal isImporting, mayGoOn;
+        Process host = Start(target_, [&] {
+            PausingProgress progress(isImporting, mayGoOn);
+            UpdateSchemasIfNeeded(&progress);
+        });
+        isImporting.Await();
+        fs::rename(import_ / "arrives", import_ / test.second);
+        if (test.anotherHostStarts) RunHost(target_, [] { UpdateSchemasIfNeeded(nullptr); });
+        mayGoOn.Give();
+        EXPECT_TRUE(host.Succeeds());
+        RunHost(target_, [&] {
+            UpdateSchemas(nullptr);
+            EXPECT_STREQ(GetLegalFieldValues(FieldId{kReport, "0011/001"}).get<0>()->next->text, "DAMP")
+                << test.second << test.anotherHostStarts;
+        });
+        EXPECT_FALSE(fs::exists(import_ / "a.icp") || fs::exists(import_ / "b.icp"));
+    }
+}
+
+TEST_F(PackagesOfASite, AllWaitWhileSomebodyUpdatesTheStandardOfOne) {
+    WritePackage("a.icp", "urn:huts:mtf:RARUVUZO:1.0:HUT REPORTRARUVUZO 1.0");
+    WritePackage("b.icp", "2024061501:BERTH ORDERHARBOR");
+    fs::create_directory(target_.folder / "settings/.locks");
+    FileLock update(target_.folder / "settings/.locks/huts_1.0_RARUVUZO.lock");
+    ASSERT_TRUE(update.TryLock(0, FileLock::Mode::Exclusive));
+    RunHost(target_, [] { UpdateSchemasIfNeeded(nullptr); });
+    EXPECT_THAT(ImportFolder(), UnorderedElementsAre("a.icp", "b.icp"));
 }
 
 TEST_F(PackagesOfASite, WaitWhenTheyAreDamagedHoldUpNoOtherAndLocksOfTheDeadGo) {

@@ -3,15 +3,18 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <set>
 #include <string>
 #include <vector>
 
 #include <boost/filesystem/operations.hpp>
 
+#include <dunex/exception.h>
 #include <dunex/internal_exception.h>
 
 #include "api/packages/import.h"
 #include "api/packages/known_messages.h"
+#include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/configuration.h"
 #include "runtime/log.h"
@@ -71,20 +74,28 @@ bool MayImport() {
     });
 }
 
-/// The package keeps its name until all of it has arrived.
-void ImportOnce(MtfProgress* progress, const fs::path& package) {
-    if (!fs::exists(package)) return;  // another host has just imported it
+/// False when another process is importing it. The package keeps its name until all of it has arrived.
+bool ImportOnce(MtfProgress* progress, const fs::path& package) {
+    if (!fs::exists(package)) return true;  // another host has just imported it
     if (!MayRename(package) || !MayImport()) {
         throw ZOLT::PermissionException(Here(), "This account may not import or rename it");
     }
     ScopedExclusiveFileLock lock(package.string());
-    const bool isOurs = lock.LockWithin(std::chrono::milliseconds(100));
-    if (!isOurs || !fs::exists(package)) return;  // somebody imports it, or has done so
+    if (!lock.LockWithin(std::chrono::milliseconds(100))) return false;
+    if (!fs::exists(package)) return true;
 
+    const std::string identity = IdentityOf(package);
     const int status = ImportPackage(progress, package).status;
     if (status != 0) throw ZOLT::Exception(Here(), "Its import has ended with " + std::to_string(status));
+    if (IdentityOf(package) != identity) return true;  // a newer one has taken its name, and is the next
     fs::rename(package, package.string() + ".done");
     ForgetKnownMessages();
+    return true;
+}
+
+bool IsBeingUpdated(const std::exception& failure) {
+    const auto* const known = dynamic_cast<const Exception*>(&failure);
+    return known && known->code == Status::kBeingUpdated;
 }
 
 }  // namespace
@@ -92,12 +103,19 @@ void ImportOnce(MtfProgress* progress, const fs::path& package) {
 void ImportWaitingPackages(MtfProgress* progress) {
     const fs::path folder = ImportFolder();
     RemoveForgottenLocks(folder);
-    for (const fs::path& package : FilesWith(kPackage, folder)) {
+    std::set<fs::path> failed;
+    for (;;) {
+        std::vector<fs::path> waiting = FilesWith(kPackage, folder);  // some arrive during an import
+        std::erase_if(waiting, [&](const fs::path& package) { return failed.contains(package); });
+        if (waiting.empty()) return;
+        const fs::path& package = waiting.front();
         try {
-            ImportOnce(progress, package);
+            if (!ImportOnce(progress, package)) return;
         } catch (const std::exception& failure) {
             Log_WriteAt(Here(), "The package '%s' waits for the next start. %s", package.c_str(),
                         failure.what());
+            if (IsBeingUpdated(failure)) return;
+            failed.insert(package);
         }
     }
 }

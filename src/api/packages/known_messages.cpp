@@ -25,14 +25,6 @@ fs::path Note() {
     return GetConfigPath(GetConfiguration(), ConfigKeys::kZoltData, "") / "known_before_import.txt";
 }
 
-/// Sum and length of the content, with which a gzip file ends.
-std::string IdentityOf(const fs::path& package) {
-    constexpr int kSize = 8;
-    std::ifstream file(package.string(), std::ios::binary);
-    file.seekg(-kSize, std::ios::end);
-    return boost::algorithm::hex(std::string(std::istreambuf_iterator<char>(file), {}));
-}
-
 KnownMessages MessagesOfSite() {
     KnownMessages known;
     Dispatcher::Call()->Standards().OpenInstalled();
@@ -47,6 +39,13 @@ KnownMessages MessagesOfSite() {
 }
 
 }  // namespace
+
+std::string IdentityOf(const fs::path& package) {
+    constexpr int kSize = 8;
+    std::ifstream file(package.string(), std::ios::binary);
+    file.seekg(-kSize, std::ios::end);
+    return boost::algorithm::hex(std::string(std::istreambuf_iterator<char>(file), {}));
+}
 
 KnownMessages MessagesKnownBefore(const fs::path& package) try {
     KnownMessages known;

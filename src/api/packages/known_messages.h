@@ -11,6 +11,9 @@ namespace Dunex::Engine {
 /// Class and id of messages.
 using KnownMessages = std::set<std::pair<std::string, std::string>>;
 
+/// Sum and length of the content, with which a gzip file ends.
+std::string IdentityOf(const boost::filesystem::path& package);
+
 /// Those that the site had and had not deleted, whatever their catalogue, when it first tried to import the
 /// package. A note in its data folder says so: an import that was interrupted may have brought half of it.
 KnownMessages MessagesKnownBefore(const boost::filesystem::path& package);

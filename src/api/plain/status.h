@@ -32,4 +32,6 @@ inline constexpr int kBinaryMessageFailed = -20022;
 inline constexpr int kNoDefinition = -20099;  ///< or no mission file
 inline constexpr int kTreeTooDeep = -99001;
 
+inline constexpr int kBeingUpdated = 40057;  ///< thrown: another process updates the standard
+
 }  // namespace Dunex::Engine::Status

@@ -8,6 +8,7 @@
 
 #include <dunex/exception.h>
 
+#include "api/plain/status.h"
 #include "runtime/log.h"
 #include "runtime/platform/file_lock.h"
 #include "runtime/platform/folders.h"
@@ -22,12 +23,10 @@ namespace fs = boost::filesystem;
 
 constexpr std::int64_t kUpdating = 0, kInUse = 1;  // bytes of the lock file
 
-constexpr int kTemplatesBeingUpdated = 40057;
-
 [[noreturn]] void ThrowBeingUpdated(const fs::path& baselineFolder) {
     Log_WriteAt(Here(), "Templates are currently being updated, please try again in a few minutes: %s",
                 AcceptedStore(baselineFolder).c_str());
-    throw Dunex::Engine::Exception(kTemplatesBeingUpdated, "TemplatesBeingUpdated", -1, "");
+    throw Dunex::Engine::Exception(Dunex::Engine::Status::kBeingUpdated, "TemplatesBeingUpdated", -1, "");
 }
 
 /// For all of this process that need the baseline.
