@@ -2,6 +2,8 @@
 
 #include <boost/filesystem/operations.hpp>
 
+#include <dunex/exception.h>
+
 #include "runtime/configuration.h"
 #include "runtime/log.h"
 #include "runtime/mtf_namespace.h"
@@ -87,6 +89,8 @@ bool Zireru4BackEnd::MendImport(const Path& importFolder) try {
     baseline->Root().RemoveUndefinedMessages();
     scope.Commit();
     return true;
+} catch (const Exception&) {  // another process updates the standard, which says nothing about the import
+    throw;
 } catch (const std::exception& failure) {  // the next question tries again
     ReportError(Here(), "Cannot mend " + importFolder.string() + ": " + failure.what());
     return false;

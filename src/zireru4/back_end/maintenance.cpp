@@ -2,6 +2,8 @@
 #include <iterator>
 #include <utility>
 
+#include <dunex/exception.h>
+
 #include "runtime/own_exceptions.h"
 #include "runtime/report.h"
 #include "zireru4/back_end/zireru4_back_end.h"
@@ -84,7 +86,13 @@ Answer<bool> Zireru4BackEnd::UpdateSchemas(MtfProgress* progress) {
     bool succeeded = schemaFolder_.empty() || FolderUpdate(progress).Run(progress != nullptr);
     DropUnacceptedBaselines();
     const std::vector<Path> outdated = OutdatedDefinitions(baselines_);
-    for (const Path& import : outdated) succeeded &= MendImport(import);
+    for (const Path& import : outdated) {
+        try {
+            succeeded &= MendImport(import);
+        } catch (const Exception&) {  // another process is doing it
+            succeeded = false;
+        }
+    }
     if (!outdated.empty()) succeeded &= FolderUpdate(progress).Run(false);  // schemas may have been refused
     messages_.clear();
     return {0, succeeded};

@@ -9,6 +9,7 @@
 
 #include "process.h"
 #include "runtime/files.h"
+#include "runtime/platform/file_lock.h"
 #include "zireru4/accepted_standard.h"
 #include "zireru4/store/store_files.h"
 
@@ -246,6 +247,27 @@ TEST_F(Histories, MakeDefinitionsOfAnotherLayoutAnewWhereTheAccountMay) {
                         fs::permissions(folder, fs::owner_all);
                     EXPECT_TRUE(backEnd.UpdateSchemas(nullptr).result);
                     EXPECT_FALSE(backEnd.DataUpdateNeeded().result);
+                }).Succeeds());
+}
+
+/// With both calls a host waits for five seconds.
+TEST_F(Histories, SayThatAnotherProcessMakesDefinitionsAnew) {
+    ASSERT_TRUE(Process([] {
+                    Zireru4BackEnd backEnd;
+                    EXPECT_EQ(ImportFile(backEnd, StandardCopy().File(), true), 0);
+                }).Succeeds());
+    ChangeLayout(baseline_);
+    FileLock other(Zireru4::LockFileOf(baseline_));
+    ASSERT_TRUE(other.TryLock(0, FileLock::Mode::Exclusive));
+    EXPECT_TRUE(Process([] {
+                    Zireru4BackEnd backEnd;
+                    EXPECT_FALSE(backEnd.UpdateSchemas(nullptr).result);
+                    try {
+                        backEnd.IdentifyAndValidateMsg("MSGID/HUT REPORT/RARUVUZO/1.0//\n", 0, false);
+                        ADD_FAILURE();
+                    } catch (const Exception& failure) {
+                        EXPECT_EQ(failure.code, 40057);
+                    }
                 }).Succeeds());
 }
 
