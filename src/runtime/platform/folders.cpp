@@ -60,6 +60,10 @@ void MakeWritable(const fs::path& file) {
     if (error) ThrowSystemError(Here(), "Cannot make '" + file.string() + "' writable", error.value());
 }
 
+bool MayReadIn(const fs::path& folder) {
+    return faccessat(AT_FDCWD, folder.c_str(), R_OK | X_OK, AT_EACCESS) == 0;
+}
+
 bool MayWriteIn(const fs::path& folder) {
     return faccessat(AT_FDCWD, folder.c_str(), W_OK | X_OK, AT_EACCESS) == 0;
 }

@@ -19,7 +19,9 @@ boost::filesystem::path AbsolutePath(const boost::filesystem::path& path);
 /// Gives the owner the right to write the file. Throws ZOLT::Exception.
 void MakeWritable(const boost::filesystem::path& file);
 
-/// Whether this account may make files in a folder; rename a file there, which may be that of somebody else.
+/// Whether this account may look into a folder; make files there; rename one, which may be that of somebody
+/// else.
+bool MayReadIn(const boost::filesystem::path& folder);
 bool MayWriteIn(const boost::filesystem::path& folder);
 bool MayRename(const boost::filesystem::path& file);
 

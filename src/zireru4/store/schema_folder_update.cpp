@@ -19,6 +19,18 @@ namespace {
 
 namespace fs = boost::filesystem;
 
+/// The folders that may hold a baseline. One that this account may not enter is somebody else's, such as the
+/// "lost+found" of a disk, unless it has a lock file.
+std::vector<fs::path> ListBaselineFolders(const fs::path& schemaFolder) {
+    std::vector<fs::path> folders = ListFolders(schemaFolder);
+    std::erase_if(folders, [](const fs::path& folder) {
+        const bool isOfOthers = !MayReadIn(folder) && !fs::exists(LockFileOf(folder));
+        if (isOfOthers) ReportError(Here(), "Passes over a folder that is no standard: " + folder.string());
+        return isOfOthers;
+    });
+    return folders;
+}
+
 /// What a folder holds. A store that is damaged or of another engine is made anew out of what imports have
 /// kept.
 enum class Content { NoBaseline, DeletedBaseline, UnreadableBaseline, Baseline };
@@ -87,7 +99,7 @@ bool SchemaFolderUpdate::Run(bool removeLeftovers) {
     if (!fs::exists(schemaFolder_)) return true;
     bool succeeded = true;
     std::exception_ptr failure;
-    for (const fs::path& folder : ListFolders(schemaFolder_)) {
+    for (const fs::path& folder : ListBaselineFolders(schemaFolder_)) {
         try {
             succeeded &= Update(folder, removeLeftovers);
         } catch (...) {
@@ -176,12 +188,12 @@ bool IsDataUpdateNeeded(const fs::path& schemaFolder) {
         const auto store = OpenStore<SchemaData>(AcceptedStore(folder));
         return store && !FindOutdatedDefinitions(*store->FindRoot<SchemaData>(), folder).empty();
     };
-    return fs::exists(schemaFolder) && std::ranges::any_of(ListFolders(schemaFolder), needsUpdate);
+    return fs::exists(schemaFolder) && std::ranges::any_of(ListBaselineFolders(schemaFolder), needsUpdate);
 }
 
 std::vector<fs::path> FindClosedBaselines(const fs::path& schemaFolder, const OpenStores& open) {
     if (!fs::exists(schemaFolder)) return {};
-    std::vector<fs::path> closed = ListFolders(schemaFolder);
+    std::vector<fs::path> closed = ListBaselineFolders(schemaFolder);
     std::erase_if(closed, [&](const fs::path& folder) {
         const bool isOpen = std::ranges::find(open, folder, &SchemaManager::BaselineFolder) != open.end();
         return isOpen || !HoldsBaseline(folder);

@@ -329,6 +329,26 @@ TEST_F(SchemaFolderUpdateTest, WhoMayOnlyReadIsNotKeptFromIt) {
     EXPECT_THAT(Log(), HasSubstr("A baseline needs an update, which this account may not make: "));
 }
 
+TEST_F(SchemaFolderUpdateTest, AFolderThatNobodyMayEnterIsAStandardWhenItHasALock) {
+    Accept(baseline_, "LOGPLAN", "text");
+    const fs::path closed = schemas_ / "lost+found";
+    fs::create_directory(closed);
+    fs::permissions(closed, fs::no_perms);
+    EXPECT_TRUE(Process([&] {
+                    ObeyRightsOfFiles();
+                    EXPECT_THAT(Update(true), ElementsAre("ORG_1_STANDARD"));
+                    EXPECT_THAT(Log(), HasSubstr("no standard: " + closed.string()));
+                    EXPECT_FALSE(IsDataUpdateNeeded(schemas_));
+                    EXPECT_THAT(FindClosedBaselines(schemas_, stores_), IsEmpty());
+
+                    WriteWholeFile(LockFileOf(closed), "");
+                    EXPECT_THROW(Update(true), std::exception);
+                    EXPECT_THROW(IsDataUpdateNeeded(schemas_), std::exception);
+                    EXPECT_THAT(FindClosedBaselines(schemas_, stores_), ElementsAre(closed));
+                }).Succeeds());
+    fs::permissions(closed, fs::owner_all);
+}
+
 /// Kills a process again and again while it works on the baseline; each time the next start has to find a
 /// baseline with both messages, complete and free.
 class KilledProcessTest : public SchemaFolderUpdateTest {
