@@ -216,13 +216,13 @@ private:
 
     FieldFormatPosition* MakePosition(const XSD::Element& element) {
         const AppInfos texts(element);
-        const std::string_view name = texts.Last("FieldFormatPositionName");
+        const std::string_view name = Ascii::Trim(texts.Last("FieldFormatPositionName"));
         auto* const position = store_.Make<FieldFormatPosition>();
         position->positionNumber = static_cast<std::int32_t>(set_->fieldPositions.size()) + 1;
         position->name = name.empty() ? std::string_view(element.name) : name;
         position->xmlName = element.name;
         position->positionConcept = texts.Last("FieldFormatPositionConcept");
-        position->columnHeader = texts.Last("ColumnHeader");
+        position->columnHeader = Ascii::Trim(texts.Last("ColumnHeader"));
         position->minimum = element.minOccurs;
         position->maximum = element.maxOccurs;
         position->nillable = element.nillable == "true";

@@ -121,7 +121,7 @@ TEST(Sets, AreDescribedByTheirTypes) {
 
 TEST(Sets, HoldAPositionForEachField) {
     const std::string annotated = AppInfo(
-        "<FieldFormatPositionName>NAME</FieldFormatPositionName><ColumnHeader>H</ColumnHeader>"
+        "<FieldFormatPositionName>NAME </FieldFormatPositionName><ColumnHeader>H </ColumnHeader>"
         "<FieldFormatPositionConcept>C</FieldFormatPositionConcept><FieldDescriptor>D</FieldDescriptor>"
         "<AssignedFfirnFudUseDescription>U</AssignedFfirnFudUseDescription>"
         "<DefaultVariable>V</DefaultVariable><Justification>right</Justification>"

@@ -51,7 +51,7 @@ std::shared_ptr<Schema> ReadSchemaElement(XmlReader& reader, PlacedErrors& error
     ForEachNode(reader, [&](std::string_view name) {
         if (name == "import") {
             AddChild(*schema, reader, [&] { return ReadImport(reader); });
-        } else if (name == "include") {
+        } else if (name == "include" || name == "redefine") {
             ReportInclusion(reader, errors);
         } else if (name == "simpleType") {
             AddChild(*schema, reader, [&] { return ReadSimpleType(reader, errors); });
@@ -93,7 +93,7 @@ std::shared_ptr<Schema> ReadMessageSchema(XmlReader& reader, PlacedErrors& error
     ForEachNode(reader, [&](std::string_view name) {
         if (name == "import") {
             schema->imports.push_back(ReadImport(reader));
-        } else if (name == "include") {
+        } else if (name == "include" || name == "redefine") {
             ReportInclusion(reader, errors);
         } else if (name == "element") {
             AddChild(*schema, reader, [&] { return ReadMessage(reader, errors); });

@@ -36,12 +36,15 @@ TEST(SchemaDocuments, MessagesHaveTheirImportsApart) {
 }
 
 TEST(SchemaDocuments, TellWhatIsNotImported) {
-    const std::string document =
-        InSchema("<xsd:include schemaLocation='more.xsd'><xsd:annotation/></xsd:include><xsd:element "
-                 "name='A' type='T'/>");
-    const std::string inclusion = "Definitions in other files are not imported: 'more.xsd'";
-    Read(XSD::OpenSchema, document, {inclusion});
-    Read(XSD::OpenMessageSchema, document, {inclusion, "Message 'A' has no content, and is not imported."});
+    for (const std::string element : {"xsd:include", "xsd:redefine"}) {
+        const std::string document =
+            InSchema("<" + element + " schemaLocation='more.xsd'><xsd:annotation/></" + element +
+                     "><xsd:element name='A' type='T'/>");
+        const std::string inclusion = "Definitions in other files are not imported: 'more.xsd'";
+        Read(XSD::OpenSchema, document, {inclusion});
+        Read(XSD::OpenMessageSchema, document,
+             {inclusion, "Message 'A' has no content, and is not imported."});
+    }
 }
 
 TEST(SchemaDocuments, WithoutTargetNamespaceAreReported) {
