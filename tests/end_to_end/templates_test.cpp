@@ -129,6 +129,21 @@ TEST_F(Templates, AreMadeFilledUsedListedAndDeletedAlikeInBothKindsOfCatalogues)
     }
 }
 
+TEST_F(Templates, AreMadeListedAndExportedForMessagesAsListsNameThem) {
+    for (const Sample& sample : samples_) {
+        const MessageListHandle listed = GetMtfList({sample.message.zoroId});
+        const MsgId message{sample.message.zoroId, listed->class_name, listed->mtf_id};
+        SCOPED_TRACE(message.className);
+        EXPECT_GT(CreateBookEntry(message, "Mine", ""), 0);
+        EXPECT_NE(List(message), "");
+        bool proceed = true;
+        ExportConfigurationPackage("site.icp", folder_.string(),
+                                   {message.zoroId + ":" + message.mtfId + message.className}, nullptr,
+                                   proceed);
+        EXPECT_TRUE(proceed);
+    }
+}
+
 TEST_F(Templates, OfACatalogueOutliveItsNextImport) {
     const MsgId& message = samples_[0].message;
     const TemplateId id{message, CreateBookEntry(message, "Mine", "About it")};

@@ -2,6 +2,7 @@
 
 #include <boost/filesystem/operations.hpp>
 
+#include "api/back_end/message_selection.h"
 #include "runtime/c_memory.h"
 #include "runtime/report.h"
 #include "shared/templates/template_codec.h"
@@ -17,7 +18,7 @@ using namespace Zireru4;
 namespace {
 
 MessageData* FindRecord(SchemaData& baseline, const MsgId& id) {
-    const bool isMeant = baseline.zoroId == id.zoroId && baseline.title == id.className;
+    const bool isMeant = baseline.zoroId == id.zoroId && IsClassNamed(baseline.title, id.className);
     return isMeant ? baseline.FindExactly(id.mtfId) : nullptr;
 }
 

@@ -1,5 +1,6 @@
 #include <dunex/functions.h>
 
+#include "api/back_end/message_selection.h"
 #include "api/plain/entry_list.h"
 #include "zireru4/back_end/zireru4_back_end.h"
 #include "zireru4/convert/lists.h"
@@ -81,7 +82,7 @@ Zireru4BackEnd::GetMtfTemplateList(char, const MessageIdList* messages, int opti
     for (const MessageIdList* wanted = messages; wanted; wanted = wanted->next.get()) {
         appendWhere([&id = wanted->id](const ListedMessage& entry) {
             const auto& [baseline, message] = entry;
-            return baseline.state == RecordState::Active && baseline.title == id.className &&
+            return baseline.state == RecordState::Active && IsClassNamed(baseline.title, id.className) &&
                    message.state == RecordState::Active && message.name == id.mtfId && IsNamed(baseline, id);
         });
     }
