@@ -137,6 +137,15 @@ TEST_F(LegacyMessages, AsXmlHaveOneErrorWhereTheyCannotBeRead) {
     }
 }
 
+TEST_F(LegacyMessages, AsXmlMayHaveASetOutsideOfItsSegment) {
+    const std::string hold = "<hold><number_of_a_hold>1</number_of_a_hold></hold><hold_segment>";
+    const std::string xml = Replace(Sample("arrival.xml"), "<hold_segment>", hold);
+    const MessageTrips trips(kArrival);
+    const TreeHandle tree = trips.Read(xml).tree;
+    EXPECT_THAT(JudgeTree(kArrival, tree), ElementsAre("34 at 0:0-0 HOLD 0"));
+    EXPECT_EQ(trips.Write(tree, 'x'), xml);
+}
+
 TEST_F(LegacyMessages, HaveNoOtherFormWhenTheirXmlCannotBeRead) {
     const std::string cut = Sample("arrival.xml").substr(0, 1000);
     for (const char form : {'t', 'x'}) EXPECT_FALSE(ReformatMsg(&kArrival, AsRaw(cut), form).get<0>());

@@ -98,7 +98,9 @@ private:
             const int last = options_.isDraft ? kMessageInformation : kGroupInformation;
             if (const IndexedSet* const special = FindSpecialSet(element, kUnrecognisedSet, last))
                 return special;
-            if (options_.isDraft) row = FindRenumbered(element.name, segment, from);
+            // Also one outside of its segment is there.
+            row = options_.isDraft ? FindRenumbered(element.name, segment, from)
+                                   : FindRowAnywhere(element, segment);
         }
         return row ? index_.FindSet(row) : nullptr;
     }
