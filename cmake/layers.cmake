@@ -117,12 +117,17 @@ function(dunex_host_examples)
     add_test(NAME "example: host" WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}/examples
         COMMAND bash -o pipefail -c "rm -rf $0 && XDG_DATA_HOME=$0 \"$@\" | grep -F 'GetMsgDef throws code 40006'" ${data}
                 $<TARGET_FILE:example_host> standard/schema catalogue/mission/ZOLTDEF.ID standard/messages/hut-report.txt)
+    add_test(NAME "example: host with a wrong message" WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}/examples
+        COMMAND bash -o pipefail -c "XDG_DATA_HOME=$0 \"$@\" <(echo 'MSGID/BED REQUEST/RARUVUZO/1.0//HUT/LARCH HUT//') |
+                                     grep 'Field 2 in the Hut section is not filled in'"
+                ${data} $<TARGET_FILE:example_host> standard/schema catalogue/mission/ZOLTDEF.ID)
     add_test(NAME "example: form" WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}/examples
         COMMAND bash -o pipefail -c "XDG_DATA_HOME=$0 $1 ARRIVAL <catalogue/messages/arrival.txt |
                                      grep -A1 'A TUG READY.//' | grep '^Room'"  # no error stands behind the last set
                 ${data} $<TARGET_FILE:example_form>)
     set_tests_properties("example: host" PROPERTIES FIXTURES_SETUP imported_samples)
-    set_tests_properties("example: form" PROPERTIES FIXTURES_REQUIRED imported_samples)
+    set_tests_properties("example: host with a wrong message" "example: form"
+        PROPERTIES FIXTURES_REQUIRED imported_samples)
 endfunction()
 
 # Tests through the exported functions, and the benchmarks: one program for each source file. They measure inside the

@@ -51,7 +51,8 @@ RAW_T AsRaw(std::string& text) {
 }
 
 void ShowMessage(std::string text) {
-    const int options = kCheckStructure | kCheckValues | kCheckRules | kReportAllErrors;
+    const int options =
+        kCheckStructure | kCheckValues | kCheckRules | kCheckRequiredFields | kReportAllErrors;
     SchemaReference standard;
     const MsgIdHandle best = IdentifyAndValidateMsg(AsRaw(text), options, &standard, nullptr, false).get<0>();
     const MessageIdListHandle candidates = IdentifyMsg(AsRaw(text), &standard);  // binary messages, too
