@@ -82,8 +82,8 @@ private:
                 end = line + longest;
                 const std::size_t blank = text.rfind(' ', end);
                 if (isAtBlank && blank > line) end = blank + Number(0, 1);
-                // The end of "LARCH HUT/" would look like a set.
-                while (text.substr(end, 5).find("HUT/") != text.npos) --end;
+                // The end of "LARCH HUT/" would look like a set, and half a no-break space is none.
+                while (text.substr(end, 5).find("HUT/") != text.npos || text[end] == '\xA0') --end;
                 text.insert(end, "\n");
             }
             line = end + 1;
