@@ -35,7 +35,7 @@ FieldEntry DescribeField(const FieldFormatPosition& position) {
                      .withoutData = 0};
     for (const auto& format : position.assignedFieldFormats) entry.formats.emplace_back(*format);
     std::string_view noData = Definition::Standard::kNoDataMarker;
-    if (const auto* format = position.MatchFieldText(noData, true))
+    if (const auto* format = position.MatchFieldText("", noData, true))
         entry.withoutData = static_cast<std::size_t>(format->index);
     return entry;
 }

@@ -30,10 +30,39 @@ bool HasOuterBlanks(std::string_view value) {
     return !value.empty() && (Ascii::IsSpace(value.front()) || Ascii::IsSpace(value.back()));
 }
 
+bool Allows(const FormatEntry& format, std::string_view value) {
+    const std::string_view trimmed = Ascii::Trim(value);
+    if (trimmed == Standard::kNoDataMarker) return true;
+    if (format.Justification() != Justification::None) value = trimmed;
+    return !value.empty() && format.Values().IsRight(value);
+}
+
+bool HasFormat(const FieldEntry& entry, std::string_view descriptor) {
+    return std::any_of(entry.formats.begin(), entry.formats.end(),
+                       [&](const FormatEntry& format) { return format.Descriptor() == descriptor; });
+}
+
+/// Takes off a descriptor, also a wrong one: the head of value_parser.h tells them from values.
+std::string_view TakeDescriptor(const FieldEntry& entry, std::string_view& text) {
+    std::string_view value = text;
+    const std::string_view word = Ascii::TrimLeft(FieldFormatPosition::SplitDescriptor(value));
+    if (word.empty()) return "";
+    if (!HasFormat(entry, word)) {
+        bool isValueRight = false;
+        for (const FormatEntry& format : entry.formats) {
+            if (format.Descriptor().empty() && Allows(format, text)) return "";
+            isValueRight = isValueRight || Allows(format, value);
+        }
+        if (!isValueRight || word.find(' ') != word.npos) return "";
+    }
+    text = value;
+    return word;
+}
+
 /// Null when there is a choice, or none. Takes the descriptor off the value.
 const FormatEntry* FindOnlyFormat(const FieldEntry& entry, ScanMode mode, std::string_view& value) {
     if (mode == ScanMode::FreeText) return &entry.formats.front();
-    const std::string_view descriptor = FieldFormatPosition::SplitDescriptor(value);
+    const std::string_view descriptor = TakeDescriptor(entry, value);
     if (Ascii::Trim(value) == Standard::kNoDataMarker) {
         return descriptor.empty() ? &entry.formats[entry.withoutData] : nullptr;
     }
@@ -84,69 +113,48 @@ ParsedField ValueParser::Parse(const FieldEntry& entry, const FieldText& field, 
     if (parsed.location.length > 0) --parsed.location.length;  // together they give the last character
 
     if (!entry.formats.empty() && !TakeShortWay(entry, mode, isInTable, parsed)) {
-        TakeFullWay(*entry.position, field.location, mode, isInTable, parsed);
+        TakeFullWay(entry, field.location, mode, isInTable, parsed);
     }
     return parsed;
 }
 
 // ---- The full way
 
-void ValueParser::TakeFullWay(const Position& position, NodeLocation location, ScanMode mode, bool isInTable,
+void ValueParser::TakeFullWay(const FieldEntry& entry, NodeLocation location, ScanMode mode, bool isInTable,
                               ParsedField& field) {
-    const auto& formats = position.assignedFieldFormats;
+    const auto& formats = entry.position->assignedFieldFormats;
     // Blanks that fill a column say nothing about the format.
     const bool isFilled = isInTable && formats.front()->justification == Justification::None;
     if (isFilled) field.value = Ascii::TrimRight(field.value);
-    const std::string_view text = field.value;
+    std::string_view rest = field.value;
     // In free text a word before a colon is no descriptor, unless there are some to choose from.
-    std::string_view rest = text;
     const bool isFreeText =
         mode == ScanMode::FreeText ||
         (mode == ScanMode::MultiLine && formats.size() == 1 && formats.front()->descriptor.empty() &&
          !FieldFormatPosition::SplitDescriptor(rest).empty());
-    const AssignedFieldFormat* format =
-        isFreeText ? formats.front().get() : Match(position, location, false, field);
-    const bool hasWrongDescriptor = !format;
-    if (hasWrongDescriptor) {
-        field.value = text;
-        format = Match(position, location, true, field);
-    }
-    field.format = static_cast<std::size_t>(format->index);
+    const AssignedFieldFormat& format = isFreeText ? *formats.front() : FindFormat(entry, location, field);
+    field.format = static_cast<std::size_t>(format.index);
 
-    const std::string_view value = Justify(format->justification, isInTable, field.value);
+    const std::string_view value = Justify(format.justification, isInTable, field.value);
     if (value.size() != field.value.size() || HasOuterBlanks(value)) field.accepted = false;
     field.value = value;
-    if (hasWrongDescriptor) CheckDescriptor(position, text, location, field);
 }
 
-/// Null when the descriptor belongs to no format of the position.
-const AssignedFieldFormat* ValueParser::Match(const Position& position, NodeLocation location,
-                                              bool ignoreDescriptors, ParsedField& field) {
-    std::string_view written = field.value;
-    const AssignedFieldFormat* format =
-        position.MatchFieldText(field.value, ignoreDescriptors, &field.accepted);
-    if (!format) return nullptr;
+/// Takes the descriptor off the value, and reports one that is wrong or missing.
+const AssignedFieldFormat& ValueParser::FindFormat(const FieldEntry& entry, NodeLocation location,
+                                                   ParsedField& field) {
+    const Position& position = *entry.position;
+    const std::string_view text = field.value;
+    const std::string_view descriptor = TakeDescriptor(entry, field.value);
+    if (descriptor.empty() || HasFormat(entry, descriptor)) {
+        if (const auto* format = Match(position, location, descriptor, false, field)) return *format;
+    }
+    const AssignedFieldFormat& format = *Match(position, location, descriptor, true, field);
+    const bool hasColon = text.find(Standard::kDescriptorSeparator) != text.npos;
+    if (descriptor.empty() && hasColon &&
+        !Allows(entry.formats[static_cast<std::size_t>(format.index)], text))
+        return format;  // the value is wrong, which says enough
 
-    FieldFormatPosition::SplitDescriptor(written);
-    if (format->justification == Justification::Left && !written.starts_with(field.value)) {
-        Report(ErrorCode::NotLeftJustified, location);
-    }
-    if (format->justification == Justification::Right && !written.ends_with(field.value)) {
-        Report(ErrorCode::NotRightJustified, location);
-    }
-    return format;
-}
-
-/// For a value that has been read without regard to its descriptor.
-void ValueParser::CheckDescriptor(const Position& position, std::string_view text, NodeLocation location,
-                                  ParsedField& field) {
-    std::string descriptor(FieldFormatPosition::SplitDescriptor(text));
-    if (descriptor.find(' ') != descriptor.npos) {
-        // Several words are no descriptor, but a part of the value.
-        field.value = Keep(descriptor.append(Standard::kDescriptorSeparator).append(field.value));
-        field.accepted = false;
-        return;
-    }
     const auto detail = std::make_shared<ErrorDetail>();
     detail->descriptor = descriptor;
     errors_.push_back({.code = ErrorCode::WrongDescriptor,
@@ -154,6 +162,25 @@ void ValueParser::CheckDescriptor(const Position& position, std::string_view tex
                        .fieldOrdinal = static_cast<std::uint32_t>(position.positionNumber),
                        .detail = detail});
     field.finding = &errors_.back();
+    return format;
+}
+
+/// Null when the descriptor belongs to no format of the position.
+const AssignedFieldFormat* ValueParser::Match(const Position& position, NodeLocation location,
+                                              std::string_view descriptor, bool ignoreDescriptors,
+                                              ParsedField& field) {
+    const std::string_view written = field.value;
+    const AssignedFieldFormat* format =
+        position.MatchFieldText(descriptor, field.value, ignoreDescriptors, &field.accepted);
+    if (!format) return nullptr;
+
+    if (format->justification == Justification::Left && !written.starts_with(field.value)) {
+        Report(ErrorCode::NotLeftJustified, location);
+    }
+    if (format->justification == Justification::Right && !written.ends_with(field.value)) {
+        Report(ErrorCode::NotRightJustified, location);
+    }
+    return format;
 }
 
 std::string_view ValueParser::WithoutControls(std::string_view text, bool keepsLines) {

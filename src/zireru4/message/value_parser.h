@@ -15,6 +15,14 @@
 //
 // The full way would find the same for all values. Whoever changes it sees to it that the short way keeps
 // out of what becomes different.
+//
+// A word in front of a colon may be a descriptor, or the colon belongs to the value, as in "12:30". The first
+// of these that holds decides:
+//
+// 1. a format of the position has the word as its descriptor;
+// 2. a format without a descriptor allows the whole text: it is the value;
+// 3. a format allows what stands behind the colon: a single word is a wrong descriptor;
+// 4. the whole text is the value, and a wrong one.
 
 namespace Zireru4 {
 
@@ -48,12 +56,13 @@ public:
 private:
     using Position = Definition::FieldFormatPosition;
 
-    void TakeFullWay(const Position& position, NodeLocation location, ScanMode mode, bool isInTable,
+    void TakeFullWay(const FieldEntry& entry, NodeLocation location, ScanMode mode, bool isInTable,
                      ParsedField& field);
+    const Definition::AssignedFieldFormat& FindFormat(const FieldEntry& entry, NodeLocation location,
+                                                      ParsedField& field);
     const Definition::AssignedFieldFormat* Match(const Position& position, NodeLocation location,
-                                                 bool ignoreDescriptors, ParsedField& field);
-    void CheckDescriptor(const Position& position, std::string_view text, NodeLocation location,
-                         ParsedField& field);
+                                                 std::string_view descriptor, bool ignoreDescriptors,
+                                                 ParsedField& field);
     void Report(ErrorCode code, NodeLocation location) { AddLineError(errors_, code, location); }
     std::string_view Keep(std::string text) { return changed_ = std::move(text); }
 

@@ -353,6 +353,54 @@ TEST(Reading, AValueBelongsToTheFormatThatItsDescriptorNames) {
                                    {"ROAD/NAME:-//\n", "S9(E9.1=-)", ""}});
 }
 
+TEST(Reading, AColonBelongsToTheValueUnlessADescriptorStandsBeforeIt) {
+    SampleMessage sample;
+    DefinitionBuilder& build = sample.build;
+    FieldFormat* const clock =
+        build.DefineField("ClockType", build.fields.Pattern("[0-9]{2}:[0-9]{2}", 5, 5));
+    FieldFormat* const time = build.DefineField("TimeType", build.fields.Pattern("[0-9]{4}", 4, 4));
+    FieldFormat* const price = build.DefineField("PriceType", build.fields.Number("1", "999"));
+    FieldFormat* const place = build.DefineField("PlaceType", build.fields.Pattern("[A-Z ]{3,9}", 3, 9));
+    build.DefineSet("CLOCK", "Clock", {{"Time", {clock}}});
+    build.DefineSet("WEATHER", "Weather", {{"Time", {time}}, {"Place", {place}}});
+    build
+        .DefineSet(
+            "BUS", "Bus",
+            {{.name = "TIME", .formats = {clock}, .inGroup = true},
+             {.name = "PRICE", .formats = {price}, .inGroup = true, .justification = Justification::Right}})
+        ->columnar = true;
+    build.DefineSet("MEET", "Meet",
+                    {{.name = "Meet", .formats = {price, clock, place}, .descriptors = {"KM", "", ""}}});
+    build.DefineSet("BELL", "Bell", {{.name = "Time", .formats = {clock}, .descriptors = {"AT"}}});
+    const MessageFormat& format =
+        *build.Message("M", {build.Set("CLOCK", {.number = 1}), build.Set("WEATHER", {.number = 2}),
+                             build.Set("BUS", {.number = 3}), build.Set("MEET", {.number = 4}),
+                             build.Set("BELL", {.number = 5})});
+    const std::string heads = "BUS\n/TIME   /PRICE\n";
+    ExpectReadings(format,
+                   {{"CLOCK/12:30//", "S1(E1.1=12:30)", ""},
+                    {"CLOCK/AT:12:30//", "S1(E1.1=12:30)", "13@1:6+8=AT"},
+                    {"CLOCK/12:3//", "S1(E1.1=12:3)", ""},  // what is wrong with a value, the tree shows
+                    {"WEATHER/07:30/AT:HOME//", "S2(E2.1=07:30 E2.2=HOME)", "13@1:14+7=AT"},
+                    {"WEATHER/0730:/ON TOP:HUT//", "S2(E2.1=0730: E2.2=ON TOP:HUT)", ""},
+                    {"WEATHER/AT: - /  :HUT//", "S2(E2.1=- E2.2=  :HUT)", "13@1:8+6=AT"},
+                    {heads + "/12:30  /    7\n/12:45  /   7://",
+                     "S3(R3.1(E3.1=12:30 E3.2=7) R3.1(E3.1=12:45 E3.2=7:))", ""},
+                    {heads + "/12:30  /KM:7\n/12:45  / KM:7//",
+                     "S3(R3.1(E3.1=12:30 E3.2=7) R3.1(E3.1=12:45 E3.2=7))", "13@3:9+4=KM 13@4:9+5=KM"},
+                    {"BUS\n/12:30  /    7//", "S3(R3.1(E3.1=12:30 E3.2=7))", "23@2:0"},
+                    // Of several formats.
+                    {"MEET/KM:7//", "S4(E4.1=7)", ""},
+                    {"MEET/12:30//", "S4(E4.2=12:30)", ""},
+                    {"MEET/12:HUT//", "S4(E4.3=HUT)", "13@1:5+6=12"},
+                    {"MEET/AT:12:30//", "S4(E4.2=12:30)", "13@1:5+8=AT"},
+                    {"MEET/12:x//", "S4(E4.2=12:x)", ""},
+                    // All have a descriptor.
+                    {"BELL/AT:12:30//", "S5(E5.1=12:30)", ""},
+                    {"BELL/12:30//", "S5(E5.1=12:30)", "13@1:5+5="},
+                    {"BELL/12:x//", "S5(E5.1=12:x)", ""}});
+}
+
 TEST(Reading, AFindingAboutAValuePointsIntoTheTreeIfThereIsOne) {
     const SampleMessage sample;
     ValidationErrors errors;

@@ -79,9 +79,9 @@ std::string_view FieldFormatPosition::SplitDescriptor(std::string_view& text) {
     return descriptor;
 }
 
-const AssignedFieldFormat* FieldFormatPosition::MatchFieldText(std::string_view& text, bool ignoreDescriptors,
+const AssignedFieldFormat* FieldFormatPosition::MatchFieldText(std::string_view descriptor,
+                                                               std::string_view& text, bool ignoreDescriptors,
                                                                bool* isAccepted) const {
-    std::string_view descriptor = SplitDescriptor(text);
     while (!descriptor.empty() && Ascii::IsSpace(descriptor.front())) descriptor.remove_prefix(1);
 
     const std::string_view trimmed = Ascii::Trim(text);

@@ -23,10 +23,11 @@ struct FieldFormatPosition {
     std::uint32_t GetColumnWidth() const;
     /// Cuts "ETA:121400" at the first ":"; answers "ETA" and leaves "121400".
     static std::string_view SplitDescriptor(std::string_view& text);
-    /// The format that a field text of a set line fits; leaves in `text` the value as it was tested. An
-    /// elemental format need not be tested; `isAccepted` becomes true when it was and allows the value.
-    const AssignedFieldFormat* MatchFieldText(std::string_view& text, bool ignoreDescriptors,
-                                              bool* isAccepted = nullptr) const;
+    /// The format that a field text of a set line fits, without its descriptor; leaves in `text` the value as
+    /// it was tested. An elemental format need not be tested; `isAccepted` becomes true when it was and
+    /// allows the value.
+    const AssignedFieldFormat* MatchFieldText(std::string_view descriptor, std::string_view& text,
+                                              bool ignoreDescriptors, bool* isAccepted = nullptr) const;
     void NumberAssignedFieldFormats();
 
     List<Ref<AssignedFieldFormat>> assignedFieldFormats;

@@ -189,13 +189,14 @@ TEST_F(SetFormatTest, AFieldTextFindsItsFormatAndBecomesTheValueThatWasTested) {
     };
     for (const auto& c : cases) {
         std::string_view text = c.text;
-        const AssignedFieldFormat* found = c.position->MatchFieldText(text, c.ignoreDescriptors);
+        const std::string_view descriptor = FieldFormatPosition::SplitDescriptor(text);
+        const AssignedFieldFormat* found = c.position->MatchFieldText(descriptor, text, c.ignoreDescriptors);
         const auto* expected = c.format == kNone ? nullptr : c.position->assignedFieldFormats[c.format].get();
         EXPECT_EQ(found, expected) << c.text;
         EXPECT_EQ(text, c.value) << c.text;
     }
     std::string_view text = "12";
-    EXPECT_EQ(fields_.heap.Make<FieldFormatPosition>()->MatchFieldText(text, true), nullptr);
+    EXPECT_EQ(fields_.heap.Make<FieldFormatPosition>()->MatchFieldText("", text, true), nullptr);
 }
 
 }  // namespace
