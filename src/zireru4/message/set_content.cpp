@@ -83,6 +83,7 @@ bool SetContentCheck::HasOnlyRightFields(const MtfNode* set) const {
 }
 
 void SetContentCheck::CheckGroups(const MtfNode* set) {
+    next_ = format_.fieldPositions.size();  // no field is missing
     for (const MtfNode* group = NextGroup(set->GetFirstChild()); group; group = NextGroup(group->next)) {
         EnterGroup(group);
     }
@@ -153,6 +154,10 @@ void SetContentCheck::CheckEnd(const MtfNode* set) {
 
 bool SetContentCheck::EnterGroup(const MtfNode* group) {
     if (groupCount_++ == 0) {
+        // What is missing in front of the groups is missing once.
+        for (; static_cast<int>(next_) < format_.FirstGroupPositionIndex(); ++next_) {
+            ReportWhenRequired(*format_.fieldPositions[next_], group);
+        }
         groupStart_ = next_;
         isOnlyGroup_ = !group->next;
         hasFilledGroup_ = AnyGroup(group, [](const MtfNode* each) { return !IsEmptyGroup(each); });

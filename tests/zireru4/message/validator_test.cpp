@@ -312,6 +312,25 @@ TEST(Validator, CountsFilledGroupsAndFindsEmptyOnes) {
     EXPECT_THROW(Validate(sample.format, "6[A/1]", {.first = 6, .last = 6}), std::out_of_range);
 }
 
+TEST(Validator, MissesAFieldInFrontOfGroupsOnce) {
+    DefinitionBuilder build;
+    FieldFormat* const number = build.DefineField("NumberType", build.fields.Number("1", "999"));
+    build
+        .DefineSet("BEDS", "Beds",
+                   {{"Total", {number}},
+                    {.name = "Night", .formats = {number}, .inGroup = true},
+                    {.name = "Free", .formats = {number}, .inGroup = true}})
+        ->groupMaximum = 3;
+    const MessageFormat& format = *build.Message("M", {build.Set("BEDS", {.number = 1, .required = true})});
+    const Case cases[] = {
+        {"1/9[1/2][3/4][5/6]", ""},
+        {"1/?[1/2][3/4][5/6]", "12@4 1/1#1f1"},
+        {"1/?[1/2][3][5/6]", "12@4 1/1#1f1, 12@9 1/1#1f5"},
+        {"1/?[?/?][3/4]", "12@4 1/1#1f1, 57@4 1/1#1f2, 12@4 1/1#1f2, 12@4 1/1#1f3"},
+    };
+    for (const Case& each : cases) EXPECT_EQ(Validate(format, each.message), each.findings) << each.message;
+}
+
 TEST(Validator, ChecksAFieldOnItsOwn) {
     const SampleMessage sample;
     const WrittenTree tree(sample.format, "1//a/; 5/OSLO/+12+14+61; 6[/]; 50/X");
