@@ -100,19 +100,22 @@ ErrorCode JudgeElemental(const ElementalFieldFormat& format, std::string_view va
     return value == Standard::kNoDataMarker ? ErrorCode::None : ErrorCode::NoMatch;
 }
 
-/// With all digits that a value needs: a schema may have "500" where only "500.0" is legal.
+/// With all digits that a value needs: a schema may have "500" where only "500.0" is legal. It may also ask
+/// for millions of them, so no more zeros are added than a line has room for.
 std::string WriteBound(const ElementalFieldFormat& format, std::string_view bound) {
+    constexpr std::uint32_t kMostZeros = Standard::kMaximumLineLength;
     std::string text(bound);
     const bool isDecimal = format.kind == FieldKind::DecimalRange;
     const std::size_t places =
-        isDecimal ? std::min(format.decimalRange->minimumDecimalPlaces, format.maximumLength) : 0;
+        isDecimal ? std::min({format.decimalRange->minimumDecimalPlaces, format.maximumLength, kMostZeros})
+                  : 0;
     const std::size_t point = text.find('.');
     const std::size_t written = point == text.npos ? 0 : text.size() - point - 1;
     if (places > written) {
         if (point == text.npos) text += '.';
         text.append(places - written, '0');
     }
-    return PadLeftWithZeros(format.minimumLength, text);
+    return PadLeftWithZeros(std::min(format.minimumLength, kMostZeros), text);
 }
 
 }  // namespace

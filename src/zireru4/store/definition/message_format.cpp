@@ -106,11 +106,11 @@ std::vector<std::string> MessageFormat::BuildIndexes() {
     Numbering(*this, kSpecialNumbers).Number(*specialStructure);
 
     std::vector<std::string> faults;
-    for (auto text = rules.begin(); text != rules.end();) {
+    auto endOfKept = rules.begin();
+    for (auto text = rules.begin(); text != rules.end(); ++text) {
         const auto rule = SN::ParseRule(*text);
         if (rule && AsksForTheImpossible(*rule, *mainStructure)) {
             faults.push_back("SN rule asks for what the message cannot have: " + std::string(text->View()));
-            text = rules.erase(text);
             continue;
         }
         if (!rule) {
@@ -118,8 +118,9 @@ std::vector<std::string> MessageFormat::BuildIndexes() {
         } else if (const auto assignment = SN::ExtractAssignment(*rule)) {
             Assign(*this, *assignment);
         }
-        ++text;
+        std::iter_swap(endOfKept++, text);
     }
+    rules.erase(endOfKept, rules.end());
     return faults;
 }
 

@@ -82,6 +82,8 @@ TEST(FieldFormat, ShowsTheBoundsOfARangeInTheLengthOfTheField) {
     EXPECT_EQ(field->GetRangeMinimumText(), "-05");
     field->minimumLength = 1;
     EXPECT_EQ(field->GetRangeMinimumText(), "-5");
+    field->minimumLength = 1'000'000;  // no line has room for that
+    EXPECT_EQ(field->GetRangeMinimumText().size(), 69u);
     EXPECT_EQ(fields.Pattern("A", 1, 1)->GetRangeMinimumText(), "");
 
     auto* amount = fields.Field(FieldKind::DecimalRange, 4, 5);
@@ -91,6 +93,8 @@ TEST(FieldFormat, ShowsTheBoundsOfARangeInTheLengthOfTheField) {
         amount->decimalRange->upperBound = written;
         EXPECT_EQ(amount->GetRangeMaximumText(), shown);
     }
+    amount->maximumLength = amount->decimalRange->minimumDecimalPlaces = 1'000'000;
+    EXPECT_EQ(amount->GetRangeMaximumText(), "-1." + std::string(69, '0'));
 }
 
 TEST(FieldFormat, AComposedPatternAllowsExactlyItsCharacters) {

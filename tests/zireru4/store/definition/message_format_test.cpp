@@ -1,6 +1,7 @@
 #include "zireru4/store/definition/message_format.h"
 
 #include <cstring>
+#include <ctime>
 #include <sstream>
 #include <string>
 
@@ -148,6 +149,21 @@ TEST(MessageFormat, LeavesOutRulesThatNoMessageCouldKeep) {
             build.Message("M", {set("A", 1), build.Segment("S", {set("B", 2), inner}), set("E", 5)}, {rule});
         EXPECT_EQ(format->rules.size(), isKept ? 1u : 0u) << rule;
     }
+}
+
+TEST(MessageFormat, LeavesOutManyRulesAsQuicklyAsItKeepsThem) {
+    const auto build = [](const std::string& rule) {
+        DefinitionBuilder build;
+        const std::clock_t begin = std::clock();
+        const MessageFormat* const format =
+            build.Message("M", {build.Set("A", {.number = 1})}, std::vector<std::string>(30'000, rule));
+        return std::pair(std::clock() - begin, format->rules.size());
+    };
+    const auto [timeOfKept, kept] = build("[1]R");
+    const auto [timeOfOthers, others] = build("[9]R");
+    EXPECT_EQ(kept, 30'000u);
+    EXPECT_EQ(others, 0u);
+    EXPECT_LT(timeOfOthers, 10 * timeOfKept);
 }
 
 TEST(MessageFormat, OfSetsWithoutSequenceNumberFindsTheLast) {
