@@ -24,7 +24,9 @@ namespace Legacy {
 namespace {
 
 /// So many placements of one text are judged by rules at most. A hostile text could have millions.
-constexpr int kMostPlacements = 100;
+constexpr std::size_t kMostPlacements = 100;
+/// Together they have about so many sets at most: long texts are judged less often, but at least twice.
+constexpr std::size_t kMostJudgedSets = 200'000;
 
 void ReportLines(const ParsedMessage& message, std::vector<Finding>& found) {
     for (const SetLine& set : message.sets) {
@@ -127,7 +129,9 @@ private:
         RuleCheck check(grammar_.Index(), rules);
         std::vector<Finding> fewest;
         std::vector<FoundRow> best;
-        for (int tries = 1;; ++tries) {
+        const std::size_t mostTries =
+            std::clamp<std::size_t>(kMostJudgedSets / message_.sets.size(), 2, kMostPlacements);
+        for (std::size_t tries = 1;; ++tries) {
             std::vector<Finding> broken;
             // What SN rules see of the message is gone before there is a tree: long texts need much memory.
             if (!rules.sn.empty()) check.JudgeSnRules(SnMessageOfText(grammar_, message_), broken);
@@ -137,13 +141,13 @@ private:
                 if (const int status = check.JudgeConditions(tree.get(), {}, broken); status < 0)
                     return status;
             }
-            if (tries == 1 || broken.size() < fewest.size()) {
+            // A rule that was left out this time may be broken all the same.
+            if (tries == 1 || (!check.HasGivenUp() && broken.size() < fewest.size())) {
                 fewest = std::move(broken);
                 best = placement.Rows();
                 judgedTree_ = std::move(tree);
             }
-            if (fewest.empty() || check.HasGivenUp() || tries == kMostPlacements || !placement.PlaceAnew())
-                break;
+            if (fewest.empty() || check.HasGivenUp() || tries == mostTries || !placement.PlaceAnew()) break;
         }
         placement.Accept(best);
         if (!HasForeignLine()) std::ranges::move(fewest, std::back_inserter(found_));

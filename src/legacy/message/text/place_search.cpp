@@ -146,7 +146,7 @@ bool PlaceSearch::MayEnd(int stand) {
 constexpr std::size_t kMostTries = 32'000'000;
 
 bool PlaceSearch::CanPlace(Question& question, std::size_t set, int stand) {
-    if (question.open[set] == stand) return true;
+    if (question.IsOpen(set, stand)) return true;
     if (question.deadEnds.contains(Key(set, stand))) return false;
     if (question.tries > kMostTries) return false;
     std::vector<Visit> way{{stand}};
@@ -155,12 +155,14 @@ bool PlaceSearch::CanPlace(Question& question, std::size_t set, int stand) {
         const int from = way.back().stand;
         question.furthest = std::max(question.furthest, number);
         const bool isEnd = number == question.end && (question.isBeginning || MayEnd(from));
-        if (isEnd || question.open[number] == from) {
-            for (std::size_t i = 0; i < way.size(); ++i) question.open[set + i] = way[i].stand;
+        if (isEnd || question.IsOpen(number, from)) {
+            for (std::size_t i = 0; i < way.size(); ++i) question.Open(set + i, way[i].stand);
             return true;
         }
-        // Most messages go on behind the last row.
-        const auto nextRow = [&] { return NextRow(number, way.back(), stands_.RowOf(from) + 1); };
+        // Best to where the others are known to find places. Else most messages go on behind the last row.
+        const int known = number < question.end ? question.open[number + 1] : NumberedStands::kNone;
+        const int begin = known != NumberedStands::kNone ? stands_.RowOf(known) : stands_.RowOf(from) + 1;
+        const auto nextRow = [&] { return NextRow(number, way.back(), begin); };
         std::optional<FoundRow> next = number < question.end ? nextRow() : std::nullopt;
         while (next && (HasBetterRow(question, number, from, *next) || !MayTake(question, number, *next)))
             next = nextRow();
@@ -265,10 +267,6 @@ bool PlaceSearch::TakeNextRow(Question& question) {
 
 bool PlaceSearch::FindNext() {
     assert(rows_.size() == sets_.size());
-    if (visits_.empty()) return false;
-    const SearchedSet& last = sets_.back();
-    const std::size_t first = FirstCandidate(sets_.size() - 1, visits_.back().stand);
-    if (first + visits_.back().tried >= last.rows->size() + (last.outside ? 1 : 0)) return false;
     for (; !visits_.empty(); visits_.pop_back()) {
         rows_.pop_back();
         if (!TakeNextRow(rightValues_)) continue;

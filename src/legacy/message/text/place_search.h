@@ -8,6 +8,7 @@
 #include <set>
 #include <span>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "legacy/message/grammar/message_grammar.h"
@@ -85,9 +86,12 @@ struct FoundRow {
 ///
 /// Taking the first row that fits and going back where nothing follows would find this, too, but each set
 /// with two rows doubles the work. So the search asks one question, CanPlace(): *can the sets from this one
-/// on be placed behind this stand?* The answer depends on nothing else, so a dead end is remembered and never
-/// tried again. Then each set takes the first row behind which the answer is yes. There is no recursion over
+/// on be placed behind this stand?* The answer depends on nothing else, so it is remembered, and no way is
+/// gone twice. Then each set takes the first row behind which the answer is yes. There is no recursion over
 /// the sets: a text can have a million.
+///
+/// Rules may ask for another placement. Then the last set with another such row takes it, and those behind it
+/// begin anew.
 ///
 /// Groups in any order are what makes it hard. There a stand also tells which rows of the group have come,
 /// and where a set has many rows that could be any selection of them. But most rows are alike, so CanPlace()
@@ -112,7 +116,7 @@ public:
     /// Once they can be placed: so that all values agree, or else those of as many sets as possible from the
     /// first one on.
     void FindAgreeing();
-    /// The next placement in which all values agree; false when the last set has no further row.
+    /// The next placement in which all values agree; false when there is none. Then no set has a row.
     bool FindNext();
 
     /// The rows that were found, from the first set on.
@@ -140,8 +144,17 @@ private:
         std::size_t end;           ///< the number of sets that shall be placed
         std::vector<int> open;     ///< for each set the last stand with the answer yes
         std::size_t furthest = 0;  ///< the last set that was reached
+        std::unordered_set<std::uint64_t> alsoOpen = {};  ///< all others with the answer yes
         std::unordered_set<std::uint64_t> deadEnds = {};
         std::size_t tries = 0;  ///< rows that led there behind members of free-order groups
+
+        bool IsOpen(std::size_t set, int stand) const {
+            return open[set] == stand || alsoOpen.contains(Key(set, stand));
+        }
+        void Open(std::size_t set, int stand) {
+            const int last = std::exchange(open[set], stand);
+            if (last != stand && last != NumberedStands::kNone) alsoOpen.insert(Key(set, last));
+        }
     };
 
     void FindLimits();

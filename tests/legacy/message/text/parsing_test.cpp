@@ -281,17 +281,49 @@ TEST_F(Parsing, LetsRulesChooseBetweenThePlacesOfASet) {
     Mission::Message& notice = *std::ranges::find(file.messages, "NOTICE", &Mission::Message::id);
     notice.rows = {{.id = "REF", .className = "HARBOR", .occurrence = 'O', .repetition = '-'},
                    {.id = "TOPIC", .className = "HARBOR", .occurrence = 'O', .repetition = '-'},
-                   {.id = "REF", .className = "HARBOR", .occurrence = 'O', .repetition = '-'}};
-    for (const bool isFirstProhibited : {false, true}) {
-        notice.rules = isFirstProhibited ? "(3)P\n" : "";
+                   {.id = "REF", .className = "HARBOR", .occurrence = 'O', .repetition = '-'},
+                   {.id = "SHIP", .className = "HARBOR", .occurrence = 'O', .repetition = '-'}};
+    const struct {
+        const char* rules;
+        int row;
+        const char* found;
+    } cases[] = {
+        {"", 3, ""},
+        {"(3)P\n", 5, ""},
+        {"(3)F1 A \"B\"\n(5)F1 A \"A\"\n", 5, ""},
+        {"(3)F1 A \"B\"\n(5)F1 A \"C\"\n", 3, "35 line 2 REF.1"},
+    };
+    for (const auto& c : cases) {
+        notice.rules = c.rules;
         const OpenedCatalogue catalogue(file);
-        std::vector<Finding> found;
-        OwnedTree tree;
-        ParseText(Open("NOTICE", "HARBOR", catalogue),
-                  "MSGID/NOTICE/HARBOR OFFICE/017/JUN//\nREF/A/ARRIVAL//", {}, found, tree);
-        EXPECT_EQ(Describe(found), "");
-        EXPECT_EQ(tree->next->GetProd(), isFirstProhibited ? 5 : 3);
+        const OpenMessage message = Open("NOTICE", "HARBOR", catalogue);
+        // Other sets may stand behind it.
+        for (const char* const more : {"", "\nSHIP/SEA CAT/OYAB2//", "\nRMKS/A//"}) {
+            const std::string text =
+                std::string("MSGID/NOTICE/HARBOR OFFICE/017/JUN//\nREF/A/ARRIVAL//") + more;
+            std::vector<Finding> found;
+            OwnedTree tree;
+            ParseText(message, text, {}, found, tree);
+            EXPECT_EQ(tree->next->GetProd(), c.row) << c.rules << more;
+            ValidateText(message, text, {.rules = true}, found);
+            EXPECT_EQ(Describe(found), c.found) << c.rules << more;
+        }
     }
+}
+
+TEST_F(Parsing, KeepsABrokenRuleThatIsLeftOutForALaterPlacement) {
+    Mission::File file = SampleCatalogue();
+    Mission::Message& notice = *std::ranges::find(file.messages, "NOTICE", &Mission::Message::id);
+    notice.rows.assign(4, {.id = "REF", .className = "HARBOR", .occurrence = 'O', .repetition = '-'});
+    // Five of the six placements use up what judging may cost.
+    const std::string half = '"' + std::string(4'900'000, 'A') + '"';
+    notice.acnConditions = half + " ++ " + half + " = \"A\";";
+    const OpenedCatalogue catalogue(file);
+    std::vector<Finding> found;
+    ValidateText(Open("NOTICE", "HARBOR", catalogue),
+                 "MSGID/NOTICE/HARBOR OFFICE/017/JUN//\nREF/A/ARRIVAL//\nREF/B/ARRIVAL//", {.rules = true},
+                 found);
+    EXPECT_EQ(Describe(found), "36 line 0 ");
 }
 
 TEST_F(Parsing, BreaksTheSameRulesAsItsTree) {

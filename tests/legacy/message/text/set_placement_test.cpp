@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 #include <sstream>
 
 #include <gmock/gmock.h>
@@ -229,28 +230,37 @@ TEST(SetPlacement, PlacesOneSetAtManyRowsInAnyOrder) {
               '1' + ForRows(2, 42, number) + " 20:T");
 }
 
+// A search that goes the same ways again for each set would take minutes.
+TEST(SetPlacement, PlacesALongTextWhoseSegmentsBeginAlike) {
+    const auto unit = [](int) { return std::string("UNIT"); };
+    const auto segment = [](int) { return std::string("(3)"); };
+    EXPECT_EQ(Place(ShortMessage("MSGID (UNIT (UNIT POSN?)*)+"), "MSGID" + ForRows(1, 100'000, unit)),
+              '1' + ForRows(1, 100'000, segment));
+}
+
 // ---- Against a plain search, which tries all rows and remembers nothing
 
-std::vector<int> PlainSearch(const MessageGrammar& grammar, const ParsedMessage& message, std::size_t set,
-                             const Stand& stand, long& tries) {
-    if (set == message.sets.size()) {
+using Rows = std::vector<int>;
+
+/// Finds all placements that begin with these rows.
+void PlainSearch(const MessageGrammar& grammar, const ParsedMessage& message, const Rows& rows,
+                 const Stand& stand, long& tries, std::vector<Rows>& found) {
+    if (rows.size() == message.sets.size()) {
         Stand end = stand;
-        return grammar.GoTo(0, end) ? std::vector{0} : std::vector<int>();
+        if (grammar.GoTo(0, end)) found.push_back(rows);
+        return;
     }
-    for (const int row : message.sets[set].set->rows) {
+    for (const int row : message.sets[rows.size()].set->rows) {
         for (int leave = 0; --tries >= 0;) {
             Stand next = stand;
             const std::optional<Step> step = grammar.GoTo(row, next, leave);
             if (!step) break;
-            std::vector<int> rows = PlainSearch(grammar, message, set + 1, next, tries);
-            if (!rows.empty()) {
-                rows.insert(rows.begin(), row);
-                return rows;
-            }
+            Rows longer = rows;
+            longer.push_back(row);
+            PlainSearch(grammar, message, longer, next, tries, found);
             leave = step->leave + 1;
         }
     }
-    return {};
 }
 
 TEST(SetPlacement, FindsWhatAPlainSearchFindsAndAcceptsEveryLegalMessage) {
@@ -269,16 +279,26 @@ TEST(SetPlacement, FindsWhatAPlainSearchFindsAndAcceptsEveryLegalMessage) {
         ParsedMessage message = Parsed(grammar, sets);
         if (message.sets.empty()) continue;
         std::vector<Finding> found;
-        const bool isPlaced = SetPlacement(grammar, message, PartOf(grammar, 0, 0)).Place(true, found);
+        SetPlacement placement(grammar, message, PartOf(grammar, 0, 0));
+        const bool isPlaced = placement.Place(true, found);
         ASSERT_TRUE(isPlaced || !isLegal) << text << ": " << sets << " seed " << seed;
         ASSERT_EQ(isPlaced, found.empty());
 
-        long tries = 100'000;
-        const std::vector<int> expected = PlainSearch(grammar, message, 0, {}, tries);
+        long tries = 5'000;
+        std::vector<Rows> expected;
+        PlainSearch(grammar, message, {}, {}, tries, expected);
         if (tries < 0) continue;
         ASSERT_EQ(isPlaced, !expected.empty()) << text << ": " << sets;
-        for (std::size_t i = 0; isPlaced && i < message.sets.size(); ++i) {
-            ASSERT_EQ(message.sets[i].place.row, expected[i]) << text << ": " << sets;
+        // Rules may ask for each placement.
+        std::vector<Rows> all;
+        do {
+            Rows& rows = all.emplace_back();
+            for (const SetLine& set : message.sets) rows.push_back(set.place.row);
+        } while (isPlaced && placement.PlaceAnew());
+        if (isPlaced) {
+            ASSERT_EQ(all.front(), expected.front()) << text << ": " << sets;
+            ASSERT_EQ(std::set(all.begin(), all.end()), std::set(expected.begin(), expected.end()))
+                << text << ": " << sets;
         }
         ++(isPlaced ? right : wrong);
     }
