@@ -23,9 +23,12 @@ namespace Shared {
 //   the pairs are most alike on the whole.
 // - Nothing is renamed while its like is still there. It takes fewer things like the former one than before,
 //   and more like the present one. So it is with a set that comes to stand in another segment.
-// - What is left may have moved: it takes a free place of the same identifier and name.
+// - What is left may have moved: it takes a free place of the same identifier and name. For a field the name
+//   is enough.
 // - Segments are the same when at least half of their sets are common to both. Such a segment keeps its sets
 //   and takes in no others: the position of a unit is not that of the sender.
+// - A new segment is a part of another one when most of its sets stood in that, and one of them no longer
+//   does. What is left of the other one's sets may have moved there.
 
 namespace {
 
@@ -33,8 +36,10 @@ struct Segment {
     int first = 0, last = 0;  ///< its bounds
     std::string name = {};
     std::vector<std::string> sets = {};  ///< identifiers of all that is in it, in alphabetical order
+    std::set<int> partOf = {};           ///< homes from which sets may have moved here
 
     const auto& Kind() const { return sets; }
+    bool MayMoveTo(const Segment& now) const { return sets == now.sets; }
     bool Has(int row) const { return first < row && row < last; }
 };
 
@@ -47,6 +52,11 @@ struct Thing {
     const Segment* inner = nullptr;  ///< the one in there that only this edition has
 
     auto Kind() const { return std::tie(home, inner, identifier, name); }
+    bool MayMoveTo(const Thing& now) const {
+        const bool isOfField = !fields;
+        return name == now.name && (isOfField || identifier == now.identifier) &&
+               (home == now.home || (now.inner && now.inner->partOf.contains(home)));
+    }
 };
 
 /// Without anything that may part words.
@@ -150,9 +160,11 @@ std::vector<int> Compare(const Things& former, const Things& now, const Likeness
     std::vector<bool> isRarer, isMoreOften;
     for (const auto& thing : former) isRarer.push_back(added[thing.Kind()] < 0);
     for (const auto& thing : now) isMoreOften.push_back(added[thing.Kind()] > 0);
+    const auto mayBe = [&](std::size_t i, std::size_t j) {
+        return (isRarer[i] && isMoreOften[j]) || former[i].Kind() == now[j].Kind();
+    };
     const auto alike = [&](std::size_t i, std::size_t j) {
-        const bool mayBe = (isRarer[i] && isMoreOften[j]) || former[i].Kind() == now[j].Kind();
-        return mayBe ? likeness(former[i], now[j]) : 0;
+        return mayBe(i, j) ? likeness(former[i], now[j]) : 0;
     };
 
     // How much all pairs are alike, of the things from these two on.
@@ -181,13 +193,37 @@ std::vector<int> Compare(const Things& former, const Things& now, const Likeness
     }
     for (std::size_t i = 0; i < former.size(); ++i) {
         for (std::size_t j = 0; j < now.size() && places[i] == 0; ++j)
-            if (!isTaken[j] && alike(i, j) >= kSame) take(i, j);
+            if (!isTaken[j] && mayBe(i, j) && former[i].MayMoveTo(now[j])) take(i, j);
     }
     return places;
 }
 
+/// Former segments, and what they are now. By its number here, from 1, a segment is the home of its sets.
+using SegmentPairs = std::vector<std::pair<const Segment*, const Segment*>>;
+
+bool IsPart(const Segment& part, const Segment& was, const Segment& is) {
+    std::vector<std::string_view> stood, gone, taken;
+    std::ranges::set_intersection(part.sets, was.sets, std::back_inserter(stood));
+    std::ranges::set_difference(was.sets, is.sets, std::back_inserter(gone));
+    std::ranges::set_intersection(stood, gone, std::back_inserter(taken));
+    return 2 * stood.size() > part.sets.size() && !taken.empty();
+}
+
+/// Nothing moves into a segment that both editions have, and so neither into a new one in there.
+void FindParts(const SegmentPairs& joined, Edition& now) {
+    for (Segment& part : now.segments) {
+        for (std::size_t i = 0; i < joined.size(); ++i) {
+            const Segment &was = *joined[i].first, &is = *joined[i].second;
+            const bool isOpen = std::ranges::all_of(joined, [&](const auto& around) {
+                return !around.second->Has(part.first) || around.first->Has(was.first);
+            });
+            if (isOpen && IsPart(part, was, is)) part.partOf.insert(static_cast<int>(i) + 1);
+        }
+    }
+}
+
 /// Finds the segments that both editions have, and makes them the homes of their sets.
-void JoinSegments(Edition& former, Edition& now) {
+SegmentPairs JoinSegments(Edition& former, Edition& now) {
     const std::vector<int> places =
         Compare(former.segments, now.segments, [](const Segment& was, const Segment& is) {
             std::vector<std::string_view> common;
@@ -196,7 +232,7 @@ void JoinSegments(Edition& former, Edition& now) {
             if (ofBoth == 0 || 2 * ofBoth < all) return 0;
             return static_cast<int>(kSame * ofBoth / all) + (was.name == is.name);
         });
-    std::vector<std::pair<const Segment*, const Segment*>> joined;
+    SegmentPairs joined;
     for (std::size_t i = 0; i < places.size(); ++i) {
         if (places[i] == 0) continue;
         const Segment &was = former.segments[i], &is = now.segments[static_cast<std::size_t>(places[i]) - 1];
@@ -215,11 +251,13 @@ void JoinSegments(Edition& former, Edition& now) {
             }
         }
     }
+    FindParts(joined, now);
     for (Edition* const edition : {&former, &now}) {
         std::erase_if(edition->sets, [](const Thing& set) { return set.identifier.empty(); });
         // A segment that has moved takes its sets along.
         std::ranges::stable_sort(edition->sets, {}, &Thing::home);
     }
+    return joined;
 }
 
 /// Where sets stand now, or fields, which may also have changed their identifiers.
@@ -295,7 +333,7 @@ std::string DescribeEdition(const MessageView& message) {
 EditionChange::EditionChange(const std::string& former, const std::string& now) {
     Edition was(former), is(now);
     for (const Segment& segment : was.segments) sets_[segment.first].isSegment = true;
-    JoinSegments(was, is);
+    const SegmentPairs joined = JoinSegments(was, is);
     const std::vector<int> places = Follow(was.sets, is.sets, false);
     for (std::size_t i = 0; i < places.size(); ++i) {
         const Thing& thing = was.sets[i];
@@ -305,6 +343,10 @@ EditionChange::EditionChange(const std::string& former, const std::string& now) 
         if (place == 0) continue;
         const Thing& present = is.sets[static_cast<std::size_t>(place) - 1];
         set.number = present.number;
+        for (const auto& [segment, segmentNow] : joined) {
+            if (segment->Has(thing.number) && !segmentNow->Has(present.number))
+                sets_[segment->first].isSplit = true;
+        }
         int field = 0;
         for (const int fieldNow : Follow(*thing.fields, *present.fields, true)) {
             int& position = set.positions[(*thing.fields)[static_cast<std::size_t>(field)].number];

@@ -25,6 +25,8 @@ public:
     EditionChange(const std::string& former, const std::string& now);
 
     bool IsSegment(int formerSet) const { return Find(formerSet).isSegment; }
+    /// Whether sets of a segment that stays have gone to a new one.
+    bool IsSplit(int formerSet) const { return Find(formerSet).isSplit; }
     int SetOf(int formerSet) const { return Find(formerSet).number; }
     /// Whether several former sets have become this one.
     bool IsShared(int set) const;
@@ -36,7 +38,7 @@ public:
 private:
     struct Set {
         int number = 0;
-        bool isSegment = false, isMoved = false;
+        bool isSegment = false, isSplit = false, isMoved = false;
         std::map<int, int> fields = {}, positions = {};
     };
     const Set& Find(int former) const;

@@ -35,7 +35,7 @@ bool Has(const XmlElement& level, int number) {
 
 void LeaveOut(const XmlElement& element) {
     if (element.IsEmpty()) return;
-    Log_Write("'%s' in a template is left out: its message no longer has it", element.name.c_str());
+    Log_Write("'%s' in a template is left out: its message no longer has it there", element.name.c_str());
 }
 
 class Translator {
@@ -45,15 +45,15 @@ public:
 
     XmlElement Translate(const XmlElement& message) const {
         XmlElement present;
-        Fill(present, message);
+        std::vector<XmlElement> sets;
+        AddSets(message, sets);
+        Fill(present, sets);
         return present;
     }
 
 private:
     /// Gives the message, or an occurrence of a segment that stays, what it has now.
-    void Fill(XmlElement& level, const XmlElement& former) const {
-        std::vector<XmlElement> sets;
-        AddSets(former, sets);
+    void Fill(XmlElement& level, std::vector<XmlElement>& sets) const {
         std::vector<XmlElement*> open{&level};  // with new segments, from the outside to the inside
         int last = 0;
         for (const auto& [place, set] : InPresentOrder(sets, level)) {
@@ -77,11 +77,28 @@ private:
             } else if (number == 0) {
                 AddSets(element, sets);
             } else {
-                XmlElement segment = Named(names_.Of(*index_.FindSet(number)), number);
-                Fill(segment, element);
-                if (!segment.inside.empty()) sets.push_back(std::move(segment));
+                AddSegment(element, *index_.FindSet(number), sets);
             }
         }
+    }
+
+    /// An occurrence of a segment that stays, and beside it what has moved to its parts. Special sets go with
+    /// what they follow.
+    void AddSegment(const XmlElement& former, const IndexedSet& row, std::vector<XmlElement>& sets) const {
+        std::vector<XmlElement> all, inside, beside;
+        AddSets(former, all);
+        bool hasLeft = false;
+        for (XmlElement& set : all) {
+            const int place = index_.FindSet(set.number)->position;
+            if (place != 0 && change_.IsSplit(former.number))
+                hasLeft = place < row.position || place > row.lastRow;
+            (hasLeft ? beside : inside).push_back(std::move(set));
+        }
+        XmlElement segment = Named(names_.Of(row), row.position), around{.number = row.parentSegment};
+        Fill(segment, inside);
+        if (!segment.inside.empty()) beside.insert(beside.begin(), std::move(segment));
+        Fill(around, beside);
+        std::ranges::move(around.inside, std::back_inserter(sets));
     }
 
     /// By their places in the level; those of a new segment keep their order. Special sets stay behind what

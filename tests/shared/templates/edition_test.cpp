@@ -167,12 +167,34 @@ TEST(Edition, BringsEachValueWhereItsSetStandsNow) {
         {"{ UNIT POS } { ROUTE POS }", "{1 2=A 3=N } {5 6=R 7=S }", "{ ROUTE POS } { UNIT POS }",
          "{1 2=R 3=S } {5 6=A 7=N }"},
         {"MAP UNIT", "1=M 2=A 996=MORE 997=ALL", "MAP", "1=M 997=ALL"},
+        {"MAP UNIT", "1=M 2=A 998=END", "UNIT MAP", "1=A 2=M 998=END"},
         {"UNIT POS", "1=A 2=N", "{ UNIT POS }", "{1 2=A 3=N }"},
         {"{ UNIT POS }", "{1 2=A 3=N }", "UNIT POS", "1=A 2=N"},
         {"{ UNIT { ROUTE POS } }", "{1 2=A {3 4=R 5=N } {3 4=Q 5=S } }", "{ MAP { SHIP ROUTE POS } }",
          "{1 {3 5=R 6=N } {3 5=Q 6=S } }"},
         {"UNIT POS UNIT POS", "1=A 2=N 3=B 4=S", "{ UNIT POS }", "{1 2=A 3=N } {1 2=B 3=S }"},
         {"{ UNIT POS POS }", "{1 2=A 3=N 4=S }", "{ UNIT POS }", "{1 2=A 3=N 3=S }"},
+        {"{ SHIP CARGO TUG CREW }", "{1 2=ANNA 3=COAL 4=T1 5=C1 } {1 2=BERT 3=IRON 4=T2 5=C2 }",
+         "{ SHIP CARGO } { TUG CREW }",
+         "{1 2=ANNA 3=COAL } {1 2=BERT 3=IRON } {5 6=T1 7=C1 } {5 6=T2 7=C2 }"},
+        {"NOTE { SHIP PORT BERTH }", "1=FOG {2 3=ANNA 4=KIEL 5=B1 }", "NOTE { SHIP PORT } { BERTH }",
+         "1=FOG {2 3=ANNA 4=KIEL } {6 7=B1 }"},
+        {"{ SHIP CARGO TUG CREW }", "{1 2=ANNA 3=COAL 4=T1 5=C1 } {1 2=BERT 3=IRON 4=T2 5=C2 }",
+         "{ SHIP CARGO NOTE } { TUG CREW NOTE }",
+         "{1 2=ANNA 3=COAL } {1 2=BERT 3=IRON } {6 7=T1 8=C1 } {6 7=T2 8=C2 }"},
+        {"{ SHIP CARGO TUG CREW }", "{1 2=ANNA 3=COAL 4=T1 5=C1 } {1 2=BERT 3=IRON 4=T2 5=C2 }",
+         "{ SHIP CARGO } { SHIP TUG CREW }",
+         "{1 3=COAL } {1 3=IRON } {5 6=ANNA 7=T1 8=C1 } {5 6=BERT 7=T2 8=C2 }"},
+        {"{ SHIP CARGO TUG CREW }", "{1 2=ANNA 4=T1 } {1 2=BERT 5=C2 }", "{ TUG CREW } { SHIP CARGO }",
+         "{1 2=T1 } {1 3=C2 } {5 6=ANNA } {5 6=BERT }"},
+        {"{ SHIP CARGO NOTE TUG }", "{1 2=ANNA 3=COAL 4=N 5=T 995=ALL }", "{ SHIP CARGO NOTE } { TUG NOTE }",
+         "{1 2=ANNA 3=COAL 4=N } {6 7=T 995= }"},
+        {"{ AREA { SHIP CARGO TUG } }", "{1 2=SEA {3 4=ANNA 5=COAL 6=T } }",
+         "{ AREA { SHIP CARGO } } { TUG }", "{1 2=SEA {3 4=ANNA 5=COAL } } {8 9=T }"},
+        {"{ SHIP CARGO TUG } { PORT BERTH }", "{1 2=ANNA 3=COAL 4=T } {6 7=KIEL 8=B }",
+         "{ SHIP CARGO } { PORT BERTH { TUG } }", "{1 2=ANNA 3=COAL } {5 6=KIEL 7=B }"},
+        {"{ SHIP } PORT", "{1 2=ANNA 4=KIEL }", "{ SHIP } PORT MAP", "{1 2=ANNA 4=KIEL }"},
+        {"CARGO/CREW/WEIGHT/P1:PORT", "1=7/12/KIEL", "CARGO/P2:PORT/CREW/WEIGHT", "1=KIEL/7/12"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(Moved(c.former, c.draft, c.now), c.moved) << c.former << " to " << c.now;
@@ -244,7 +266,7 @@ public:
         const Thing thing = *place;
         const bool isSegment = !thing.inside.empty();
         const bool isAlone = std::ranges::count(things, thing.name, &Thing::name) == 1;
-        const int change = UpTo(areFields || inSegment ? 3 : 5);
+        const int change = UpTo(areFields || inSegment ? 3 : 6);
         if (change == 0) {  // one comes
             things.insert(place, {AnyName()});
         } else if (change == 1 && (isAlone || areFields)) {  // goes
@@ -266,6 +288,14 @@ public:
                 std::find_if(place, things.end(), [&](const Thing& next) { return !next.inside.empty(); });
             const Thing segment{Unique("SEGMENT"), {}, {place, end}};
             things.insert(things.erase(place, end), segment);
+        } else if (change == 6 && isSegment) {  // comes apart
+            const auto middle = place->inside.begin() + 1 + UpTo(std::ssize(place->inside) - 2);
+            const Thing part{Unique("SEGMENT"), {}, {middle, place->inside.end()}};
+            place->inside.erase(middle, place->inside.end());
+            if (std::ranges::find_first_of(place->inside, part.inside, {}, &Thing::name, &Thing::name) !=
+                place->inside.end())
+                return {};
+            things.insert(place + 1, part);
         } else {
             return {};
         }
