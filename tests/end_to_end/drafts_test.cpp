@@ -99,6 +99,8 @@ void Mend(const TreeHandle& draft, const std::vector<MtfNode*>& right, std::size
     }
 }
 
+constexpr int kAllChecks = kCheckStructure | kCheckValues | kCheckRules | kReportAllErrors;
+
 TEST_F(HostFolder, DraftsOfLegacyMessagesAreRightWhenTheOneThingIsMended) {
     ImportSampleCatalogue();
     const struct {
@@ -142,13 +144,40 @@ TEST_F(HostFolder, DraftsOfLegacyMessagesAreRightWhenTheOneThingIsMended) {
 
                 if (!CanBeMended(sets, i, change)) continue;
                 Mend(tree, sets, i, change);
-                const int checks = kCheckStructure | kCheckValues | kCheckRules | kReportAllErrors;
-                EXPECT_FALSE(ValidateMsg(&id, checks, 0, 0, 0, tree.get(), false, nullptr));
+                EXPECT_FALSE(ValidateMsg(&id, kAllChecks, 0, 0, 0, tree.get(), false, nullptr));
                 EXPECT_EQ(trips.Write(tree, 't'), trips.Write(right, 't'));
                 EXPECT_EQ(trips.Write(tree, 'x'), trips.Write(right, 'x'));
             }
         }
     }
+}
+
+TEST_F(HostFolder, FixedValuesTellWhichSetADraftLacks) {
+    ImportSampleCatalogue();
+    const MsgId id{"2024061501", "HARBOR", "ARRIVAL"};
+    const MessageTrips trips(id);
+    const std::string begin = "MSGID/ARRIVAL/MOEWE/017/JUN//\nSHIP/MOEWE/DKLM7/HAMBURG//\n",
+                      arrival = "TIME/ARRIVAL/010800Z/JUL//\n", departure = "TIME/DEPARTURE/020600Z/JUL//\n";
+    const TreeHandle right = trips.Read(begin + arrival + departure).tree;
+    const TreeHandle draft = trips.Read(begin + departure).tree;
+    const TreeHandle ofXml = trips.Read(trips.Write(draft, 'x')).tree;
+    for (const TreeHandle& tree : {draft, ofXml}) {
+        const ErrorListHandle errors = ValidateMsg(&id, kAllChecks, 0, 0, 0, tree.get(), false, nullptr);
+        ASSERT_TRUE(errors && !errors->next);
+        EXPECT_EQ(errors->missing_set, 5);
+        PutBehind(SetsOf(tree)[1], CopyOf(SetsOf(right)[2]));
+        EXPECT_FALSE(ValidateMsg(&id, kAllChecks, 0, 0, 0, tree.get(), false, nullptr));
+        EXPECT_EQ(trips.Write(tree, 't'), trips.Write(right, 't'));
+    }
+
+    // With other sets between the two it is the word that is wrong.
+    std::string text = ReadFileContents(DUNEX_SOURCE_DIR "/examples/catalogue/messages/arrival.txt");
+    const TreeHandle whole = trips.Read(text).tree;
+    text.replace(text.find("/ARRIVAL/161430Z"), 8, "/DEPARTURE");
+    const TreeHandle misspelt = trips.Read(text).tree;
+    EXPECT_EQ(MessageTrips::PlacesOf(misspelt.get()), MessageTrips::PlacesOf(whole.get()));
+    SetsOf(misspelt)[4]->GetFirstChild()->SetValue("ARRIVAL");
+    EXPECT_FALSE(ValidateMsg(&id, kAllChecks, 0, 0, 0, misspelt.get(), false, nullptr));
 }
 
 }  // namespace

@@ -42,13 +42,14 @@ bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
     if (outOfPlace) {
         AcceptBefore(*outOfPlace);
         errors.AddOutOfPlace(*outOfPlace);
+        AcceptAsDraft(*outOfPlace, *outOfPlace);
         return false;
     }
     if (!search_->Find()) {
         const std::size_t refused = search_->Rows().size();
-        AcceptUpTo(refused);
+        AcceptUpTo(*search_, refused);
         if (!errors.AddMissing(*search_)) errors.AddOutOfPlace(std::min(refused, sets_.size() - 1));
-        if (FindWrongValue()) AcceptBefore(refused);
+        if (!AcceptAsDraft(sets_.size(), refused)) AcceptBefore(refused);
         return false;
     }
     std::optional<WrongValue> wrong;
@@ -59,7 +60,10 @@ bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
     }
     isRight_ = !wrong;
     Accept(search_->Rows());
-    if (wrong) errors.AddWrongValue(wrong->set, wrong->field);
+    if (wrong) {
+        errors.AddWrongValue(wrong->set, wrong->field);
+        AcceptAsDraft(sets_.size(), sets_.size());
+    }
     return true;
 }
 
@@ -186,15 +190,39 @@ void SetPlacement::AcceptBefore(std::size_t unplaced) {
     search_.emplace(grammar_, std::span(sets_).first(unplaced), part_, agrees_, true);
     search_->Find();
     if (FindWrongValue()) search_->FindAgreeing();
-    AcceptUpTo(unplaced);
+    AcceptUpTo(*search_, unplaced);
+}
+
+/// A draft lacks sets: when the first ones have wrong values, but right ones at other rows of a definition
+/// that requires nothing, they stand there. False when some are wrong there, too. What was refused stays so.
+bool SetPlacement::AcceptAsDraft(std::size_t count, std::size_t refused) {
+    if (!FindWrongValue()) return true;
+    Shared::DefinitionIndex index = grammar_.Index();
+    for (Shared::IndexedSet& set : index.sets) set.occurrence = 'O';
+    const MessageGrammar draft(index);
+    // A wrong value becomes right only where it is forced.
+    const std::span known = search_->Rows();
+    const PlaceSearch::Agrees isRight = [&](std::size_t set, int row) {
+        const bool isWrong = set < known.size() && !agrees_(set, known[set].row);
+        return agrees_(set, row) && !(isWrong && grammar_.ForcedAt(row).empty());
+    };
+    PlaceSearch search(draft, std::span(sets_).first(count), part_, isRight, true);
+    if (!search.Find()) return false;
+    search.FindAgreeing();
+    for (std::size_t set = 0; set < count; ++set) {
+        if (!isRight(set, search.Rows()[set].row)) return false;
+    }
+    AcceptUpTo(search, refused);
+    for (std::size_t set = refused; set < count; ++set) message_.sets[set].place.accepted = false;
+    return true;
 }
 
 /// Gives all sets a place. Those for which the search has no row stand where an operator may have meant them,
 /// so that they are right as soon as what is wrong before them has been mended.
-void SetPlacement::AcceptUpTo(std::size_t firstWrong) {
-    Accept(search_->Rows());
-    int from = grammar_.FirstRowBehind(search_->Stands().RowOf(search_->LastStand()));
-    for (std::size_t i = search_->Rows().size(); i < sets_.size(); ++i) {
+void SetPlacement::AcceptUpTo(const PlaceSearch& search, std::size_t firstWrong) {
+    Accept(search.Rows());
+    int from = grammar_.FirstRowBehind(search.Stands().RowOf(search.LastStand()));
+    for (std::size_t i = search.Rows().size(); i < sets_.size(); ++i) {
         const int row = LikelyRow(i, from);
         if (row < kUnrecognisedSet) {
             if (row >= from) from = grammar_.FirstRowBehind(row);

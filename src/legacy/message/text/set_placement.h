@@ -18,7 +18,8 @@ MessagePart PartOf(const MessageGrammar& grammar, int first, int last);
 ///
 /// First the cheap questions: does the message know all sets, may each stand behind the one before it, and do
 /// they find rows in ascending order? Then PlaceSearch tries the rows, without regard to forced values at
-/// first, since a right message seldom needs more.
+/// first, since a right message seldom needs more. Where values are wrong, sets may be missing: then the tree
+/// has the others where their values are right.
 class SetPlacement {
 public:
     /// All sets of the message take part.
@@ -58,7 +59,8 @@ private:
     int FirstRowOf(std::size_t set) const;
 
     void AcceptBefore(std::size_t unplaced);
-    void AcceptUpTo(std::size_t firstWrong);
+    bool AcceptAsDraft(std::size_t count, std::size_t refused);
+    void AcceptUpTo(const PlaceSearch& search, std::size_t firstWrong);
     int LikelyRow(std::size_t set, int from) const;
     void OpenSegmentsAround(int row);
     void Open(int start);

@@ -193,6 +193,44 @@ TEST(SetPlacement, ChoosesTheRowWhoseForcedValuesAgree) {
     ShortMessage unfinished("A T? B? T? D", {}, {time});
     unfinished.index.defaults = {{2, 1, '!', "DAWN"}, {4, 1, '!', "NOON"}};
     EXPECT_EQ(Place(unfinished, "A T=NOON"), "1 4 30:D");
+    ShortMessage once("A T T?", {}, {time});  // the other row forces nothing
+    once.index.defaults = {{2, 1, '!', "DAWN"}};
+    EXPECT_EQ(Place(once, "A T=NOON"), "1 2 20:T");
+}
+
+TEST(SetPlacement, TellsAMissingSetFromAWrongValue) {
+    struct Case {
+        const char *definition, *sets, *places;
+    };
+    // Each T has the number of its row.
+    const Case cases[] = {
+        {"A T B? T? C?", "A T=4", "1 4 20:T"},
+        {"A T B? T? C?", "A T=4 C", "1 4 5 20:T"},
+        {"A T B? T? C?", "A T=4 A", "1 4 1? 34:A"},
+        {"A T T? T?", "A T=3 T=4", "1 3 4 20:T"},
+        {"A T? T? T T", "A T=2 T=3", "1 2 3 20:T"},
+        // the value is wrong where another set is in the way, or has the value for the row
+        {"A T B? T? C?", "A T=4 B", "1 2 3 20:T"},
+        {"A T B? T? C?", "A T=4 T=4", "1 2 4 20:T"},
+        {"A T T*", "A T=3 T=3", "1 3 3 20:T"},
+        {"A T T*", "A T=3 T=2", "1 2 3 20:T"},
+        {"A T T?|B?", "A T=3 B", "1 2 4 20:T"},
+        {"A {T T?}", "A T=3 T=3", "1 3 2 20:T"},
+        // into segments and out of them
+        {"A (B T)* T?", "A B T=6", "1 (3) 6 20:T@B2"},
+        {"A (B T)* T?", "A B T=6 B T=4", "1 (3 4) (3 4) 20:T@B2"},
+        {"A (B T?)* T", "A B T=4", "1 (3 4) 20:T"},
+        {"A T (T B)*", "A T=4 B", "1 (4 5?) 30:T@T3"},
+        {"A T (T B?)*", "A T=4", "1 (4) 20:T"},
+    };
+    for (const Case& c : cases) {
+        ShortMessage message(c.definition, {},
+                             {{.sfi = "T", .positionCount = 1, .alternatives = {{.position = 1}}}});
+        std::deque<std::string> values;
+        for (int row = 1; row <= message.index.RowCount(); ++row)
+            message.index.defaults.push_back({row, 1, '!', values.emplace_back(std::to_string(row))});
+        EXPECT_EQ(Place(message, c.sets), c.places) << c.definition;
+    }
 }
 
 /// A word for each of some rows, each behind a blank.

@@ -152,15 +152,15 @@ TEST(MessageFormat, LeavesOutRulesThatNoMessageCouldKeep) {
 }
 
 TEST(MessageFormat, LeavesOutManyRulesAsQuicklyAsItKeepsThem) {
-    const auto build = [](const std::string& rule) {
+    const auto measure = [](const std::string& rule) {
         DefinitionBuilder build;
         const std::clock_t begin = std::clock();
         const MessageFormat* const format =
             build.Message("M", {build.Set("A", {.number = 1})}, std::vector<std::string>(30'000, rule));
         return std::pair(std::clock() - begin, format->rules.size());
     };
-    const auto [timeOfKept, kept] = build("[1]R");
-    const auto [timeOfOthers, others] = build("[9]R");
+    const auto [timeOfKept, kept] = measure("[1]R");
+    const auto [timeOfOthers, others] = measure("[9]R");
     EXPECT_EQ(kept, 30'000u);
     EXPECT_EQ(others, 0u);
     EXPECT_LT(timeOfOthers, 10 * timeOfKept);
