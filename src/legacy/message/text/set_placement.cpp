@@ -49,7 +49,10 @@ bool SetPlacement::Place(bool checkValues, std::vector<Finding>& found) {
         const std::size_t refused = search_->Rows().size();
         AcceptUpTo(*search_, refused);
         if (!errors.AddMissing(*search_)) errors.AddOutOfPlace(std::min(refused, sets_.size() - 1));
-        if (!AcceptAsDraft(sets_.size(), refused)) AcceptBefore(refused);
+        if (FindWrongValue()) {
+            AcceptBefore(refused);
+            AcceptAsDraft(sets_.size(), refused);
+        }
         return false;
     }
     std::optional<WrongValue> wrong;
@@ -193,28 +196,34 @@ void SetPlacement::AcceptBefore(std::size_t unplaced) {
     AcceptUpTo(*search_, unplaced);
 }
 
-/// A draft lacks sets: when the first ones have wrong values, but right ones at other rows of a definition
-/// that requires nothing, they stand there. False when some are wrong there, too. What was refused stays so.
-bool SetPlacement::AcceptAsDraft(std::size_t count, std::size_t refused) {
-    if (!FindWrongValue()) return true;
-    Shared::DefinitionIndex index = grammar_.Index();
-    for (Shared::IndexedSet& set : index.sets) set.occurrence = 'O';
-    const MessageGrammar draft(index);
+/// A draft lacks sets: those at rows that force values, or any others, too. When the first ones have wrong
+/// values, but right ones in a definition that does not ask for what is missing, they stand as there. Those
+/// that were refused stay so.
+void SetPlacement::AcceptAsDraft(std::size_t count, std::size_t refused) {
+    if (!FindWrongValue()) return;
     // A wrong value becomes right only where it is forced.
     const std::span known = search_->Rows();
     const PlaceSearch::Agrees isRight = [&](std::size_t set, int row) {
         const bool isWrong = set < known.size() && !agrees_(set, known[set].row);
         return agrees_(set, row) && !(isWrong && grammar_.ForcedAt(row).empty());
     };
-    PlaceSearch search(draft, std::span(sets_).first(count), part_, isRight, true);
-    if (!search.Find()) return false;
-    search.FindAgreeing();
-    for (std::size_t set = 0; set < count; ++set) {
-        if (!isRight(set, search.Rows()[set].row)) return false;
+    Shared::DefinitionIndex index = grammar_.Index();
+    for (const bool lacksOthers : {false, true}) {
+        for (Shared::IndexedSet& set : index.sets) {
+            if (lacksOthers || !grammar_.ForcedAt(set.position).empty()) set.occurrence = 'O';
+        }
+        const MessageGrammar draft(index);
+        const bool isBeginning = lacksOthers || count < sets_.size();
+        PlaceSearch search(draft, std::span(sets_).first(count), part_, isRight, isBeginning);
+        if (!search.Find()) continue;
+        search.FindAgreeing();
+        std::size_t right = 0;
+        while (right < count && isRight(right, search.Rows()[right].row)) ++right;
+        if (right < count) continue;
+        AcceptUpTo(search, refused);
+        for (std::size_t set = refused; set < count; ++set) message_.sets[set].place.accepted = false;
+        return;
     }
-    AcceptUpTo(search, refused);
-    for (std::size_t set = refused; set < count; ++set) message_.sets[set].place.accepted = false;
-    return true;
 }
 
 /// Gives all sets a place. Those for which the search has no row stand where an operator may have meant them,

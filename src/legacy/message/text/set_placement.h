@@ -59,7 +59,7 @@ private:
     int FirstRowOf(std::size_t set) const;
 
     void AcceptBefore(std::size_t unplaced);
-    bool AcceptAsDraft(std::size_t count, std::size_t refused);
+    void AcceptAsDraft(std::size_t count, std::size_t refused);
     void AcceptUpTo(const PlaceSearch& search, std::size_t firstWrong);
     int LikelyRow(std::size_t set, int from) const;
     void OpenSegmentsAround(int row);

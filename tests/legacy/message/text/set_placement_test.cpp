@@ -209,6 +209,12 @@ TEST(SetPlacement, TellsAMissingSetFromAWrongValue) {
         {"A T B? T? C?", "A T=4 A", "1 4 1? 34:A"},
         {"A T T? T?", "A T=3 T=4", "1 3 4 20:T"},
         {"A T? T? T T", "A T=2 T=3", "1 2 3 20:T"},
+        // others stay where the definition wants them, also when one of them is missing
+        {"A T T? R? R", "A T=3 R", "1 3 5 20:T"},
+        {"A R? R T T?", "A R T=5", "1 3 5 20:T"},
+        {"A T T? (H H C?)+", "A T=3 H H", "1 3 (5 6) 20:T"},
+        {"A B T T?", "A T=4", "1 4? 30:B"},
+        {"A T? T T B", "A T=3 T=4", "1 3 4 30:T 30:B"},
         // the value is wrong where another set is in the way, or has the value for the row
         {"A T B? T? C?", "A T=4 B", "1 2 3 20:T"},
         {"A T B? T? C?", "A T=4 T=4", "1 2 4 20:T"},
