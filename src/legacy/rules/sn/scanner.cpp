@@ -88,21 +88,28 @@ std::size_t LengthOfLine(std::string_view text) {
 }
 
 /// Whether a line goes on with the rule above it: with a condition or a further value, or with what joins or
-/// closes them. The first word behind parentheses and slashes tells: "(5" begins the next rule.
-bool GoesOn(std::string_view line) {
-    if (line.starts_with('&') || line.starts_with(')') || line.starts_with('[')) return true;
+/// closes them. The first word behind parentheses and slashes tells, and is moved to: "(5" begins the next
+/// rule.
+bool GoesOn(std::string_view& text) {
+    if (text.starts_with('&') || text.starts_with(')') || text.starts_with('[')) return true;
+    std::string_view line = text;
     char sign = 0;
-    for (int signs = 0; line.starts_with('(') || line.starts_with('/'); line = SkipBlanks(line.substr(1))) {
-        if (++signs > kMostSigns) return true;
+    for (int signs = 0; signs < kMostSigns && (line.starts_with('(') || line.starts_with('/')); ++signs) {
         sign = line.front();
+        line = SkipBlanks(line.substr(1));
     }
     if (!sign) return false;
-    if (line.starts_with('[') || line.starts_with('"') || line.starts_with("*\"")) return true;
     SnScanner words(line);
     const SnToken word = words.Next();
-    if (word.kind == SnTokenKind::Integer) return sign == '/';
+    const bool isNumber = word.kind == SnTokenKind::Integer;
     // A word of prose, such as "FOR", is no field.
-    return word.text == "FG" || (word.text.starts_with('F') && words.Next().kind == SnTokenKind::Integer);
+    const bool isField =
+        word.text == "FG" || (word.text.starts_with('F') && words.Next().kind == SnTokenKind::Integer);
+    const bool isOther = line.starts_with('(') || line.starts_with('/') || line.starts_with('[') ||
+                         line.starts_with('"') || line.starts_with("*\"");
+    if (!(isNumber ? sign == '/' : isField || isOther)) return false;
+    text = line;
+    return true;
 }
 
 }  // namespace

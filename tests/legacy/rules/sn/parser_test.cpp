@@ -66,6 +66,7 @@ TEST_F(SnParser, CountsARuleWhenAllOfItCanBeRead) {
         {"(3)F2 M % only when it says Y\n(F1 = \"Y\")\n(3)F2 = 1 % or\n / 2\n",
          "(3)F2 Q (F1 = \"Y\" ) \n(3)F2 = 1 / 2 \n",
          {}},
+        {"(3)F2 M\n(\nF1 = \"Y\"\n)\n(4)P\n", "(3)F2 Q (F1 = \"Y\" ) \n(4) P \n", {}},
         {"(5)M (\n[4]@)\n(6)M\n(\n(FG F3 @)\n/\n(*\"A\" = F1)\n)\n",
          "(5) Q ([4] @ ) \n(6) Q ((FGF3 @ ) / (*\"A\" = F1 ) ) \n",
          {}},
