@@ -235,9 +235,10 @@ void IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::
     }
 }
 
-/// From the first line on that begins with a set which names messages; empty when there is none.
-std::string_view FromNamingSet(std::string_view text, const Baselines& baselines) {
-    for (text = Ascii::TrimLeft(text); !text.empty(); text = Ascii::TrimLeft(text)) {
+/// From the next line on that begins with a set which names messages; empty when there is none.
+std::string_view FromNextNamingSet(std::string_view text, const Baselines& baselines) {
+    while (!text.empty()) {
+        text = Ascii::TrimLeft(text.substr(std::min(text.find_first_of("\r\n"), text.size())));
         const std::string_view name = text.substr(0, text.find_first_of("/\r\n"));
         const std::string_view fields = Ascii::TrimLeft(text.substr(name.size()));
         const auto isNamedBy = [&](const SchemaData* baseline) {
@@ -245,7 +246,6 @@ std::string_view FromNamingSet(std::string_view text, const Baselines& baselines
         };
         const bool hasFields = fields.starts_with('/') && !fields.starts_with("//");
         if (hasFields && std::ranges::any_of(baselines, isNamedBy)) break;
-        text.remove_prefix(std::min(text.find_first_of("\r\n"), text.size()));
     }
     return text;
 }
@@ -263,9 +263,11 @@ bool IdentifyMessage(std::string_view text, const OpenStores& stores, std::vecto
     std::string plain;
     text = WithPlainBlanks(text, plain);
     IdentifyMtfMessage(text, baselines, candidates);
-    if (candidates.empty()) {  // lines in front of the message may keep it from being read
-        const std::string_view message = FromNamingSet(text, baselines);
-        if (message.size() < text.size()) IdentifyMtfMessage(message, baselines, candidates);
+    // Lines in front of the message may keep it from being read, also some that begin with such a set.
+    constexpr int kMostAttempts = 5;
+    for (int attempt = 0; candidates.empty() && attempt < kMostAttempts; ++attempt) {
+        text = FromNextNamingSet(text, baselines);
+        IdentifyMtfMessage(text, baselines, candidates);
     }
     return !candidates.empty();
 }
