@@ -140,10 +140,10 @@ private:
     /// Can the sets from one on be placed behind a stand? What is known of the answers.
     struct Question {
         bool valuesCount;
-        bool isBeginning;          ///< the message need not end behind the sets
-        std::size_t end;           ///< the number of sets that shall be placed
-        std::vector<int> open;     ///< for each set the last stand with the answer yes
-        std::size_t furthest = 0;  ///< the last set that was reached
+        bool isBeginning;                                 ///< the message need not end behind the sets
+        std::size_t end;                                  ///< the number of sets that shall be placed
+        std::vector<int> open;                            ///< for each set the last stand with the answer yes
+        std::size_t furthest = 0;                         ///< the last set that was reached
         std::unordered_set<std::uint64_t> alsoOpen = {};  ///< all others with the answer yes
         std::unordered_set<std::uint64_t> deadEnds = {};
         std::size_t tries = 0;  ///< rows that led there behind members of free-order groups

@@ -196,9 +196,9 @@ void SetPlacement::AcceptBefore(std::size_t unplaced) {
     AcceptUpTo(*search_, unplaced);
 }
 
-/// A draft lacks sets: those at rows that force values, or any others, too. When the first ones have wrong
-/// values, but right ones in a definition that does not ask for what is missing, they stand as there. Those
-/// that were refused stay so.
+/// A draft lacks sets. So where values of the first ones are wrong, these are placed in a definition that
+/// does not require sets with forced values, and then in one that requires none. If all are right there, they
+/// stand as there, but those that were refused stay refused.
 void SetPlacement::AcceptAsDraft(std::size_t count, std::size_t refused) {
     if (!FindWrongValue()) return;
     // A wrong value becomes right only where it is forced.
