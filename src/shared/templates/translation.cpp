@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <sstream>
 #include <utility>
 #include <vector>
@@ -101,18 +102,23 @@ private:
         std::ranges::move(around.inside, std::back_inserter(sets));
     }
 
-    /// By their places in the level; those of a new segment keep their order. Special sets stay behind what
-    /// they follow, but for remarks, which end the message.
+    /// By their places in the level. Those of a new segment keep their order when some come again: it tells
+    /// which belong together. Special sets stay behind what they follow, but for remarks, which end the
+    /// message.
     std::multimap<int, XmlElement*> InPresentOrder(std::vector<XmlElement>& sets,
                                                    const XmlElement& level) const {
         std::multimap<int, XmlElement*> ordered;
+        std::set<int> numbers;
+        const bool comeOnce = std::ranges::all_of(sets, [&](const XmlElement& set) {
+            return set.number >= kUnrecognisedSet || numbers.insert(set.number).second;
+        });
         int place = 0;
         for (XmlElement& set : sets) {
             const IndexedSet* const row = index_.FindSet(set.number);
             if (row->setNumber == kMessageInformation) place = index_.RowCount() + 1;
             if (row->position != 0) {
                 const std::vector<int> around = SegmentsAround(*row, level);
-                place = PlaceOf(around.empty() ? *row : *index_.FindSet(around.front()));
+                place = PlaceOf(around.empty() || comeOnce ? *row : *index_.FindSet(around.front()));
             }
             ordered.emplace(place, &set);
         }

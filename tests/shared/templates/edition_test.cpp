@@ -177,6 +177,8 @@ TEST(Edition, BringsEachValueWhereItsSetStandsNow) {
         {"{ SHIP CARGO TUG CREW }", "{1 2=ANNA 3=COAL 4=T1 5=C1 } {1 2=BERT 3=IRON 4=T2 5=C2 }",
          "{ SHIP CARGO } { TUG CREW }",
          "{1 2=ANNA 3=COAL } {1 2=BERT 3=IRON } {5 6=T1 7=C1 } {5 6=T2 7=C2 }"},
+        {"{ SHIP CARGO TUG CREW }", "{1 2=ANNA 4=T1 5=C1 } {1 2=BERT 4=T2 5=C2 }",
+         "{ SHIP CARGO } { CREW TUG }", "{1 2=ANNA } {1 2=BERT } {5 6=C1 7=T1 } {5 6=C2 7=T2 }"},
         {"NOTE { SHIP PORT BERTH }", "1=FOG {2 3=ANNA 4=KIEL 5=B1 }", "NOTE { SHIP PORT } { BERTH }",
          "1=FOG {2 3=ANNA 4=KIEL } {6 7=B1 }"},
         {"{ SHIP CARGO TUG CREW }", "{1 2=ANNA 3=COAL 4=T1 5=C1 } {1 2=BERT 3=IRON 4=T2 5=C2 }",
