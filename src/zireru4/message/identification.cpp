@@ -160,6 +160,8 @@ public:
                versions_.contains(Ascii::ToUpper(baseline.version));
     }
     const Texts& MessageNames() const { return names_; }
+    /// Damaged lines may hide the set that names the message.
+    bool MayLackNames() const { return isOver_ || names_.empty(); }
 
     /// Whether a set of the text has no end: reads the others, too.
     bool HaveBrokenText() {
@@ -216,8 +218,8 @@ private:
 };
 
 /// A message that the text names together with the standard and its version matches exactly. The others count
-/// only when there is none of these.
-void IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::vector<MsgId>& candidates) {
+/// only when there is none of these. False when damaged lines may hide the set that names it.
+bool IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::vector<MsgId>& candidates) {
     std::list<Marks> readings;
     const auto marksFor = [&](const SchemaData& baseline) -> Marks& {
         const auto known =
@@ -231,8 +233,9 @@ void IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::
             const std::vector<MsgId> found = DerivedFrom<MessageNames>(*baseline).Find(marks.MessageNames());
             if (!found.empty() && (isExact || !marks.HaveBrokenText())) Append(found, candidates);
         }
-        if (!candidates.empty()) return;
+        if (!candidates.empty()) break;
     }
+    return std::ranges::none_of(readings, &Marks::MayLackNames);
 }
 
 /// From the next line on that begins with a set which names messages; empty when there is none.
@@ -262,12 +265,11 @@ bool IdentifyMessage(std::string_view text, const OpenStores& stores, std::vecto
     if (IdentifyXmlMessage(text, baselines, candidates)) return true;
     std::string plain;
     text = WithPlainBlanks(text, plain);
-    IdentifyMtfMessage(text, baselines, candidates);
     // Lines in front of the message may keep it from being read, also some that begin with such a set.
-    constexpr int kMostAttempts = 5;
-    for (int attempt = 0; candidates.empty() && attempt < kMostAttempts; ++attempt) {
+    constexpr int kMostAttempts = 6;
+    for (int attempt = 1; !text.empty() && attempt <= kMostAttempts; ++attempt) {
+        if (IdentifyMtfMessage(text, baselines, candidates) || !candidates.empty()) break;
         text = FromNextNamingSet(text, baselines);
-        IdentifyMtfMessage(text, baselines, candidates);
     }
     return !candidates.empty();
 }

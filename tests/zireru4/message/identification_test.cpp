@@ -102,6 +102,7 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         {"MSGID\nMSGID//\nMSGID\n\n/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"\u00A0MSGID\u00A0/\u00A0TRIP /ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"PLAN/AUTUMN//=20\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
+        {"MSGID//\nEXER/AUTUMN//=20\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"ZNR/17// \nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},  // blanks do no harm
         {"ZNR/17//\n\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"\r\nAMPN//\r\nNARR/A\r\nB//\r\nMSGID\r\n/TRIP/ROAD-1\r\n/A//\r\n", "found: ROAD-1 A/TRIP"},
