@@ -219,7 +219,10 @@ void SetPlacement::AcceptAsDraft(std::size_t count, std::size_t refused) {
         search.FindAgreeing();
         std::size_t right = 0;
         while (right < count && isRight(right, search.Rows()[right].row)) ++right;
-        if (right < count) continue;
+        // The set behind one that is out of place says, too, where the others stand.
+        const int behind = grammar_.FirstRowBehind(search.Stands().RowOf(search.LastStand()));
+        const auto* const next = count + 1 < sets_.size() ? sets_[count + 1].rows : nullptr;
+        if (right < count || (next && !next->empty() && next->back() < behind)) continue;
         AcceptUpTo(search, refused);
         for (std::size_t set = refused; set < count; ++set) message_.sets[set].place.accepted = false;
         return;

@@ -217,6 +217,7 @@ TEST(SetPlacement, TellsAMissingSetFromAWrongValue) {
         {"A T? T T B", "A T=3 T=4", "1 3 4 30:T 30:B"},
         // the value is wrong where another set is in the way, or has the value for the row
         {"A T B? T? C?", "A T=4 B", "1 2 3 20:T"},
+        {"A T B? T? C?", "A T=4 A B", "1 2 1? 3? 34:A"},
         {"A T B? T? C?", "A T=4 T=4", "1 2 4 20:T"},
         {"A T T*", "A T=3 T=3", "1 3 3 20:T"},
         {"A T T*", "A T=3 T=2", "1 2 3 20:T"},
