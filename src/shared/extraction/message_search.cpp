@@ -61,7 +61,6 @@ private:
         std::string_view text;  ///< without blanks around it
         const char* begin;      ///< with them
         bool isBelowEmpty;
-        bool isDirectlyBelow;  ///< no empty line above, also where these say nothing
     };
     struct Set {
         std::size_t first, last;  ///< lines
@@ -74,6 +73,7 @@ private:
     std::size_t FindNameIn(std::string_view line) const;
 
     std::vector<Set> Sets() const;
+    bool BeginsParagraph(std::size_t line) const { return hasParagraphs_ && lines_[line].isBelowEmpty; }
     std::size_t FirstBeside(std::size_t line, std::size_t behindLast) const;
     Begin BeginAt(std::size_t line) const;
     bool IsKnown(std::string_view name) const;
@@ -90,6 +90,7 @@ private:
     const SetMarkers markers_;
     const SetNames isKnown_;
     std::vector<Line> lines_;
+    bool hasParagraphs_ = true;        ///< empty lines part them
     std::optional<std::size_t> name_;  ///< the line that begins with MSGID
 };
 
@@ -106,7 +107,7 @@ Lines::Lines(std::string_view text, const SetMarkers& markers, SetNames isKnown)
         if (!isEmpty) ++(isBelowEmpty ? belowEmpty : belowOthers);
         for (const char* piece = text.data() + begin; !line.empty(); piece = line.data()) {
             const std::size_t length = EndOfSetIn(line);
-            lines_.push_back({line.substr(0, length), piece, isBelowEmpty, !isBelowEmpty});
+            lines_.push_back({line.substr(0, length), piece, isBelowEmpty});
             line = Ascii::TrimLeft(line.substr(length));
             // Marks such as "=20" and "<br>", in a mail that was not decoded, say nothing.
             if (!BeginsWithLetterOrDigit(line) && line.find(markers.endOfSet) == line.npos &&
@@ -117,9 +118,7 @@ Lines::Lines(std::string_view text, const SetMarkers& markers, SetNames isKnown)
         isBelowEmpty = isEmpty;
     }
     // Some programs write an empty line behind each line of a mail. These say nothing.
-    if (belowEmpty > belowOthers) {
-        for (Line& line : lines_) line.isBelowEmpty = false;
-    }
+    hasParagraphs_ = belowEmpty <= belowOthers;
     FindName();
 }
 
@@ -150,7 +149,7 @@ void Lines::FindName() {
         lines_[line].text = Ascii::TrimRight(text.substr(0, name));
         name_ = line + 1;
         lines_.insert(lines_.begin() + static_cast<std::ptrdiff_t>(*name_),
-                      {text.substr(name), text.data() + name, false, true});
+                      {text.substr(name), text.data() + name, false});
     }
 }
 
@@ -193,13 +192,13 @@ std::vector<Lines::Set> Lines::Sets() const {
     std::optional<Set> open;  // its end is still to come
     const auto endWithParagraph = [&](std::size_t next) {
         if (open && open->isKnown) {
-            while (open->last + 1 < next && !lines_[open->last + 1].isBelowEmpty) ++open->last;
+            while (open->last + 1 < next && !BeginsParagraph(open->last + 1)) ++open->last;
             sets.push_back(*open);
         }
         open.reset();
     };
     for (std::size_t line = 0; line < lines_.size(); ++line) {
-        if (open && !open->isKnown && lines_[line].isBelowEmpty) open.reset();
+        if (open && !open->isKnown && BeginsParagraph(line)) open.reset();
         const Begin begin = BeginAt(line);
         const bool isBehindSet = !sets.empty() && sets.back().last + 1 == line;
         if (begin == Begin::KnownSet) {
@@ -209,7 +208,7 @@ std::vector<Lines::Set> Lines::Sets() const {
             open = Set{line, line, false};
         } else if (!open && isBehindSet && line < name_ && lines_[line].begin[-1] != '\n') {
             sets.back().last = line;  // typed behind its end
-        } else if (!open && isBehindSet && lines_[line].isDirectlyBelow && BeginsWithSetName(line)) {
+        } else if (!open && isBehindSet && !lines_[line].isBelowEmpty && BeginsWithSetName(line)) {
             open = Set{line, line, false};
         }
         if (open && EndsSet(line)) {
@@ -224,7 +223,7 @@ std::vector<Lines::Set> Lines::Sets() const {
 
 /// Lines such as "EXER WINTER//", directly above a set, belong to it.
 std::size_t Lines::FirstBeside(std::size_t line, std::size_t behindLast) const {
-    while (line > behindLast && lines_[line].isDirectlyBelow && BeginsWithSetName(line - 1) &&
+    while (line > behindLast && !lines_[line].isBelowEmpty && BeginsWithSetName(line - 1) &&
            EndsSet(line - 1))
         --line;
     return line;
@@ -269,7 +268,7 @@ bool Lines::EndsSet(std::size_t line) const {
     if (!text.ends_with(endOfSet))  // it may have been cut
         return line > 0 && text == endOfSet.substr(1) && lines_[line - 1].text.ends_with(endOfSet.front());
     const bool mayBeAddress = EndsWithScheme(text.substr(0, text.size() - endOfSet.size()));
-    return !mayBeAddress || isLast || lines_[line + 1].isBelowEmpty || BeginAt(line + 1) == Begin::KnownSet;
+    return !mayBeAddress || isLast || BeginsParagraph(line + 1) || BeginAt(line + 1) == Begin::KnownSet;
 }
 
 /// Up to a marker.

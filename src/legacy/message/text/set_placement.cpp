@@ -162,7 +162,7 @@ std::optional<std::size_t> SetPlacement::FindDisagreement(std::size_t set, int r
 // ---- Places and segments
 
 /// Gives the first sets the rows that were found for them.
-void SetPlacement::Accept(const std::vector<FoundRow>& rows) {
+void SetPlacement::Accept(const std::vector<FoundRow>& rows, std::size_t firstWrong) {
     message_.segments.clear();
     open_.assign(1, {});
     std::vector<int> around;
@@ -184,7 +184,7 @@ void SetPlacement::Accept(const std::vector<FoundRow>& rows) {
                                            [](const FoundRow& row) { return row.step; });
             hidden = next == rows.end() ? open_.size() - 1 : static_cast<std::size_t>(next->step->leave);
         }
-        Add(i, rows[i].row, hidden, true);
+        Add(i, rows[i].row, hidden, i < firstWrong);
     }
 }
 
@@ -223,16 +223,14 @@ void SetPlacement::AcceptAsDraft(std::size_t count, std::size_t refused) {
         const int behind = grammar_.FirstRowBehind(search.Stands().RowOf(search.LastStand()));
         const auto* const next = count + 1 < sets_.size() ? sets_[count + 1].rows : nullptr;
         if (right < count || (next && !next->empty() && next->back() < behind)) continue;
-        AcceptUpTo(search, refused);
-        for (std::size_t set = refused; set < count; ++set) message_.sets[set].place.accepted = false;
-        return;
+        return AcceptUpTo(search, refused);
     }
 }
 
 /// Gives all sets a place. Those for which the search has no row stand where an operator may have meant them,
 /// so that they are right as soon as what is wrong before them has been mended.
 void SetPlacement::AcceptUpTo(const PlaceSearch& search, std::size_t firstWrong) {
-    Accept(search.Rows());
+    Accept(search.Rows(), firstWrong);
     int from = grammar_.FirstRowBehind(search.Stands().RowOf(search.LastStand()));
     for (std::size_t i = search.Rows().size(); i < sets_.size(); ++i) {
         const int row = LikelyRow(i, from);

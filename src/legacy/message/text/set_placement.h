@@ -36,7 +36,7 @@ public:
     bool PlaceAnew();
     /// The rows that were found, and how to go back to them.
     const std::vector<FoundRow>& Rows() const { return search_->Rows(); }
-    void Accept(const std::vector<FoundRow>& rows);
+    void Accept(const std::vector<FoundRow>& rows) { Accept(rows, rows.size()); }
 
 private:
     struct WrongValue {
@@ -58,6 +58,7 @@ private:
     std::optional<std::size_t> FindWithoutRow() const;
     int FirstRowOf(std::size_t set) const;
 
+    void Accept(const std::vector<FoundRow>& rows, std::size_t firstWrong);
     void AcceptBefore(std::size_t unplaced);
     void AcceptAsDraft(std::size_t count, std::size_t refused);
     void AcceptUpTo(const PlaceSearch& search, std::size_t firstWrong);

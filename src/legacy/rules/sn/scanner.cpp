@@ -87,28 +87,30 @@ std::size_t LengthOfLine(std::string_view text) {
     return text.size();
 }
 
+/// Whether a condition goes on here, or a list with a further value. "(5" begins the next rule.
+bool BeginsOperand(std::string_view text, bool isInList) {
+    if (text.empty()) return false;
+    if (std::string_view("([/\"").find(text.front()) != text.npos || text.starts_with("*\"")) return true;
+    SnScanner words(text);
+    const SnToken word = words.Next();
+    if (word.kind == SnTokenKind::Integer) return isInList;
+    // A word of prose, such as "FOR", is no field.
+    return word.text == "FG" || (word.text.starts_with('F') && words.Next().kind == SnTokenKind::Integer);
+}
+
 /// Whether a line goes on with the rule above it: with a condition or a further value, or with what joins or
-/// closes them. The first word behind parentheses and slashes tells, and is moved to: "(5" begins the next
-/// rule.
+/// closes them. The first word behind parentheses and slashes tells, and is moved to.
 bool GoesOn(std::string_view& text) {
     if (text.starts_with('&') || text.starts_with(')') || text.starts_with('[')) return true;
-    std::string_view line = text;
+    std::string_view operand = text;
     char sign = 0;
-    for (int signs = 0; signs < kMostSigns && (line.starts_with('(') || line.starts_with('/')); ++signs) {
-        sign = line.front();
-        line = SkipBlanks(line.substr(1));
+    for (int signs = 0; signs < kMostSigns && (operand.starts_with('(') || operand.starts_with('/'));
+         ++signs) {
+        sign = operand.front();
+        operand = SkipBlanks(operand.substr(1));
     }
-    if (!sign) return false;
-    SnScanner words(line);
-    const SnToken word = words.Next();
-    const bool isNumber = word.kind == SnTokenKind::Integer;
-    // A word of prose, such as "FOR", is no field.
-    const bool isField =
-        word.text == "FG" || (word.text.starts_with('F') && words.Next().kind == SnTokenKind::Integer);
-    const bool isOther = line.starts_with('(') || line.starts_with('/') || line.starts_with('[') ||
-                         line.starts_with('"') || line.starts_with("*\"");
-    if (!(isNumber ? sign == '/' : isField || isOther)) return false;
-    text = line;
+    if (!sign || !BeginsOperand(operand, sign == '/')) return false;
+    text = operand;
     return true;
 }
 
