@@ -27,8 +27,8 @@ namespace Shared {
 //   is enough.
 // - Segments are the same when at least half of their sets are common to both. Such a segment keeps its sets
 //   and takes in no others: the position of a unit is not that of the sender.
-// - A new segment is a part of another one when most of its sets stood in that, and one of them no longer
-//   does. What is left of the other one's sets may have moved there.
+// - A new segment is a part of another one when at least half of its sets have left that. What is left of the
+//   other one's sets may have moved there.
 
 namespace {
 
@@ -202,11 +202,10 @@ std::vector<int> Compare(const Things& former, const Things& now, const Likeness
 using SegmentPairs = std::vector<std::pair<const Segment*, const Segment*>>;
 
 bool IsPart(const Segment& part, const Segment& was, const Segment& is) {
-    std::vector<std::string_view> stood, gone, taken;
-    std::ranges::set_intersection(part.sets, was.sets, std::back_inserter(stood));
+    std::vector<std::string_view> gone, taken;
     std::ranges::set_difference(was.sets, is.sets, std::back_inserter(gone));
-    std::ranges::set_intersection(stood, gone, std::back_inserter(taken));
-    return 2 * stood.size() > part.sets.size() && !taken.empty();
+    std::ranges::set_intersection(part.sets, gone, std::back_inserter(taken));
+    return 2 * taken.size() >= part.sets.size();
 }
 
 /// Nothing moves into a segment that both editions have, and so neither into a new one in there.

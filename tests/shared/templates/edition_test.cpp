@@ -189,6 +189,10 @@ TEST(Edition, BringsEachValueWhereItsSetStandsNow) {
          "{1 3=COAL } {1 3=IRON } {5 6=ANNA 7=T1 8=C1 } {5 6=BERT 7=T2 8=C2 }"},
         {"{ SHIP CARGO TUG CREW }", "{1 2=ANNA 4=T1 } {1 2=BERT 5=C2 }", "{ TUG CREW } { SHIP CARGO }",
          "{1 2=T1 } {1 3=C2 } {5 6=ANNA } {5 6=BERT }"},
+        {"{ SHIP CARGO TUG }", "{1 2=ANNA 3=COAL 4=T1 } {1 2=BERT 4=T2 }", "{ SHIP CARGO } { CREW TUG }",
+         "{1 2=ANNA 3=COAL } {1 2=BERT } {5 7=T1 } {5 7=T2 }"},
+        {"{ SHIP PORT NOTE }", "{1 2=ANNA 3=KIEL 4=N }", "{ SHIP NOTE } { TUG PORT NOTE }",
+         "{1 2=ANNA 3=N }"},
         {"{ SHIP CARGO NOTE TUG }", "{1 2=ANNA 3=COAL 4=N 5=T 995=ALL }", "{ SHIP CARGO NOTE } { TUG NOTE }",
          "{1 2=ANNA 3=COAL 4=N } {6 7=T 995= }"},
         {"{ AREA { SHIP CARGO TUG } }", "{1 2=SEA {3 4=ANNA 5=COAL 6=T } }",
@@ -290,13 +294,14 @@ public:
                 std::find_if(place, things.end(), [&](const Thing& next) { return !next.inside.empty(); });
             const Thing segment{Unique("SEGMENT"), {}, {place, end}};
             things.insert(things.erase(place, end), segment);
-        } else if (change == 6 && isSegment) {  // comes apart
+        } else if (change == 6 && isSegment) {  // comes apart, perhaps with something new
             const auto middle = place->inside.begin() + 1 + UpTo(std::ssize(place->inside) - 2);
-            const Thing part{Unique("SEGMENT"), {}, {middle, place->inside.end()}};
+            Thing part{Unique("SEGMENT"), {}, {middle, place->inside.end()}};
             place->inside.erase(middle, place->inside.end());
             if (std::ranges::find_first_of(place->inside, part.inside, {}, &Thing::name, &Thing::name) !=
                 place->inside.end())
                 return {};
+            if (UpTo(1) == 0) part.inside.push_back({Unique("SET")});
             things.insert(place + 1, part);
         } else {
             return {};
