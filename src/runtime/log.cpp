@@ -12,6 +12,7 @@
 #include <system_error>
 #include <utility>
 
+#include <boost/filesystem/operations.hpp>
 #include <boost/interprocess/exceptions.hpp>
 
 #include "runtime/platform/file_lock.h"
@@ -21,6 +22,8 @@
 // Every message opens the file anew and is one append, which needs no lock: a process that is stopped while
 // it holds one would stop all others. Whoever finds the file full locks its first byte and renames it; who
 // has waited for that lock sees that the path names another file now, and opens it. Nobody waits long.
+//
+// A link or a device stays in its place, and what it leads to grows: that belongs to somebody else.
 
 namespace {
 
@@ -128,6 +131,11 @@ void Rotate(const std::string& file, int maximumNumber) {
     std::rename(file.c_str(), copy(maximumNumber == 0 ? 0 : 1).c_str());
 }
 
+bool MayRotate(const std::string& file) {
+    boost::system::error_code error;
+    return boost::filesystem::symlink_status(file, error).type() == boost::filesystem::regular_file;
+}
+
 int WriteLine(FileLock& file, std::string_view message) {
     std::string line = LinePrefix();
     line += CutAtLongLine(message);
@@ -148,7 +156,7 @@ int Write(std::string_view message) try {
         const std::optional<std::uint64_t> size = file.CurrentSize();
         if (!size) continue;
         // Once for each message: with a maximum of 0 the new file is full, too.
-        const bool isFull = !rotated && *size >= log.maximumSize;
+        const bool isFull = !rotated && *size >= log.maximumSize && MayRotate(log.file);
         if (!isFull || !file.LockWithin(0, FileLock::Mode::Exclusive, kPatience)) {
             return WriteLine(file, message);
         }

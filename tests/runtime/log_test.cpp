@@ -110,6 +110,16 @@ TEST(Log, RotatesByItsLimits) {
     }
 }
 
+TEST(Log, LeavesALinkInItsPlaceAndLetsTheFileGrow) {
+    const LogFile log(0, 2);
+    const std::string link = (log.Folder() / "link").string();
+    boost::filesystem::create_symlink(log.Path(), link);
+    Log_SetFile(link.c_str());
+    for (const char* message : {"1", "2", "3"}) Log_Write(message);
+    EXPECT_TRUE(is_symlink(boost::filesystem::path(link)));
+    EXPECT_THAT(log.Messages(), ElementsAre("1", "2", "3"));
+}
+
 TEST(Log, WritesNothingWhileSuspended) {
     const LogFile log;
     Log_Suspend();
