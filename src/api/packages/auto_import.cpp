@@ -5,6 +5,7 @@
 #include <chrono>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include <boost/filesystem/operations.hpp>
@@ -88,7 +89,12 @@ bool ImportOnce(MtfProgress* progress, const fs::path& package) {
     const int status = ImportPackage(progress, package).status;
     if (status != 0) throw ZOLT::Exception(Here(), "Its import has ended with " + std::to_string(status));
     if (IdentityOf(package) != identity) return true;  // a newer one has taken its name, and is the next
-    fs::rename(package, package.string() + ".done");
+    const fs::path done = package.string() + ".done";
+    if (fs::equivalent(package, done)) {
+        fs::remove(package);  // one of two links to a file, which a rename would leave
+    } else {
+        fs::rename(package, done);
+    }
     ForgetKnownMessages();
     return true;
 }
@@ -103,19 +109,19 @@ bool IsBeingUpdated(const std::exception& failure) {
 void ImportWaitingPackages(MtfProgress* progress) {
     const fs::path folder = ImportFolder();
     RemoveForgottenLocks(folder);
-    std::set<fs::path> failed;
-    for (;;) {
-        std::vector<fs::path> waiting = FilesWith(kPackage, folder);  // some arrive during an import
-        std::erase_if(waiting, [&](const fs::path& package) { return failed.contains(package); });
-        if (waiting.empty()) return;
-        const fs::path& package = waiting.front();
+    std::set<std::pair<fs::path, std::string>> tried;  // names, and the identity of what had them
+    std::vector<fs::path> waiting = FilesWith(kPackage, folder);
+    for (std::size_t next = 0; next < waiting.size();) {
+        const fs::path package = waiting[next++];
+        if (!tried.emplace(package, IdentityOf(package)).second) continue;
         try {
             if (!ImportOnce(progress, package)) return;
+            waiting = FilesWith(kPackage, folder);  // some arrive during an import
+            next = 0;
         } catch (const std::exception& failure) {
             Log_WriteAt(Here(), "The package '%s' waits for the next start. %s", package.c_str(),
                         failure.what());
             if (IsBeingUpdated(failure)) return;
-            failed.insert(package);
         }
     }
 }

@@ -10,9 +10,12 @@
 //     site.icp.done    was imported, all of it
 //
 // They count in the order of their names: the last one that has a message judges it. So whoever finds one
-// locked leaves the next ones to that process, too, and a process looks into the folder again after each. All
-// wait for the next start when somebody else is updating the standard of one. A package that fails for
-// another reason keeps no other one waiting.
+// locked leaves the next ones to that process, too, and a process looks into the folder again after each
+// import. All wait for the next start when somebody else is updating the standard of one. A package that
+// fails for another reason keeps no other one waiting.
+//
+// A start tries each package once: one that is back under its name waits for the next start, unless it says
+// something new.
 
 namespace Dunex::Engine {
 

@@ -177,6 +177,45 @@ TEST_F(Packages, ThatWaitDecideByWhatWasKnownUntilTheyAreRenamed) {
     }
 }
 
+/// Puts packages back while others are imported, as links.
+class Mirror : public Progress {
+public:
+    Mirror(fs::path source, std::vector<fs::path> packages)
+        : source_(std::move(source)), packages_(std::move(packages)) {}
+
+    bool Report(int step, const char* text) override {
+        for (const fs::path& package : packages_) {
+            if (!fs::exists(package)) fs::create_hard_link(source_, package);
+        }
+        return Progress::Report(step, text) && steps.size() < 10;
+    }
+
+private:
+    const fs::path source_;
+    const std::vector<fs::path> packages_;
+};
+
+TEST_F(Packages, AreImportedOnceInEachStartAlsoWhenTheyComeBack) {
+    const fs::path content = folder_.GetPath() / "content";
+    fs::create_directory(content);
+    WriteWholeFile(content / "1.id", "");
+    ASSERT_TRUE(WritePackage(content, package_));
+    const fs::path import = GetConfigPath(GetConfiguration(), ConfigKeys::kZoltData, "") / "import";
+    const std::vector<fs::path> packages{import / "a.icp", import / "b.icp"};
+    fs::create_directories(import);
+    for (const fs::path& package : packages) fs::create_hard_link(package_, package);
+
+    Mirror mirror(package_, packages);
+    ImportWaitingPackages(&mirror);
+    EXPECT_EQ(mirror.steps.size(), 2u);
+    EXPECT_THAT(ListFolder(import), ElementsAre("a.icp", "a.icp.done", "b.icp.done"));
+
+    Progress host;
+    ImportWaitingPackages(&host);
+    EXPECT_EQ(host.steps.size(), 1u);
+    EXPECT_THAT(ListFolder(import), ElementsAre("a.icp.done", "b.icp.done"));
+}
+
 TEST_F(Packages, BringModeFilesWholeOrNotAtAll) {
     const fs::path content = folder_.GetPath() / "custom templates", editor = folder_.GetPath() / "editor";
     fs::create_directories(content / "XA/custom mode");
