@@ -161,4 +161,7 @@ int main(int argc, char** argv) try {
 } catch (const Exception& failure) {
     std::cerr << failure.function << " throws code " << failure.code << '\n';
     return 1;
+} catch (const std::exception& failure) {  // without a code, for example for unreadable settings
+    std::cerr << failure.what() << '\n';
+    return 1;
 }

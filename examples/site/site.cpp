@@ -8,6 +8,7 @@
 #include <fstream>
 #include <iostream>
 #include <iterator>
+#include <stdexcept>
 #include <string>
 
 #include <dunex/engine.h>
@@ -16,7 +17,7 @@ using namespace Dunex::Engine;
 
 namespace {
 
-std::string ReadFile(const char* path) {
+std::string ReadFile(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
@@ -26,9 +27,12 @@ RAW_T AsRaw(std::string& text) {
 }
 
 /// The template has all that the message says, for whoever writes the next one.
-void MakeTemplate(std::string text) {
+void MakeTemplate(const std::string& file) {
+    std::string text = ReadFile(file);
     SchemaReference standard;
-    const MsgId message = IdentifyMsg(AsRaw(text), &standard)->id;
+    const MessageIdListHandle candidates = IdentifyMsg(AsRaw(text), &standard);
+    if (!candidates) throw std::runtime_error(file + " has no message that the engine knows");
+    const MsgId message = candidates->id;
     const TreeHandle tree = ParseMsg(&message, 0, 0, 0, AsRaw(text), false, nullptr).get<1>();
 
     MtfTemplate content;
@@ -39,7 +43,7 @@ void MakeTemplate(std::string text) {
 }
 
 void ShowInPlainWords(std::string text) {
-    std::cout << BuildLongVers(nullptr, AsRaw(text))->buffer << '\n';
+    if (const TextHandle words = BuildLongVers(nullptr, AsRaw(text))) std::cout << words->buffer << '\n';
 }
 
 void ListTemplates() {
@@ -66,12 +70,14 @@ int main(int argc, char** argv) {
             ImportMissionFile(nullptr, argv[2], true);
             ImportMissionFile(nullptr, argv[3], true);
             ShowInPlainWords(ReadFile(argv[4]));
-            for (int i = 4; i < argc; ++i) MakeTemplate(ReadFile(argv[i]));
+            for (int i = 4; i < argc; ++i) MakeTemplate(argv[i]);
         }
         ListTemplates();
         return isGiving && !WritePackage(argv[1]) ? 1 : 0;
     } catch (const Exception& failure) {
         std::cerr << failure.function << " throws code " << failure.code << '\n';
-        return 1;
+    } catch (const std::exception& failure) {  // without a code, for example for a damaged schema
+        std::cerr << failure.what() << '\n';
     }
+    return 1;
 }
