@@ -90,8 +90,8 @@ bool ImportOnce(MtfProgress* progress, const fs::path& package) {
     if (status != 0) throw ZOLT::Exception(Here(), "Its import has ended with " + std::to_string(status));
     if (IdentityOf(package) != identity) return true;  // a newer one has taken its name, and is the next
     const fs::path done = package.string() + ".done";
-    if (fs::equivalent(package, done)) {
-        fs::remove(package);  // one of two links to a file, which a rename would leave
+    if (fs::equivalent(package, done) && !fs::is_symlink(done)) {
+        fs::remove(package);  // a second name of that file, which a rename would leave or spoil
     } else {
         fs::rename(package, done);
     }
