@@ -27,6 +27,9 @@ constexpr Encoding kEncodings[] = {
     {"\0\0\0<\0\0\0?\0\0\0x\0\0\0m"sv, 4, 3},
     {"\0\0<\0\0\0?\0\0\0x\0\0\0m\0"sv, 4, 2},
     {"\0<\0\0\0?\0\0\0x\0\0\0m\0\0"sv, 4, 1},
+    // behind the mark of their byte order
+    {"\xFF\xFE<\0?\0x\0m\0"sv, 2, 0},
+    {"\xFE\xFF\0<\0?\0x\0m"sv, 2, 1},
 };
 /// Marks of the byte order.
 constexpr Encoding kMarked[] = {{"\xFF\xFE"sv, 2, 0}, {"\xFE\xFF"sv, 2, 1}};

@@ -29,7 +29,7 @@ XmlExtent MeasureXml(std::string_view text, XmlDeclarations declarations = XmlDe
 bool MayBeXml(std::string_view text);
 
 /// For legacy catalogues, whose documents begin with a declaration: true for "<?xm", in any encoding that a
-/// document can have before it says which one.
+/// document can have before it says which one. That of UTF-16 may stand behind its byte-order mark.
 bool BeginsAsXml(std::string_view text);
 
 /// For the dispatcher, which looks only behind this declaration for the namespace of a standard.

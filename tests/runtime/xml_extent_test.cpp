@@ -81,6 +81,16 @@ TEST(XmlExtent, StopsWhereAReaderWouldBeBusyForLong) {
         EXPECT_TRUE(declare(text).ends_with("'><")) << declare(text);
 }
 
+TEST(XmlExtent, KnowsADocumentByItsFirstCharacters) {
+    const std::string document = "<?xml version='1.0'?><a/>";
+    for (const std::string& text : {document, Widen(document, 2, 0), Widen(document, 4, 2),
+                                    "\xFF\xFE" + Widen(document, 2, 0), "\xFE\xFF" + Widen(document, 2, 1)}) {
+        EXPECT_TRUE(BeginsAsXml(text)) << text;
+    }
+    // A binary message may begin so.
+    EXPECT_FALSE(BeginsAsXml("\xFF\xFE" + Widen("<a/>", 2, 0)));
+}
+
 TEST(XmlExtent, FindsTheWantedDocument) {
     const std::string wanted = "<?xml version='1.0'?><b/>";
     const auto find = [&](const std::string& text) {

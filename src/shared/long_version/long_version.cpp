@@ -53,7 +53,7 @@ private:
         const std::string content = Dunex::Engine::GetMtfNodeValue(&node);
         const std::string_view trimmed = Ascii::Trim(content);
         text_.append(kFieldIndent).append(field->name);
-        endsWithFreeText_ = field->kind == 'F';
+        endsWithFreeText_ = field->kind == 'F' || content.find('\n') != content.npos;
         if (endsWithFreeText_)
             WriteLines(value.append(trimmed));
         else

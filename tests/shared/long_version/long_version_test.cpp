@@ -55,5 +55,22 @@ TEST(LongVersion, PutsEachValueBesideTheNameOfItsField) {
         std::string::npos);
 }
 
+TEST(LongVersion, PutsTheLinesOfATextBelowEachOther) {
+    for (const char kind : {'F', 'f', 'B'}) {
+        SmallDefinition definition;
+        definition.closing.alternatives.front().kind = kind;
+        GrowingTree tree;
+        GrowingTree::Level sets;
+        GrowingTree::Level closing{tree.Append(sets, MtfNodeKind::Set, 3)};
+        tree.AppendValue(closing, MtfNodeKind::ElementalField, 3, 1, "FIRST\nSECOND");
+        EXPECT_EQ(LongVersion(definition.index, tree.First()), "CLOSE = CLOSING REMARKS\n"
+                                                               "    FREE TEXT\n"
+                                                               "        FIRST\n"
+                                                               "        SECOND\n"
+                                                               "        \n")
+            << kind;
+    }
+}
+
 }  // namespace
 }  // namespace Shared

@@ -32,14 +32,20 @@ int DoubtsAbout(const HeaderMessage& message, bool isAtBegin, const Catalogues& 
     return identity || isAtBegin ? 1 : 2;
 }
 
-/// The message that a host means, else the first one.
+/// The message that a host means, else the first one. A receipt has no body, but the same message behind it
+/// may have one.
 const HeaderMessage& Chosen(const std::vector<HeaderMessage>& messages, const MsgId* named) {
     const auto likeness = [&](const HeaderMessage& message) {
         const std::optional<HeaderIdentity> identity = IdentityOf(message);
         if (!named || !identity || identity->messageId != named->mtfId) return 0;
         return identity->className == named->className ? 2 : 1;
     };
-    return *std::ranges::max_element(messages, {}, likeness);
+    const HeaderMessage& chosen = *std::ranges::max_element(messages, {}, likeness);
+    const auto same = std::ranges::find_if(messages, [&](const HeaderMessage& message) {
+        return !message.isReceipt && message.functionalArea == chosen.functionalArea &&
+               message.messageNumber == chosen.messageNumber;
+    });
+    return chosen.isReceipt && same != messages.end() ? *same : chosen;
 }
 
 /// A header can begin at every byte: the first one with the fewest doubts counts.

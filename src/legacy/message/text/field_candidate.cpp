@@ -50,7 +50,7 @@ Candidate JudgeEntry(const ValueRules& rules, const SetGrammar& set, const Parse
     const std::string_view known = set.Entry(entry).descriptor;
     std::string_view value = field.ValueAs(set.Entry(entry).kind);
     const bool standsInValue = field.descriptor.empty() && !known.empty() && value.starts_with(known) &&
-                               value.substr(known.size()).starts_with(':');
+                               value.substr(known.size()).starts_with(rules.messageClass.descriptorMarker);
     if (standsInValue) {
         result.descriptor = known.size();
         value.remove_prefix(known.size() + 1);

@@ -20,9 +20,10 @@ constexpr char kBlanks[] = " \t\v\f\r";
 
 /// Where a set ends in a line.
 struct SetEnd {
-    std::size_t marker;   ///< its end-of-set marker
-    std::size_t next;     ///< the next set, or the end of the line
-    bool isText = false;  ///< what stands behind the marker belongs to no set
+    std::size_t marker;       ///< its end-of-set marker
+    std::size_t next;         ///< the next set, or the end of the line
+    bool isDoubtful = false;  ///< what stands behind the marker may be the rest of the set
+    bool hasWords = false;    ///< words that belong to no set stand there
 };
 
 class SetLineReader {
@@ -213,14 +214,16 @@ private:
         if (!IsFirstLine() && type_ == 'F' && static_cast<int>(CountCharacters(own)) > class_.max_line_length)
             Note(ErrorCode::LineTooLong);
         if (!end) return PassCutEnd(set);
-        if (end->isText) {
+        if (end->isDoubtful) {
             Drop(ErrorCode::TextBehindSet);
             return true;
         }
         const std::string_view behind = line.substr(end->marker + endOfSet_.size());
         // Without a sign for no data, markers too many are those of empty fields.
         const bool isRight = behind.empty() || (end->next == line.size() && !class_.no_data_marker);
-        if (!behind.empty() && Ascii::TrimLeft(behind).empty())
+        if (end->hasWords)
+            Note(ErrorCode::TextBehindSet);
+        else if (!behind.empty() && Ascii::TrimLeft(behind).empty())
             Note(ErrorCode::BlanksBehindSet, true);
         else if (!isRight)
             Note(ErrorCode::TextBehindSet, true);
@@ -248,15 +251,27 @@ private:
             }
             from = next - endOfSet_.size() + 1;
             if (marker < lastCell) continue;  // there is an empty cell
-            // What nobody knows becomes a set, too. No value begins with a blank.
+            // No value begins with a blank: such words leave the set whole.
+            const bool isOver = line.substr(behind, next - behind).find_first_of(kBlanks) != line.npos;
+            // What nobody knows becomes a set, too.
             const bool keepsText = options_.keepUnrecognised;
-            if (keepsText && (!options_.joinsUnknown || line[behind] == ' ')) return SetEnd{marker, next};
+            if (keepsText && (!options_.joinsUnknown || isOver)) return SetEnd{marker, next};
+            if (isOver && behind < text) return SetEnd{marker, PassWords(line, next), false, true};
             // Else it is two field markers with an empty value between them, where the set may go on so.
             const bool isEnd = class_.no_data_marker && (IsFirstLine() || type_ == 'C');
             if (isEnd) doubtful = SetEnd{marker, keepsText ? next : line.size(), !keepsText};
         }
         endOfLineWithoutSets_ = lineEnd;
         return doubtful;
+    }
+
+    /// Up to the next set that stands behind a marker, or to the end of the line.
+    std::size_t PassWords(std::string_view line, std::size_t from) const {
+        while ((from = line.find(endOfSet_, from)) != line.npos) {
+            from = std::min(line.find_first_not_of(surplus_, from + endOfSet_.size()), line.size());
+            if (FindSetAt(lines_.FromHere().substr(from))) return from;
+        }
+        return line.size();
     }
 
     /// Where the last cell of a row begins, in a table that unknown text does not end.

@@ -21,4 +21,16 @@ TEST(Transmission, HasTheMessageThatItsHostNamesOrElseTheFirstOne) {
     EXPECT_EQ(Legacy::ExtractMessage(sent, nullptr, true)->content, "one");
 }
 
+TEST(Transmission, HasTheMessageThatStandsBehindAReceiptOfTheSameId) {
+    LoadOwnSettings();
+    const auto receipt = [] { return HeaderText().Begin().Message(true, 0, 2, true); };
+    const std::string same = receipt().Message(false, 3).End("one"),
+                      other = receipt().Message(false, 3, 2, false, 5).End("one");
+    const Dunex::Engine::MsgId message{"2024061501", "VMF-6017B", "K01.3"};
+    for (const auto* const named : {&message, static_cast<const Dunex::Engine::MsgId*>(nullptr)}) {
+        EXPECT_EQ(Legacy::ExtractMessage(same, named, true)->content, "one");
+        EXPECT_EQ(Legacy::ExtractMessage(other, named, true)->content, "");
+    }
+}
+
 }  // namespace

@@ -153,6 +153,12 @@ TEST(Markers, MissingAtTheEndLetASetGoOnToTheNextOneThatTheMessageKnows) {
     EXPECT_EQ(Read(*catalogue, "PAIR/A\nWHO/KNOWS", nullptr, true), "S1(E1.1=A E1.2?) S995(E995.1=KNOWS)");
 }
 
+TEST(Markers, StandBehindDescriptorsThatALineEndHasCut) {
+    const OpenedCatalogue catalogue(CatalogueWith(
+        {.fieldMarker = '|', .noDataMarker = '~', .descriptorMarker = '=', .endOfSetMarker = "<>"}));
+    EXPECT_EQ(Read(*catalogue, "PAIR|A|O\nF=B<>"), "S1(E1.1=A E1.2=B)");
+}
+
 TEST(Markers, LeaveTheLinesOfUnknownSetsAsTheyAre) {
     const OpenedCatalogue catalogue(CatalogueWith(
         {.fieldMarker = '|', .noDataMarker = '~', .endOfSetMarker = "<>", .setContinuation = "+"}));

@@ -96,6 +96,10 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"HOLD/1//\n SHIP/SEA CAT\n  /OYAB2//", "HOLD(1=1) SHIP(1=SEA CAT 2=OYAB2)"},
         Case{"HOLD/1//\n CREW\n /NAME                /BORN/TASK\n /MIA                 /2001/-//",
              "HOLD(1=1) CREW(1=MIA                  2=2001 3=-)"},
+        // words behind a set
+        Case{"SHIP/SEA CAT/OYAB2// see map", "SHIP!3(1=SEA CAT 2=OYAB2)"},
+        Case{"SHIP/SEA CAT\n/OYAB2///\tsee map\nHOLD/1//", "SHIP!3(1=SEA CAT 2=OYAB2) HOLD(1=1)"},
+        Case{"SHIP/SEA CAT/OYAB2// see map//HOLD/1//", "SHIP!3(1=SEA CAT 2=OYAB2) HOLD(1=1)"},
         // a marker too many
         Case{"SHIP/SEA CAT\n/OYAB2//M:4.5\n//", "SHIP(1=SEA CAT 2=OYAB2 3= 4=4.5) 15@2:8-7#1.3"},
         // text may have markers
