@@ -38,6 +38,7 @@ TEST_F(SnParser, ReadsAllForms) {
          "(2) Q (([4] @ ) & ([5]F1 = *\"AB\" ) / (FGF3,A != [5],10 ) ) "},
         {"(2)M ((([4]@)/([5]@))&(\"X\"A F2))", "(2) Q ((([4] @ ) / ([5] @ ) ) & (\"X\" A F2 ) ) "},
         {"(1)F1 = \"A\nB\" ", "(1)F1 = \"A\nB\" "},
+        {"(1)F2 < 3000000000", "(1)F2 < 3000000000 "},
     };
     for (const auto& c : cases) {
         const std::vector<SnRule> read = ParseSnRules(std::string(c.rule) + '\n', "M");
