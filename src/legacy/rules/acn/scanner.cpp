@@ -156,11 +156,11 @@ AcnToken AcnScanner::ReadNumber() {
                                                   static_cast<std::uint32_t>(multiplier)));
 }
 
-/// A text that is never closed takes all that follows.
+/// A text that is never closed is an error, and takes all that follows.
 AcnToken AcnScanner::ReadText() {
     const std::size_t end = rest_.find('"', 1);
     const std::string_view text = Take(end == std::string_view::npos ? end : end + 1);
-    if (end == std::string_view::npos) return {.kind = Kind::End};
+    if (end == std::string_view::npos) return {};
     return LiteralToken(std::string(text.substr(1, text.size() - 2)));
 }
 

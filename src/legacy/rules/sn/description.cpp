@@ -117,7 +117,6 @@ private:
     std::string DescribeOperand(const SnOperand& operand) {
         switch (operand.kind) {
         case SnOperandKind::Number:
-            return std::to_string(operand.value);
         case SnOperandKind::Literal:
         case SnOperandKind::Wildcards:
             return operand.text;

@@ -5,6 +5,7 @@
 #include "legacy/rules/sn/scanner.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
+#include "runtime/text_numbers.h"
 
 // The left operand of a rule has parentheses, "(5)F2", every other one brackets, "[5]F2". Each condition
 // stands in parentheses of its own, and a group of them in one more pair: "(([2]@) & ([3]F1 = "X"))".
@@ -106,7 +107,8 @@ private:
         const SnToken first = token_;
         if (Accept(SnTokenKind::Integer)) {
             operand.kind = SnOperandKind::Number;
-            operand.value = first.value;
+            operand.text = first.text;
+            operand.value = ToDouble(first.text);
         } else if (Accept(SnTokenKind::Literal) || Accept(SnTokenKind::Wildcards)) {
             operand.kind =
                 first.kind == SnTokenKind::Literal ? SnOperandKind::Literal : SnOperandKind::Wildcards;

@@ -77,8 +77,8 @@ enum class SnOperandKind {
 struct SnOperand {
     SnOperandKind kind = SnOperandKind::Item;
 
-    std::string text = {};          ///< of literals, as written with quotes and stars
-    int value = 0;                  ///< of a number
+    std::string text = {};          ///< of numbers and literals, as written with quotes and stars
+    double value = 0;               ///< of a number
     int firstId = 0, secondId = 0;  ///< of a field id
     int offset = 0;                 ///< to the remaining room
 

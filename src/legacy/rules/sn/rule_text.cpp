@@ -58,8 +58,6 @@ private:
     void WriteOperand(const SnOperand& operand, char open, char close) {
         switch (operand.kind) {
         case SnOperandKind::Number:
-            text_ += std::to_string(operand.value);
-            break;
         case SnOperandKind::Literal:
         case SnOperandKind::Wildcards:
             text_ += operand.text;

@@ -12,8 +12,6 @@ namespace {
 
 /// Words of more than one character.
 constexpr std::string_view kWords[] = {"MP", "QP", "FF", "FG", "!@"};
-/// Nobody begins a line with more parentheses and slashes. To look behind any number of them could take long.
-constexpr int kMostSigns = 10;
 
 /// The text from its first word on.
 std::string_view SkipBlanks(std::string_view text) {
@@ -76,51 +74,64 @@ SnComparison ComparisonAt(std::string_view text) {
     return longest;
 }
 
-/// Where the line with which a text begins ends. A literal may go on over line ends.
+/// Where the first line of a rule ends, or the comment in it begins. A literal may go on over line ends.
 std::size_t LengthOfLine(std::string_view text) {
     std::size_t end = 0;
-    while ((end = text.find_first_of("\n%\"", end)) != text.npos) {
-        if (text[end] == '\n') return end;
-        if (text[end] == '%') return std::min(text.find('\n', end), text.size());
+    while ((end = text.find_first_of("\n%\"", end)) != text.npos && text[end] == '"')
         end += std::max(LengthOfLiteral(text.substr(end)), std::size_t{1});
-    }
-    return text.size();
+    return std::min(end, text.size());
 }
 
-/// Whether a condition goes on here, or a list with a further value. "(5" begins the next rule.
-bool BeginsOperand(std::string_view text, bool isInList) {
-    if (text.empty()) return false;
-    if (std::string_view("([/\"").find(text.front()) != text.npos || text.starts_with("*\"")) return true;
+bool BeginsWithNumber(std::string_view text) {
+    return !text.empty() && Ascii::IsDigit(text.front());
+}
+
+/// Each rule begins with the number of a set or segment: "(5".
+bool BeginsRule(std::string_view text) {
+    return text.starts_with('(') && BeginsWithNumber(SkipBlanks(text.substr(1)));
+}
+
+/// Whether a line ends with a sign that wants more. No rule ends so.
+bool IsOpen(std::string_view line) {
+    line = Ascii::TrimRight(line);
+    return !line.empty() && std::string_view("([&/=!<>+-").find(line.back()) != line.npos;
+}
+
+/// Whether an operand other than a number stands here.
+bool BeginsOperand(std::string_view text) {
+    if (text.starts_with('[') || text.starts_with('"') || text.starts_with("*\"")) return true;
     SnScanner words(text);
-    const SnToken word = words.Next();
-    if (word.kind == SnTokenKind::Integer) return isInList;
-    // A word of prose, such as "FOR", is no field.
-    return word.text == "FG" || (word.text.starts_with('F') && words.Next().kind == SnTokenKind::Integer);
+    const SnToken word = words.Next(), next = words.Next();
+    // A word of prose, such as "FOR" or "REMARK", is none.
+    if (word.text == "R") return next.text.empty() || !Ascii::IsLetter(next.text.front());
+    return word.text == "FG" || (word.text.starts_with('F') && next.kind == SnTokenKind::Integer);
 }
 
-/// Whether a line goes on with the rule above it: with a condition or a further value, or with what joins or
-/// closes them. The first word behind parentheses and slashes tells, and is moved to.
-bool GoesOn(std::string_view& text) {
-    if (text.starts_with('&') || text.starts_with(')') || text.starts_with('[')) return true;
-    std::string_view operand = text;
-    char sign = 0;
-    for (int signs = 0; signs < kMostSigns && (operand.starts_with('(') || operand.starts_with('/'));
-         ++signs) {
-        sign = operand.front();
-        operand = SkipBlanks(operand.substr(1));
+/// Whether a line goes on with the rule above it: with what joins or closes conditions, with a condition, or
+/// with "/" and a further value. "//" begins a remark.
+bool GoesOn(std::string_view line) {
+    if (line.starts_with('&') || line.starts_with(')')) return true;
+    if (line.starts_with('/')) {
+        line = SkipBlanks(line.substr(1));
+        if (BeginsWithNumber(line)) return true;
+    } else if (!line.starts_with('(')) {
+        return false;
     }
-    if (!sign || !BeginsOperand(operand, sign == '/')) return false;
-    text = operand;
-    return true;
+    // This looks behind lines of nothing but parentheses. They are open, so nobody asks about them again.
+    while (line.starts_with('(')) line = SkipBlanks(line.substr(1));
+    return BeginsOperand(line);
 }
 
 }  // namespace
 
 std::string_view TakeSnRule(std::string_view& text) {
     const std::string_view rule = text = SkipBlanks(text);
+    const bool isRule = BeginsRule(rule);  // in a remark, quotation marks mean nothing
+    std::string_view line;
     do {
-        text = SkipBlanks(text.substr(LengthOfLine(text)));
-    } while (GoesOn(text));
+        line = text.substr(0, isRule ? LengthOfLine(text) : text.find_first_of("\n%"));
+        text = SkipBlanks(text.substr(line.size()));
+    } while (!BeginsRule(text) && (IsOpen(line) || GoesOn(text)));
     return rule.substr(0, rule.size() - text.size());
 }
 

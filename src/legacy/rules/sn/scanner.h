@@ -28,7 +28,8 @@ struct SnToken {
 };
 
 /// Takes the next rule off a text; empty when there is none. A rule is a line, with those below it that begin
-/// with a condition or a further value, or with what joins one to others.
+/// with a condition or a further value, or with what joins one to others, or that stand below a sign that
+/// wants more. What is no rule is taken alike, and never takes a rule with it.
 std::string_view TakeSnRule(std::string_view& text);
 
 /// Cuts a rule into tokens; each is as long as possible. Blanks, line ends, and comments from '%' to the end

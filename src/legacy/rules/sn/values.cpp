@@ -73,8 +73,7 @@ SnState CompareValues(const SnValue& left, SnComparison comparison, const SnValu
                       const Shared::DefinitionIndex& index) {
     const bool namesId = right.kind == SnOperandKind::FieldId;
     const auto hasData = [&](const SnValue& side) {
-        const bool isNoText = side.kind != SnOperandKind::Item && side.text.empty();
-        return isNoText || HasData(side.text, index);
+        return side.kind != SnOperandKind::Item || HasData(side.text, index);
     };
     if (!(hasData(left) && hasData(right)) && (namesId || comparison != SnComparison::Assigned))
         return SnState::Undecided;

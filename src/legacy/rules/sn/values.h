@@ -18,8 +18,9 @@ struct SnValue {
     double Number(char decimalPoint) const;
 
     SnOperandKind kind = SnOperandKind::Item;  ///< `Item`: the text of a field
-    int number = 0, secondId = 0;              ///< a field id is two numbers
-    int offset = 0;                            ///< to the room that is left on the line
+    double number = 0;                         ///< of a field id the first one
+    int secondId = 0;
+    int offset = 0;  ///< to the room that is left on the line
     std::string_view text = {}, fieldId = {};
 };
 

@@ -95,7 +95,7 @@ TEST(AcnParser, KeepsTheNumbersOfRulesBehindAWrongOne) {
 
 TEST(AcnParser, NamesMessageAndRuleInTheLog) {
     LogFile log;
-    ParseAcnRules("true; SHIP is present; #US4 SHIP is #SF5 FEET; 1 = 2; 1 =;", "ARRIVAL");
+    ParseAcnRules("true; SHIP is present; #US4 SHIP is #SF5 FEET; 1 = 2; 1 =; \" 2 = 2;", "ARRIVAL");
     std::vector<std::string> texts;
     for (const std::string& line : log.Messages()) texts.push_back(line.substr(line.find("In ")));
     EXPECT_THAT(
@@ -103,7 +103,8 @@ TEST(AcnParser, NamesMessageAndRuleInTheLog) {
         ElementsAre("In ARRIVAL rule 2: Message References and not labels shall be used on in ZOLT/MFS",
                     "In ARRIVAL rule 2: Syntax error",
                     "In ARRIVAL rule 3: The alternative reference  does not reference an alternative",
-                    "In ARRIVAL rule 3: Syntax error", "In ARRIVAL rule 5: Syntax error"));
+                    "In ARRIVAL rule 3: Syntax error", "In ARRIVAL rule 5: Syntax error",
+                    "In ARRIVAL rule 6: Syntax error"));
 }
 
 TEST(AcnParser, GivesUpARuleThatIsNestedTooDeeply) {

@@ -55,6 +55,7 @@ TEST_F(SnDescription, WordsEveryForm) {
         {"(9)P ", "section SET9 is prohibited"},
         {"(996)P ([997]@)", "section AMPN is prohibited if section RMKS occurs"},
         {"(2) @= 3", "the number of occurrences of section Exer must equal 3"},
+        {"(2)F1 < 3000000000", "field 1 in section Exer must be less than 3000000000"},
         {"(2)F1 = FF12-3 / R2 & R-1", "field 1 in section Exer must equal FFIRN/FUDN 0012-003 OR the number "
                                       "of characters remaining on the line "
                                       "plus 2 AND the number of characters remaining on the line minus 1"},

@@ -38,6 +38,7 @@ TEST_F(SnParser, ReadsAllForms) {
          "(2) Q (([4] @ ) & ([5]F1 = *\"AB\" ) / (FGF3,A != [5],10 ) ) "},
         {"(2)M ((([4]@)/([5]@))&(\"X\"A F2))", "(2) Q ((([4] @ ) / ([5] @ ) ) & (\"X\" A F2 ) ) "},
         {"(1)F1 = \"A\nB\" ", "(1)F1 = \"A\nB\" "},
+        {"(1)F2 < 3000000000", "(1)F2 < 3000000000 "},
     };
     for (const auto& c : cases) {
         const std::vector<SnRule> read = ParseSnRules(std::string(c.rule) + '\n', "M");
@@ -72,6 +73,13 @@ TEST_F(SnParser, CountsARuleWhenAllOfItCanBeRead) {
          {}},
         {"(2)M\n((3)P\n(FOR SHIPS)\n/\n(4)P\n", "(2) Q \n(4) P \n", {2, 3, 4}},
         {"(5)P\n(only ships)\n// and boats\n(6)P", "(5) P \n(6) P \n", {2, 3}},
+        {"(3)F2 M\n[4]F2 M\n(4)F1 = \"A\"\n// 2 SHIPS\n(5)P\n//////////\n(6)P\n",
+         "(3)F2 Q \n(4)F1 = \"A\" \n(5) P \n(6) P \n",
+         {2, 4, 6}},
+        {"(3)P\n// 5\" GUNS\n(4)F1 = \"A\"\n", "(3) P \n(4)F1 = \"A\" \n", {2}},
+        {"(3)F2 = 1 /\n2\n/ R-1\n(4)F1 = % the same as\n[3]F1\n",
+         "(3)F2 = 1 / 2 / R-1 \n(4)F1 = [3]F1 \n",
+         {}},
         {"(5\n(6)P ([7]@\n\n% why\n(8)M([3])\n(9)P\n(10)MPQ ([3]@)\n", "(9) P \n", {1, 2, 3, 5}},
         {"(5)F1,05 P\n(6)P\n(7)F1 = \"\t\"\n(8)F1 = 1.5\n", "(6) P \n", {1, 3, 4}},
     };
@@ -90,7 +98,7 @@ TEST_F(SnParser, CountsARuleWhenAllOfItCanBeRead) {
 TEST_F(SnParser, SurvivesHostileTexts) {
     const std::string many(100'000, '(');
     EXPECT_EQ(ParseSnRules("(1)P\n(2)M " + many + "\n(3)P\n", "M").size(), 2u);
-    for (const char* piece : {"\"", "*", "%", "*\"", ",", "(1)Z "}) {
+    for (const char* piece : {"\"", "*", "%", "*\"", ",", "(1)Z ", "(%\n"}) {
         std::string text;
         for (int i = 0; i < 100'000; ++i) text += piece;
         EXPECT_EQ(ParseSnRules("(1)P\n" + text, "M").size(), 1u) << piece;
