@@ -21,14 +21,12 @@ MessagePart PartOf(const MessageGrammar& grammar, int first, int last) {
 SetPlacement::SetPlacement(const MessageGrammar& grammar, ParsedMessage& message, const MessagePart& part)
     : grammar_(grammar), message_(message), part_(part),
       agrees_([this](std::size_t set, int row) { return !FindDisagreement(set, row); }) {
-    const bool hasOutside = !grammar.Index().FindSet(kMessageInformation)->sfi.empty();
     for (std::size_t i = 0; i < message.sets.size(); ++i) {
         const KnownSet& set = *message.sets[i].set;
-        sets_.push_back({&set.rows, hasOutside ? set.specialNumber : 0});
         // Remarks that have a row of their own stand nowhere else.
-        if (set.specialNumber == kMessageInformation && FirstRowOf(i) != kMessageInformation) {
-            sets_.back().outside = 0;
-        }
+        const bool hasOwnRow =
+            set.specialNumber == kMessageInformation && FirstRowOf(i) != kMessageInformation;
+        sets_.push_back({&set.rows, hasOwnRow ? 0 : set.specialNumber});
     }
 }
 

@@ -158,6 +158,9 @@ TEST(SetPlacement, LeavesInformationOutsideTheRows) {
     const ShortMessage late("A (B (C)* D?)*", {"AMPN", "NARR", "RMKS", 5});
     EXPECT_EQ(Place(late, "A B C RMKS D"), "1 (3 (5) 998 7)");
     EXPECT_EQ(Place(late, "A B C RMKS"), "1 (3 (5)) 998");
+    // A class needs no set for remarks to have the others, and lines that are no set.
+    EXPECT_EQ(Place(ShortMessage("A (B C?)*", {"AMPN", "NARR"}), "A AMPN WHAT B NARR C"),
+              "1 996 995 (3 997 4)");
     // With a row of their own they stand only there, and are to blame for what comes behind.
     EXPECT_EQ(Place(ShortMessage("A B? RMKS?", {"AMPN", "", "RMKS", 1}), "A RMKS B"), "1 3? 2? 34:RMKS");
 }
