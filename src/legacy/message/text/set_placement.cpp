@@ -139,8 +139,8 @@ std::optional<SetPlacement::WrongValue> SetPlacement::FindWrongValue() const {
 
 std::optional<std::size_t> SetPlacement::FindDisagreement(std::size_t set, int row) const {
     const SetLine& line = message_.sets[set];
-    // Sets with such names keep the blanks around a value.
-    const bool trims = !line.set->sfi.empty() && Ascii::IsDigit(line.set->sfi.front());
+    // Its values have the blanks of their columns, and each row counts.
+    const bool isTable = line.set->entry->Definition().IsColumnar();
     for (const ForcedValue& forced : grammar_.ForcedAt(row)) {
         for (std::size_t i = 0; i < line.fields.size(); ++i) {
             const ParsedField& field = line.fields[i];
@@ -148,10 +148,10 @@ std::optional<std::size_t> SetPlacement::FindDisagreement(std::size_t set, int r
                 field.entry > 0 ? line.set->grammar->Entry(field.entry).position : static_cast<int>(i) + 1;
             if (position < forced.position) continue;
             if (position == forced.position &&
-                (trims ? Ascii::Trim(field.value) : field.value) != forced.value) {
+                (isTable ? Ascii::Trim(field.value) : field.value) != forced.value) {
                 return i;
             }
-            break;
+            if (!isTable) break;
         }
     }
     return std::nullopt;
