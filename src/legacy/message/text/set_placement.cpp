@@ -199,11 +199,13 @@ void SetPlacement::AcceptBefore(std::size_t unplaced) {
 /// stand as there, but those that were refused stay refused.
 void SetPlacement::AcceptAsDraft(std::size_t count, std::size_t refused) {
     if (!FindWrongValue()) return;
-    // A wrong value becomes right only where it is forced.
+    // A set stays where it has the forced value, and a wrong value becomes right only where it is forced.
     const std::span known = search_->Rows();
     const PlaceSearch::Agrees isRight = [&](std::size_t set, int row) {
-        const bool isWrong = set < known.size() && !agrees_(set, known[set].row);
-        return agrees_(set, row) && !(isWrong && grammar_.ForcedAt(row).empty());
+        if (!agrees_(set, row)) return false;
+        if (set >= known.size() || row == known[set].row) return true;
+        const int before = known[set].row;
+        return agrees_(set, before) ? grammar_.ForcedAt(before).empty() : !grammar_.ForcedAt(row).empty();
     };
     Shared::DefinitionIndex index = grammar_.Index();
     for (const bool lacksOthers : {false, true}) {

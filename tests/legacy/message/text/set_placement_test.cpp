@@ -199,6 +199,10 @@ TEST(SetPlacement, ChoosesTheRowWhoseForcedValuesAgree) {
     ShortMessage once("A T T?", {}, {time});  // the other row forces nothing
     once.index.defaults = {{2, 1, '!', "DAWN"}};
     EXPECT_EQ(Place(once, "A T=NOON"), "1 2 20:T");
+    // Next to a wrong value, what is right stays where it is.
+    ShortMessage begun("A T? T T T?", {}, {time});
+    begun.index.defaults = {{3, 1, '!', "DAWN"}, {4, 1, '!', "NOON"}, {5, 1, '!', "DUSK"}};
+    EXPECT_EQ(Place(begun, "A T=DAWN T=DUSK"), "1 3 5 20:T");
 }
 
 TEST(SetPlacement, TellsAMissingSetFromAWrongValue) {
