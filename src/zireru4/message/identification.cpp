@@ -160,8 +160,8 @@ public:
                versions_.contains(Ascii::ToUpper(baseline.version));
     }
     const Texts& MessageNames() const { return names_; }
-    /// Damaged lines may hide the set that names the message.
-    bool MayLackNames() const { return isOver_ || names_.empty(); }
+    /// In a whole set, whether or not there is such a message.
+    bool TellName() const { return tellName_; }
 
     /// Whether a set of the text has no end: reads the others, too.
     bool HaveBrokenText() {
@@ -205,20 +205,30 @@ private:
             if (Contains(fields.standardName, number)) Add(text, standards_);
             if (Contains(fields.version, number)) Add(text, versions_);
         }
+        const bool hasName = !fields.messageName.empty() && fields.messageName.front() <= number;
+        tellName_ = tellName_ || (hasName && IsBehindWholeSet());
         return true;
+    }
+
+    /// Whether the set has its end, without a mark of an undecoded mail behind it, such as "=20" or "<br>".
+    bool IsBehindWholeSet() {
+        KeepLayoutFindings(errors_, LayoutFindings::None);
+        const std::string_view behind = Ascii::TrimLeft(tokenizer_.TokenText());
+        return errors_.empty() && !behind.starts_with('=') && !behind.starts_with('<');
     }
 
     const SchemaData& baseline_;
     ValidationErrors errors_;
     TextTokenizer tokenizer_;
     Texts names_, standards_, versions_;
+    bool tellName_ = false;
     bool hasIdentifyingSet_ = false;
     bool isOver_ = false;    ///< the text cannot be read any further
     bool isBroken_ = false;  ///< and ends inside a set
 };
 
 /// A message that the text names together with the standard and its version matches exactly. The others count
-/// only when there is none of these. False when damaged lines may hide the set that names it.
+/// only when there is none of these. True when a set has told the name, whether or not anybody knows it.
 bool IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::vector<MsgId>& candidates) {
     std::list<Marks> readings;
     const auto marksFor = [&](const SchemaData& baseline) -> Marks& {
@@ -235,7 +245,7 @@ bool IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::
         }
         if (!candidates.empty()) break;
     }
-    return std::ranges::none_of(readings, &Marks::MayLackNames);
+    return std::ranges::any_of(readings, &Marks::TellName);
 }
 
 /// From the next line on that begins with a set which names messages; empty when there is none.
