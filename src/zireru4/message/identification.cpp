@@ -148,7 +148,8 @@ public:
         tokenizer_.Step();
         while (CanGoOn() && !hasIdentifyingSet_) ReadSet();
         const auto mayFollow = [&](const auto& set) { return MayHaveSet(tokenizer_.Rest(), set.first); };
-        if (std::ranges::any_of(baseline.identifyingFields, mayFollow)) ReadRest();
+        if (!std::ranges::any_of(baseline.identifyingFields, mayFollow)) return;
+        while (CanGoOn()) ReadSet();
     }
 
     /// Baselines that identify messages by the same fields share a reading.
@@ -163,18 +164,8 @@ public:
     /// In a whole set, whether or not there is such a message.
     bool TellName() const { return tellName_; }
 
-    /// Whether a set of the text has no end: reads the others, too.
-    bool HaveBrokenText() {
-        ReadRest();
-        return isBroken_;
-    }
-
 private:
     bool CanGoOn() const { return !isOver_ && !tokenizer_.AtEnd(); }
-
-    void ReadRest() {
-        while (CanGoOn()) ReadSet();
-    }
 
     void ReadSet() {
         const IdentifyingFields* fields = baseline_.FindIdentifyingFields(tokenizer_.SetName());
@@ -185,7 +176,7 @@ private:
         } else {
             tokenizer_.SetScanMode(ScanMode::FreeText);
         }
-        isOver_ = isBroken_ = !tokenizer_.SkipToNextSet() && !tokenizer_.AtEnd();
+        isOver_ = !tokenizer_.SkipToNextSet();
     }
 
     /// False when the set is damaged.
@@ -223,25 +214,23 @@ private:
     Texts names_, standards_, versions_;
     bool tellName_ = false;
     bool hasIdentifyingSet_ = false;
-    bool isOver_ = false;    ///< the text cannot be read any further
-    bool isBroken_ = false;  ///< and ends inside a set
+    bool isOver_ = false;  ///< the text cannot be read any further
 };
 
 /// A message that the text names together with the standard and its version matches exactly. The others count
 /// only when there is none of these. True when a set has told the name, whether or not anybody knows it.
 bool IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::vector<MsgId>& candidates) {
     std::list<Marks> readings;
-    const auto marksFor = [&](const SchemaData& baseline) -> Marks& {
+    const auto marksFor = [&](const SchemaData& baseline) -> const Marks& {
         const auto known =
             std::ranges::find_if(readings, [&](const Marks& marks) { return marks.Serve(baseline); });
         return known == readings.end() ? readings.emplace_back(text, baseline) : *known;
     };
     for (const bool isExact : {true, false}) {
         for (const SchemaData* baseline : baselines) {
-            Marks& marks = marksFor(*baseline);
+            const Marks& marks = marksFor(*baseline);
             if (marks.NameStandardOf(*baseline) != isExact) continue;
-            const std::vector<MsgId> found = DerivedFrom<MessageNames>(*baseline).Find(marks.MessageNames());
-            if (!found.empty() && (isExact || !marks.HaveBrokenText())) Append(found, candidates);
+            Append(DerivedFrom<MessageNames>(*baseline).Find(marks.MessageNames()), candidates);
         }
         if (!candidates.empty()) break;
     }
