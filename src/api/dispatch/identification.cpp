@@ -46,8 +46,9 @@ bool IdentifyXml(std::string_view document, SchemaReference& standard) {
     return true;
 }
 
+/// The first set that names a message decides, also when it names no standard.
 bool IdentifyMsgidSet(std::string_view text, SchemaReference& standard) {
-    static const auto& msgidSet = *new boost::regex(R"(^[ \t]*MSGID\s*/([^/]+)/([^/]+)/([^/]+)/)");
+    static const auto& msgidSet = *new boost::regex(R"(^[ \t]*MSGID\s*/([^/]+)/([^/]*)/([^/]*)/)");
     static const auto& standards =
         *new boost::regex(R"(MIL-STD-6040\(SERIES\)|APP-11\(.\)|LEDGERS AND LOGBOOK|RARUVUZO)");
 
@@ -58,7 +59,7 @@ bool IdentifyMsgidSet(std::string_view text, SchemaReference& standard) {
     const auto field = [&](int number) {
         return JoinLines(Ascii::Trim({match[number].first, match[number].second}));
     };
-    if (!boost::regex_match(field(2), standards)) return false;
+    if (!boost::regex_match(field(2), standards) || field(3).empty()) return false;
 
     Describe(standard, field(1), field(2), field(3));
     return true;

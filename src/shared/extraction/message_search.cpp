@@ -240,7 +240,9 @@ bool Lines::MayBeMistyped(std::size_t line, bool isBehindSet) const {
 bool Lines::BeginsWithSetName(std::size_t line) const {
     const std::string_view text = lines_[line].text;
     const auto isOfWord = [](char c) { return Ascii::IsLetter(c) || Ascii::IsDigit(c); };
-    return IsKnown({text.begin(), std::ranges::find_if_not(text, isOfWord)});
+    const std::string_view name(text.begin(), std::ranges::find_if_not(text, isOfWord));
+    const bool mayBeSignature = markers_.endOfSet.empty() && text.substr(name.size()).starts_with(' ');
+    return !mayBeSignature && IsKnown(name);
 }
 
 // ---- What is this line?

@@ -9,7 +9,7 @@
 //   one, as it was mistyped. Addresses, classification lines and dates have markers in them, too.
 // - Somebody may have typed another marker, as in "RMKS: ALL IS WELL//". Directly beside a set, with no empty
 //   line between, a line whose first word is a known set, spelled as that, is a set, too, if it has an end.
-//   Below an empty line it is a heading or a signature.
+//   Below an empty line it is a heading or a signature. So is "CREW OFFICE" where a set ends with its line.
 // - It ends with the first "//" that ends its line, or that words of the mail follow: these are a line of
 //   their own. A last set without its end reaches to the first empty line.
 // - The message begins with the first set of the row in which MSGID stands. In a row, sets have nothing but

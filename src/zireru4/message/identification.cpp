@@ -148,7 +148,8 @@ public:
         tokenizer_.Step();
         while (CanGoOn() && !hasIdentifyingSet_) ReadSet();
         const auto mayFollow = [&](const auto& set) { return MayHaveSet(tokenizer_.Rest(), set.first); };
-        if (std::ranges::any_of(baseline.identifyingFields, mayFollow)) ReadRest();
+        if (!std::ranges::any_of(baseline.identifyingFields, mayFollow)) return;
+        while (CanGoOn()) ReadSet();
     }
 
     /// Baselines that identify messages by the same fields share a reading.
@@ -160,21 +161,11 @@ public:
                versions_.contains(Ascii::ToUpper(baseline.version));
     }
     const Texts& MessageNames() const { return names_; }
-    /// Damaged lines may hide the set that names the message.
-    bool MayLackNames() const { return isOver_ || names_.empty(); }
-
-    /// Whether a set of the text has no end: reads the others, too.
-    bool HaveBrokenText() {
-        ReadRest();
-        return isBroken_;
-    }
+    /// In a whole set, whether or not there is such a message.
+    bool TellName() const { return tellName_; }
 
 private:
     bool CanGoOn() const { return !isOver_ && !tokenizer_.AtEnd(); }
-
-    void ReadRest() {
-        while (CanGoOn()) ReadSet();
-    }
 
     void ReadSet() {
         const IdentifyingFields* fields = baseline_.FindIdentifyingFields(tokenizer_.SetName());
@@ -185,7 +176,7 @@ private:
         } else {
             tokenizer_.SetScanMode(ScanMode::FreeText);
         }
-        isOver_ = isBroken_ = !tokenizer_.SkipToNextSet() && !tokenizer_.AtEnd();
+        isOver_ = !tokenizer_.SkipToNextSet();
     }
 
     /// False when the set is damaged.
@@ -205,37 +196,45 @@ private:
             if (Contains(fields.standardName, number)) Add(text, standards_);
             if (Contains(fields.version, number)) Add(text, versions_);
         }
+        const bool hasName = !fields.messageName.empty() && fields.messageName.front() <= number;
+        tellName_ = tellName_ || (hasName && IsBehindWholeSet());
         return true;
+    }
+
+    /// Whether the set has its end, without a mark of an undecoded mail behind it, such as "=20" or "<br>".
+    bool IsBehindWholeSet() {
+        KeepLayoutFindings(errors_, LayoutFindings::None);
+        const std::string_view behind = Ascii::TrimLeft(tokenizer_.TokenText());
+        return errors_.empty() && !behind.starts_with('=') && !behind.starts_with('<');
     }
 
     const SchemaData& baseline_;
     ValidationErrors errors_;
     TextTokenizer tokenizer_;
     Texts names_, standards_, versions_;
+    bool tellName_ = false;
     bool hasIdentifyingSet_ = false;
-    bool isOver_ = false;    ///< the text cannot be read any further
-    bool isBroken_ = false;  ///< and ends inside a set
+    bool isOver_ = false;  ///< the text cannot be read any further
 };
 
 /// A message that the text names together with the standard and its version matches exactly. The others count
-/// only when there is none of these. False when damaged lines may hide the set that names it.
+/// only when there is none of these. True when a set has told the name, whether or not anybody knows it.
 bool IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::vector<MsgId>& candidates) {
     std::list<Marks> readings;
-    const auto marksFor = [&](const SchemaData& baseline) -> Marks& {
+    const auto marksFor = [&](const SchemaData& baseline) -> const Marks& {
         const auto known =
             std::ranges::find_if(readings, [&](const Marks& marks) { return marks.Serve(baseline); });
         return known == readings.end() ? readings.emplace_back(text, baseline) : *known;
     };
     for (const bool isExact : {true, false}) {
         for (const SchemaData* baseline : baselines) {
-            Marks& marks = marksFor(*baseline);
+            const Marks& marks = marksFor(*baseline);
             if (marks.NameStandardOf(*baseline) != isExact) continue;
-            const std::vector<MsgId> found = DerivedFrom<MessageNames>(*baseline).Find(marks.MessageNames());
-            if (!found.empty() && (isExact || !marks.HaveBrokenText())) Append(found, candidates);
+            Append(DerivedFrom<MessageNames>(*baseline).Find(marks.MessageNames()), candidates);
         }
         if (!candidates.empty()) break;
     }
-    return std::ranges::none_of(readings, &Marks::MayLackNames);
+    return std::ranges::any_of(readings, &Marks::TellName);
 }
 
 /// From the next line on that begins with a set which names messages; empty when there is none.

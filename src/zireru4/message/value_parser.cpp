@@ -53,7 +53,7 @@ std::string_view TakeDescriptor(const FieldEntry& entry, std::string_view& text)
             if (format.Descriptor().empty() && Allows(format, text)) return "";
             isValueRight = isValueRight || Allows(format, value);
         }
-        if (!isValueRight || word.find(' ') != word.npos) return "";
+        if (!isValueRight || !Ascii::IsLetter(word.front()) || word.find(' ') != word.npos) return "";
     }
     text = value;
     return word;

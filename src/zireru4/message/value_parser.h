@@ -21,7 +21,8 @@
 //
 // 1. a format of the position has the word as its descriptor;
 // 2. a format without a descriptor allows the whole text: it is the value;
-// 3. a format allows what stands behind the colon: a single word is a wrong descriptor;
+// 3. a format allows what stands behind the colon: a single word that begins with a letter is a wrong
+//    descriptor;
 // 4. the whole text is the value, and a wrong one.
 
 namespace Zireru4 {

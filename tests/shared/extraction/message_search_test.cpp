@@ -119,6 +119,8 @@ TEST(MessageSearch, KnowsTheMarkersOfTheMessage) {
     EXPECT_EQ(Mark("MSGID/A\nRMKS/B\nRegards\nKIEL/GERMANY", {'/', ""}),
               "[MSGID/A\nRMKS/B]\nRegards\nKIEL/GERMANY");
     EXPECT_EQ(Mark("MSGID/A\nCNCL\n//SIGNED//", {'/', ""}), "[MSGID/A\nCNCL]\n//SIGNED//");
+    EXPECT_EQ(Mark("CREW LIST\nMSGID/A\nRMKS: ALL IS WELL\nCREW OFFICE", {'/', ""}),
+              "CREW LIST\n[MSGID/A\nRMKS: ALL IS WELL]\nCREW OFFICE");
 }
 
 }  // namespace

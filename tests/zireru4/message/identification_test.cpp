@@ -103,6 +103,7 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         {"\u00A0MSGID\u00A0/\u00A0TRIP /ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"PLAN/AUTUMN//=20\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"MSGID//\nEXER/AUTUMN//=20\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
+        {"OPER/AUTUMN//\nANN SMITH\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"ZNR/17// \nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},  // blanks do no harm
         {"ZNR/17//\n\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"\r\nAMPN//\r\nNARR/A\r\nB//\r\nMSGID\r\n/TRIP/ROAD-1\r\n/A//\r\n", "found: ROAD-1 A/TRIP"},
@@ -112,6 +113,11 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
          "found: ROAD-1 A/TRIP ROAD-1 A/CARGO"},
         {"MSGID/TRIP/ROAD-1/A//\nM\nSGID/CARGO/ROAD-1/A//\n", "found: ROAD-1 A/TRIP ROAD-1 A/CARGO"},
         {"MSGID/TRIP/ROAD-1/A//\nMSGI\nD/CARGO/ROAD-1/A//\n", "found: ROAD-1 A/TRIP ROAD-1 A/CARGO"},
+        // Words in front of an older message part it from one that has told its name.
+        {"MSGID/PICNIC/SEA//\nANN SMITH\nMSGID/TRIP/ROAD-1/A//\n", ""},
+        {"ANN SMITH\nMSGID/PICNIC/SEA//ROAD/E16//\nMSGID/TRIP/ROAD-1/A//\n", ""},
+        {"MSGID/PICNIC/SEA\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
+        {"OPER/AUTUMN//\nMSGID//\nANN SMITH\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         // Lines may be cut and joined, also where the name has a blank.
         {"ZNR/17//AMPN/X/// MSG\nID/TR\nIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"HEAD/WAGON\nLIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},

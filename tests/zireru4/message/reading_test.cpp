@@ -392,7 +392,7 @@ TEST(Reading, AColonBelongsToTheValueUnlessADescriptorStandsBeforeIt) {
                     // Of several formats.
                     {"MEET/KM:7//", "S4(E4.1=7)", ""},
                     {"MEET/12:30//", "S4(E4.2=12:30)", ""},
-                    {"MEET/12:HUT//", "S4(E4.3=HUT)", "13@1:5+6=12"},
+                    {"MEET/12:HUT//", "S4(E4.2=12:HUT)", ""},
                     {"MEET/AT:12:30//", "S4(E4.2=12:30)", "13@1:5+8=AT"},
                     {"MEET/12:x//", "S4(E4.2=12:x)", ""},
                     // All have a descriptor.

@@ -25,8 +25,9 @@ namespace {
 
 /// So many placements of one text are judged by rules at most. A hostile text could have millions.
 constexpr std::size_t kMostPlacements = 100;
-/// Together they have about so many sets at most: long texts are judged less often, but at least twice.
-constexpr std::size_t kMostJudgedSets = 200'000;
+/// Together they have about so many sets and fields at most: long texts are judged less often, but at least
+/// twice.
+constexpr std::size_t kMostJudgedParts = 500'000;
 
 void ReportLines(const ParsedMessage& message, std::vector<Finding>& found) {
     for (const SetLine& set : message.sets) {
@@ -129,8 +130,9 @@ private:
         RuleCheck check(grammar_.Index(), rules);
         std::vector<Finding> fewest;
         std::vector<FoundRow> best;
-        const std::size_t mostTries =
-            std::clamp<std::size_t>(kMostJudgedSets / message_.sets.size(), 2, kMostPlacements);
+        std::size_t parts = message_.sets.size();
+        for (const SetLine& set : message_.sets) parts += set.fields.size();
+        const std::size_t mostTries = std::clamp<std::size_t>(kMostJudgedParts / parts, 2, kMostPlacements);
         for (std::size_t tries = 1;; ++tries) {
             std::vector<Finding> broken;
             // What SN rules see of the message is gone before there is a tree: long texts need much memory.

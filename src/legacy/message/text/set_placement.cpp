@@ -21,14 +21,12 @@ MessagePart PartOf(const MessageGrammar& grammar, int first, int last) {
 SetPlacement::SetPlacement(const MessageGrammar& grammar, ParsedMessage& message, const MessagePart& part)
     : grammar_(grammar), message_(message), part_(part),
       agrees_([this](std::size_t set, int row) { return !FindDisagreement(set, row); }) {
-    const bool hasOutside = !grammar.Index().FindSet(kMessageInformation)->sfi.empty();
     for (std::size_t i = 0; i < message.sets.size(); ++i) {
         const KnownSet& set = *message.sets[i].set;
-        sets_.push_back({&set.rows, hasOutside ? set.specialNumber : 0});
         // Remarks that have a row of their own stand nowhere else.
-        if (set.specialNumber == kMessageInformation && FirstRowOf(i) != kMessageInformation) {
-            sets_.back().outside = 0;
-        }
+        const bool hasOwnRow =
+            set.specialNumber == kMessageInformation && FirstRowOf(i) != kMessageInformation;
+        sets_.push_back({&set.rows, hasOwnRow ? 0 : set.specialNumber});
     }
 }
 
@@ -141,8 +139,8 @@ std::optional<SetPlacement::WrongValue> SetPlacement::FindWrongValue() const {
 
 std::optional<std::size_t> SetPlacement::FindDisagreement(std::size_t set, int row) const {
     const SetLine& line = message_.sets[set];
-    // Sets with such names keep the blanks around a value.
-    const bool trims = !line.set->sfi.empty() && Ascii::IsDigit(line.set->sfi.front());
+    // Its values have the blanks of their columns, and each row counts.
+    const bool isTable = line.set->entry->Definition().IsColumnar();
     for (const ForcedValue& forced : grammar_.ForcedAt(row)) {
         for (std::size_t i = 0; i < line.fields.size(); ++i) {
             const ParsedField& field = line.fields[i];
@@ -150,10 +148,10 @@ std::optional<std::size_t> SetPlacement::FindDisagreement(std::size_t set, int r
                 field.entry > 0 ? line.set->grammar->Entry(field.entry).position : static_cast<int>(i) + 1;
             if (position < forced.position) continue;
             if (position == forced.position &&
-                (trims ? Ascii::Trim(field.value) : field.value) != forced.value) {
+                (isTable ? Ascii::Trim(field.value) : field.value) != forced.value) {
                 return i;
             }
-            break;
+            if (!isTable) break;
         }
     }
     return std::nullopt;
@@ -201,11 +199,13 @@ void SetPlacement::AcceptBefore(std::size_t unplaced) {
 /// stand as there, but those that were refused stay refused.
 void SetPlacement::AcceptAsDraft(std::size_t count, std::size_t refused) {
     if (!FindWrongValue()) return;
-    // A wrong value becomes right only where it is forced.
+    // A set stays where it has the forced value, and a wrong value becomes right only where it is forced.
     const std::span known = search_->Rows();
     const PlaceSearch::Agrees isRight = [&](std::size_t set, int row) {
-        const bool isWrong = set < known.size() && !agrees_(set, known[set].row);
-        return agrees_(set, row) && !(isWrong && grammar_.ForcedAt(row).empty());
+        if (!agrees_(set, row)) return false;
+        if (set >= known.size() || row == known[set].row) return true;
+        const int before = known[set].row;
+        return agrees_(set, before) ? grammar_.ForcedAt(before).empty() : !grammar_.ForcedAt(row).empty();
     };
     Shared::DefinitionIndex index = grammar_.Index();
     for (const bool lacksOthers : {false, true}) {

@@ -126,6 +126,22 @@ TEST_F(Parsing, CutsRowsWithoutMarkersBetweenTheirCells) {
     EXPECT_EQ(Describe(found), "11 line 4 TIDE.5");
 }
 
+TEST_F(Parsing, ComparesFixedValuesWithEachRowOfATable) {
+    Mission::File file = SampleCatalogue();
+    Mission::Message& arrival = *std::ranges::find(file.messages, "ARRIVAL", &Mission::Message::id);
+    arrival.defaults.push_back({.setNumber = 13, .fieldNumber = 3, .operatorCode = '!', .value = "MATE"});
+    const OpenedCatalogue catalogue(file);
+    const std::string begin = "MSGID/ARRIVAL/SEA CAT//\nSHIP/SEA CAT/OYAB2//\nTIME/ARRIVAL/161430Z/JUN//\n"
+                              "CREW\n/NAME                /BORN/TASK\n/MIA                 /2001/MATE   ";
+    for (const auto& [task, expected] : {std::pair("MATE", ""), std::pair("CAPTAIN", "20 line 4 CREW.6")}) {
+        std::vector<Finding> found;
+        ValidateText(Open("ARRIVAL", "HARBOR", catalogue),
+                     begin + "\n/JON BERG            /1988/" + task + "//",
+                     {.sequence = true, .values = true}, found);
+        EXPECT_EQ(Describe(found), expected);
+    }
+}
+
 TEST_F(Parsing, WritesUnrecognisedSetsAsTheyWere) {
     const OpenMessage message = Open("BERTH ORDER", "HARBOR");
     for (const char* const set :

@@ -158,6 +158,9 @@ TEST(SetPlacement, LeavesInformationOutsideTheRows) {
     const ShortMessage late("A (B (C)* D?)*", {"AMPN", "NARR", "RMKS", 5});
     EXPECT_EQ(Place(late, "A B C RMKS D"), "1 (3 (5) 998 7)");
     EXPECT_EQ(Place(late, "A B C RMKS"), "1 (3 (5)) 998");
+    // A class needs no set for remarks to have the others, and lines that are no set.
+    EXPECT_EQ(Place(ShortMessage("A (B C?)*", {"AMPN", "NARR"}), "A AMPN WHAT B NARR C"),
+              "1 996 995 (3 997 4)");
     // With a row of their own they stand only there, and are to blame for what comes behind.
     EXPECT_EQ(Place(ShortMessage("A B? RMKS?", {"AMPN", "", "RMKS", 1}), "A RMKS B"), "1 3? 2? 34:RMKS");
 }
@@ -196,6 +199,10 @@ TEST(SetPlacement, ChoosesTheRowWhoseForcedValuesAgree) {
     ShortMessage once("A T T?", {}, {time});  // the other row forces nothing
     once.index.defaults = {{2, 1, '!', "DAWN"}};
     EXPECT_EQ(Place(once, "A T=NOON"), "1 2 20:T");
+    // Next to a wrong value, what is right stays where it is.
+    ShortMessage begun("A T? T T T?", {}, {time});
+    begun.index.defaults = {{3, 1, '!', "DAWN"}, {4, 1, '!', "NOON"}, {5, 1, '!', "DUSK"}};
+    EXPECT_EQ(Place(begun, "A T=DAWN T=DUSK"), "1 3 5 20:T");
 }
 
 TEST(SetPlacement, TellsAMissingSetFromAWrongValue) {
@@ -309,11 +316,17 @@ void PlainSearch(const MessageGrammar& grammar, const ParsedMessage& message, co
 }
 
 TEST(SetPlacement, FindsWhatAPlainSearchFindsAndAcceptsEveryLegalMessage) {
-    int right = 0, wrong = 0;
+    std::vector<Shared::SetDefinition> known;
+    for (const char* const name : {"A", "B", "C", "D"})
+        known.push_back({.sfi = name, .positionCount = 1, .alternatives = {{.position = 1}}});
+    int right = 0, wrong = 0, wrongValue = 0;
     for (unsigned seed = 0; seed < 4000; ++seed) {
         RandomDefinition chance(seed);
         const std::string text = chance.Text();
-        const ShortMessage definition(text);
+        ShortMessage definition(text, {}, known);
+        const auto value = [&] { return chance.Number(0, 1) ? "X" : "Y"; };
+        for (int row = 1; row <= definition.index.RowCount(); ++row)
+            if (chance.Number(0, 3) == 0) definition.index.defaults.push_back({row, 1, '!', value()});
         const MessageGrammar grammar = definition.Grammar();
         std::string sets;
         chance.Message(definition.index, 0, sets);
@@ -323,32 +336,40 @@ TEST(SetPlacement, FindsWhatAPlainSearchFindsAndAcceptsEveryLegalMessage) {
 
         ParsedMessage message = Parsed(grammar, sets);
         if (message.sets.empty()) continue;
+        for (SetLine& set : message.sets) set.fields.emplace_back().value = value();
         std::vector<Finding> found;
         SetPlacement placement(grammar, message, PartOf(grammar, 0, 0));
         const bool isPlaced = placement.Place(true, found);
         ASSERT_TRUE(isPlaced || !isLegal) << text << ": " << sets << " seed " << seed;
-        ASSERT_EQ(isPlaced, found.empty());
+        ASSERT_EQ(placement.IsRight(), found.empty());
 
         long tries = 5'000;
         std::vector<Rows> expected;
         PlainSearch(grammar, message, {}, {}, tries, expected);
         if (tries < 0) continue;
         ASSERT_EQ(isPlaced, !expected.empty()) << text << ": " << sets;
+        std::erase_if(expected, [&](const Rows& rows) {
+            return !std::ranges::equal(rows, message.sets, [&](int row, const SetLine& set) {
+                const std::vector<ForcedValue>& forced = grammar.ForcedAt(row);
+                return forced.empty() || forced.front().value == set.fields.front().value;
+            });
+        });
+        ASSERT_EQ(placement.IsRight(), !expected.empty()) << text << ": " << sets << " seed " << seed;
+        ++(placement.IsRight() ? right : isPlaced ? wrongValue : wrong);
+        if (!placement.IsRight()) continue;
         // Rules may ask for each placement.
         std::vector<Rows> all;
         do {
             Rows& rows = all.emplace_back();
             for (const SetLine& set : message.sets) rows.push_back(set.place.row);
-        } while (isPlaced && placement.PlaceAnew());
-        if (isPlaced) {
-            ASSERT_EQ(all.front(), expected.front()) << text << ": " << sets;
-            ASSERT_EQ(std::set(all.begin(), all.end()), std::set(expected.begin(), expected.end()))
-                << text << ": " << sets;
-        }
-        ++(isPlaced ? right : wrong);
+        } while (placement.PlaceAnew());
+        ASSERT_EQ(all.front(), expected.front()) << text << ": " << sets;
+        ASSERT_EQ(std::set(all.begin(), all.end()), std::set(expected.begin(), expected.end()))
+            << text << ": " << sets;
     }
     EXPECT_GT(right, 1000);
     EXPECT_GT(wrong, 100);
+    EXPECT_GT(wrongValue, 100);
 }
 
 }  // namespace
