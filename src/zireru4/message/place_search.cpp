@@ -123,7 +123,6 @@ void PlaceSearch::Finish(Visit& visit) {
     PlaceWay& next = *std::exchange(visit.next, nullptr);
     if (!next.exists) {
         ++turnsBack_;
-        visit.states = moves_.WithoutFirst(visit.states);
         return;
     }
     PlaceWay way = *visit.best;

@@ -110,7 +110,7 @@ private:
             return order(left) < order(right);
         });
 
-        States saved = current_;
+        const States before = current_;
         Candidate best{.errors = kUnbounded};
         const PlaceEntry* bestPlace = nullptr;
         for (const Choice& choice : choices) {
@@ -128,11 +128,9 @@ private:
                         best.skips = sub.skips;
                         best.gaps = sub.gaps;
                     }
-                } else if (!saved.empty()) {
-                    saved.erase(saved.begin());
                 }
             }
-            current_ = saved;
+            current_ = before;
         }
         result.path = best.path;
         result.errors = best.errors;

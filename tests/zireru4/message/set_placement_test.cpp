@@ -252,15 +252,13 @@ TEST(SetPlacement, GetsThroughAnyNumberOfSetsThatCouldStandAtTwoLevels) {
     }
 }
 
-TEST(SetPlacement, ForgetsAPlaceAfterEachWayThatWasGivenUp) {
+TEST(SetPlacement, FindsTheRightWayBehindThoseThatWereGivenUp) {
     DefinitionBuilder build;
-    // Behind the last four A, B and FIRST are out of order: too much to go on.
+    // The last place is tried first. Behind it too many sets are out of order.
     const MessageIndex index(*build.Message(
-        "M", {build.Set("FIRST"), build.Set("A", {.number = 5}), build.Set("A", {.number = 6}),
-              build.Set("B"), build.Set("A", {.number = 1}), build.Set("A", {.number = 2}),
-              build.Set("A", {.number = 3}), build.Set("A", {.number = 4}), build.Set("C"), build.Set("C")}));
-    EXPECT_TRUE(IsComparedWithAllWays(index, {"A", "B", "FIRST", "C"}));
-    EXPECT_EQ(Place(index, {"A", "B", "FIRST", "C"}), "3 4 1 9");
+        "M", {build.Set("A", {.number = 2, .required = true, .maximum = -1}), build.Set("A", {.number = 2}),
+              build.Set("A", {.number = 1, .required = true})}));
+    EXPECT_EQ(Place(index, std::vector<std::string_view>(7, "A")), "1 1 1 1 1 1 3");
 }
 
 TEST(SetPlacement, ComparesWaysThatDifferInTheLastSetOnly) {
