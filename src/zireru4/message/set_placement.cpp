@@ -13,14 +13,14 @@ namespace {
 /// A message with more sets out of order gets the places of a second search, which tries all ways.
 constexpr std::uint32_t kMostErrorsAtFirst = 1;
 
-/// A field without a value breaks no rule.
+/// A field without a value breaks no rule, but a GENTEXT needs its subject.
 Misfit MisfitOf(const ParsedSet& set, const PlaceEntry& place) {
     Misfit result = kAnyValue;
     for (const auto& [field, wanted] : place.setPosition->assignedValues) {
         const std::string_view value = set.ValueOf(field).value_or("");
         if (value == wanted.View()) {
             result = kWantedValue;
-        } else if (!value.empty()) {
+        } else if (!value.empty() || set.format->shape == SetShape::Gentext) {
             return kWrongValue;
         }
     }

@@ -170,8 +170,9 @@ private:
         bool isWanted = false;
         for (const auto& [field, wanted] : place.setPosition->assignedValues) {
             const std::string_view value = set.ValueOf(field).value_or("");
-            if (!value.empty() && value != wanted.View()) return Fit::Wrong;
-            if (!value.empty()) isWanted = true;
+            const bool isGentext = set.format->shape == SetShape::Gentext;
+            if (value != wanted.View() && (isGentext || !value.empty())) return Fit::Wrong;
+            if (value == wanted.View()) isWanted = true;
         }
         return isWanted ? Fit::Wanted : Fit::Any;
     }
