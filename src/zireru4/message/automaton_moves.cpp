@@ -49,7 +49,7 @@ void MakeSet(AutomatonMoves::States& states) {
 struct AutomatonMoves::Memory {
     std::unordered_map<States, Id, KeyHash> ids;
     std::vector<const States*> sets;  ///< by number; the keys of `ids`
-    std::vector<Id> closures, withoutFirst;
+    std::vector<Id> closures;
     std::unordered_map<std::uint64_t, Id> steps;  ///< by set and automaton number
     std::unordered_map<int, Id> resyncs;          ///< by automaton number
     std::unordered_map<const Component*, Id> behind;
@@ -158,16 +158,6 @@ AutomatonMoves::Id AutomatonMoves::Behind(const Component& component) {
     return known->second = IdOf(std::move(result));
 }
 
-AutomatonMoves::Id AutomatonMoves::WithoutFirst(Id set) {
-    if (set == 0) return 0;
-    if (const Id known = memory_->withoutFirst[set]; known != kUnknown) return known;
-
-    const States& states = StatesOf(set);
-    const Id rest = IdOf({states.begin() + 1, states.end()});
-    memory_->withoutFirst[set] = rest;
-    return rest;
-}
-
 const AutomatonMoves::Path* AutomatonMoves::FindPath(Id set, const Component* target, bool noSkip) {
     if (memory_->pathLength + memory_->paths.size() > kMostRemembered) {
         memory_->paths.clear();
@@ -236,7 +226,6 @@ AutomatonMoves::Id AutomatonMoves::IdOf(States states) {
     if (isNew) {
         memory_->sets.push_back(&known->first);
         memory_->closures.push_back(kUnknown);
-        memory_->withoutFirst.push_back(kUnknown);
         memory_->stateCount += known->first.size();
     }
     return known->second;

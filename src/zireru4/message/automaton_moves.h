@@ -37,7 +37,6 @@ public:
     Id Resync(const Component& component);        ///< all states from which such a place may come next
     bool HasEnd(Id set) const;                    ///< the message may be over; `set` is closed
     Id Behind(const Component& component);        ///< behind this very place, wherever the walk was before
-    Id WithoutFirst(Id set);                      ///< without the lowest serial number
 
     /// The labelled moves on the shortest way to where `target` itself is next; for null to the end of the
     /// message. `noSkip` keeps the way from passing by optional pieces. Null when there is none. Holds until

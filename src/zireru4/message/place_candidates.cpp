@@ -11,14 +11,19 @@ namespace {
 using State = AutomatonMoves::State;
 using Transition = AutomatonMoves::Transition;
 
-constexpr std::uint32_t kFirstField = 1;
+Misfit MisfitAt(const PlaceEntry& place, const PlaceQuestion& question) {
+    for (const auto& [wanting, misfit] : *question.misfits) {
+        if (wanting == &place) return misfit;
+    }
+    return kAnyValue;
+}
 
 }  // namespace
 
 std::size_t CandidateFinder::KeyHash::operator()(const Key& key) const {
     std::size_t hash = key.states;
     boost::hash_combine(hash, key.question.set);
-    boost::hash_combine(hash, key.question.sameValue);
+    boost::hash_combine(hash, key.question.misfits);
     return hash;
 }
 
@@ -47,6 +52,9 @@ PlaceCandidates CandidateFinder::Collect(AutomatonMoves::Id states, const PlaceQ
         result.isLastResort = true;
         result.places = CollectAll(question);
     }
+    for (PlaceCandidate& candidate : result.places) {
+        candidate.misfit = MisfitAt(*candidate.place, question);
+    }
     const auto orderOf = [](const PlaceCandidate& candidate) {
         return std::tuple(static_cast<std::uint32_t>(candidate.place->setSequenceNumber),
                           candidate.place->automatNumber, candidate.skips);
@@ -66,17 +74,9 @@ CandidateFinder::Places CandidateFinder::CollectNext(AutomatonMoves::Id states, 
             if (index_.SetMoves().IsPassable(transition)) continue;
             const PlaceEntry* place = index_.PlaceOf(*transition.label);
             if (place->set != question.set || !MayStandAt(*place, question.isFirst)) continue;
-
-            const Definition::SetFormatPosition& position = *place->setPosition;
             if (!ignoreValues && question.set->shape == SetShape::Gentext &&
-                position.HasAssignedValue(kFirstField)) {
-                if (question.sameValue &&
-                    position.GetAssignedValue(kFirstField) ==
-                        question.sameValue->setPosition->GetAssignedValue(kFirstField)) {
-                    result.push_back({place, 0});
-                }
+                MisfitAt(*place, question) == kWrongValue)
                 continue;
-            }
             result.push_back({place, 0});
         }
     }

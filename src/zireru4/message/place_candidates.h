@@ -2,17 +2,29 @@
 
 #include <cstdint>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "zireru4/message/parsed_message.h"
 
 namespace Zireru4 {
 
+/// How badly a set fits a place by its values. Best is where rules want the very value that it has, then
+/// where they want none. A single wrong value is worse than any number of sets that stand where they want
+/// none.
+using Misfit = std::uint64_t;
+constexpr Misfit kWantedValue = 0;
+constexpr Misfit kAnyValue = 1;
+constexpr Misfit kWrongValue = Misfit{1} << 32;
+
+/// Of a set, for each of its places where rules want a value.
+using Misfits = std::vector<std::pair<const PlaceEntry*, Misfit>>;
+
 /// A set that could stand at several places.
 struct PlaceQuestion {
     const SetEntry* set;
-    const PlaceEntry* sameValue;  ///< a place where rules want the very value of its first field; or null
-    bool isFirst;                 ///< of the message, and so bound to the window
+    const Misfits* misfits;
+    bool isFirst;  ///< of the message, and so bound to the window
 
     bool operator==(const PlaceQuestion&) const = default;
 };
@@ -23,6 +35,7 @@ constexpr std::uint32_t kUnboundedSkips = 0xFFFFFFFF;
 struct PlaceCandidate {
     const PlaceEntry* place;
     std::uint32_t skips;  ///< how many places the message would pass over to get there
+    Misfit misfit = 0;
 };
 
 struct PlaceCandidates {

@@ -123,7 +123,6 @@ void PlaceSearch::Finish(Visit& visit) {
     PlaceWay& next = *std::exchange(visit.next, nullptr);
     if (!next.exists) {
         ++turnsBack_;
-        visit.states = moves_.WithoutFirst(visit.states);
         return;
     }
     PlaceWay way = *visit.best;
@@ -131,6 +130,7 @@ void PlaceSearch::Finish(Visit& visit) {
     way.errors = next.errors + visit.errorsBehind + (way.isLastResort ? 1 : 0);
     way.skips = AddSkips(next.skips, candidate.skips);
     way.gaps = next.gaps + visit.gaps;
+    way.misfit = next.misfit + candidate.misfit;
     way.place = candidate.place;
     way.next = &next;
     if (IsBetter(way, *visit.best, visit.step)) *visit.best = way;
@@ -147,6 +147,7 @@ bool PlaceSearch::IsBetter(const PlaceWay& way, const PlaceWay& best, std::uint3
     if (way.next->isLastResort) return false;  // also when the best way goes on with one: the first stays
     if (way.skips != best.skips) return way.skips < best.skips;
     if (way.gaps != best.gaps) return way.gaps < best.gaps;
+    if (way.misfit != best.misfit) return way.misfit < best.misfit;
     return HasEarlierPlace(way.next, best.next, step + 1);
 }
 

@@ -29,6 +29,7 @@ struct PlaceWay {
     std::uint32_t errors = 0;   ///< sets out of order
     std::uint32_t skips = 0;    ///< places passed over
     std::uint32_t gaps = 0;     ///< where required sets are missing, before known ones and at the end
+    Misfit misfit = 0;          ///< of all its sets together
     const PlaceEntry* place = nullptr;
     PlaceWay* next = nullptr;  ///< from the next question on
 
@@ -46,7 +47,8 @@ struct PlaceWay {
 
 /// Tries all places that each set could take, with all places of the sets behind it. The best way is that
 /// with the fewest errors, then with the fewest places passed over, then with the fewest gaps: a set that is
-/// required stands at its place, and not at an optional one before it.
+/// required stands at its place, and not at an optional one before it. Among ways that are equal so far the
+/// values of the sets decide.
 ///
 /// What comes of a try depends on few things: the set, the states of the automaton, and the errors counted so
 /// far. So every outcome is remembered, and the work, which would double with each set, grows with their

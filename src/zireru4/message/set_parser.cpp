@@ -20,11 +20,12 @@ using Definition::Standard;
 namespace {
 
 /// Where rules of the message say what a field holds, the fields of the set tell its places apart. Null when
-/// they do not.
+/// they do not, or when a place takes any value.
 const PlaceEntry* FindPlaceByValues(const ParsedSet& set) {
     if (set.format->format->specialSetNumber != 0) return nullptr;  // it may follow every other set
     const PlaceEntry* found = nullptr;
     for (const PlaceEntry* place : set.format->places) {
+        if (place->setPosition->assignedValues.empty()) return nullptr;
         for (const auto& [field, value] : place->setPosition->assignedValues) {
             if (set.ValueOf(field) != value.View()) continue;
             if (found) return nullptr;  // two fit

@@ -1,6 +1,8 @@
 #include "zireru4/message/set_placement.h"
 
 #include <algorithm>
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "zireru4/message/place_search.h"
@@ -10,6 +12,20 @@ namespace {
 
 /// A message with more sets out of order gets the places of a second search, which tries all ways.
 constexpr std::uint32_t kMostErrorsAtFirst = 1;
+
+/// A field without a value breaks no rule, but a GENTEXT needs its subject.
+Misfit MisfitOf(const ParsedSet& set, const PlaceEntry& place) {
+    Misfit result = kAnyValue;
+    for (const auto& [field, wanted] : place.setPosition->assignedValues) {
+        const std::string_view value = set.ValueOf(field).value_or("");
+        if (value == wanted.View()) {
+            result = kWantedValue;
+        } else if (!value.empty() || set.format->shape == SetShape::Gentext) {
+            return kWrongValue;
+        }
+    }
+    return result;
+}
 
 class SetPlacement {
 public:
@@ -22,7 +38,7 @@ public:
 private:
     bool CollectSteps(std::size_t& stopped);
     bool PassKnownSet(const ParsedSet& set, bool isFirst);
-    PlaceQuestion QuestionOf(std::size_t set) const;
+    PlaceQuestion QuestionOf(std::size_t set);
     bool HasPlaceInStructure(const SetEntry& set) const;
     void TakePlaces(const PlaceWay& first);
 
@@ -32,6 +48,7 @@ private:
     const bool isWholeMessage_;
     KnownSets beginning_;
     std::vector<PlaceStep> steps_;
+    std::set<Misfits> misfits_;  ///< that questions refer to
 };
 
 bool SetPlacement::Match(std::size_t& stopped) {
@@ -75,19 +92,13 @@ bool SetPlacement::PassKnownSet(const ParsedSet& set, bool isFirst) {
     return known.end != 0;
 }
 
-PlaceQuestion SetPlacement::QuestionOf(std::size_t index) const {
+PlaceQuestion SetPlacement::QuestionOf(std::size_t index) {
     const ParsedSet& set = sets_[index];
-    PlaceQuestion question{.set = set.format, .sameValue = nullptr, .isFirst = index == 0};
-    if (set.format->shape != SetShape::Gentext) return question;
-
-    const std::string_view value = set.ValueOf(1).value_or("");
-    const auto wantsValue = [&](const PlaceEntry* place) {
-        return place->setPosition->HasAssignedValue(1) && place->setPosition->GetAssignedValue(1) == value;
-    };
-    const auto& places = set.format->places;
-    const auto found = std::find_if(places.begin(), places.end(), wantsValue);
-    if (found != places.end()) question.sameValue = *found;
-    return question;
+    Misfits misfits;
+    for (const PlaceEntry* place : set.format->places) {
+        if (!place->setPosition->assignedValues.empty()) misfits.emplace_back(place, MisfitOf(set, *place));
+    }
+    return {set.format, &*misfits_.insert(std::move(misfits)).first, index == 0};
 }
 
 bool SetPlacement::HasPlaceInStructure(const SetEntry& set) const {

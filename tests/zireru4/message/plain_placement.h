@@ -45,6 +45,7 @@ private:
     struct Candidate {
         std::deque<const PlaceEntry*> path = {};
         std::uint32_t errors = 0, skips = 0, recoveries = 0, gaps = 0;
+        std::uint32_t wrongValues = 0, wantedValues = 0;
     };
     struct Choice {
         const PlaceEntry* place;
@@ -110,10 +111,11 @@ private:
             return order(left) < order(right);
         });
 
-        States saved = current_;
+        const States before = current_;
         Candidate best{.errors = kUnbounded};
         const PlaceEntry* bestPlace = nullptr;
         for (const Choice& choice : choices) {
+            const Fit fit = FitOf(sets_[i], *choice.place);
             if (isRecovery) Resync(*choice.place);
             if (Step(*choice.place)) {
                 Candidate sub{.errors = result.errors};
@@ -121,23 +123,27 @@ private:
                     if (sub.skips != kUnbounded) {
                         sub.skips = choice.cost == kUnbounded ? kUnbounded : sub.skips + choice.cost;
                     }
+                    if (fit == Fit::Wrong) ++sub.wrongValues;
+                    if (fit == Fit::Wanted) ++sub.wantedValues;
                     if (IsBetter(sub, best)) {
                         bestPlace = choice.place;
                         best.path = sub.path;
                         best.errors = sub.errors;
                         best.skips = sub.skips;
                         best.gaps = sub.gaps;
+                        best.wrongValues = sub.wrongValues;
+                        best.wantedValues = sub.wantedValues;
                     }
-                } else if (!saved.empty()) {
-                    saved.erase(saved.begin());
                 }
             }
-            current_ = saved;
+            current_ = before;
         }
         result.path = best.path;
         result.errors = best.errors;
         result.skips = best.skips;
         result.gaps += best.gaps;
+        result.wrongValues = best.wrongValues;
+        result.wantedValues = best.wantedValues;
         if (bestPlace) result.path.push_front(bestPlace);
         return !result.path.empty();
     }
@@ -148,6 +154,8 @@ private:
         if (sub.skips != best.skips) return sub.skips < best.skips;
         if (sub.path.size() != best.path.size()) return sub.path.size() > best.path.size();
         if (sub.gaps != best.gaps) return sub.gaps < best.gaps;
+        if (sub.wrongValues != best.wrongValues) return sub.wrongValues < best.wrongValues;
+        if (sub.wantedValues != best.wantedValues) return sub.wantedValues > best.wantedValues;
         for (std::size_t i = 0; i < sub.path.size(); ++i) {
             if (static_cast<std::uint32_t>(sub.path[i]->setSequenceNumber) <
                 static_cast<std::uint32_t>(best.path[i]->setSequenceNumber))
@@ -156,20 +164,29 @@ private:
         return false;
     }
 
+    enum class Fit { Wrong, Any, Wanted };
+
+    static Fit FitOf(const ParsedSet& set, const PlaceEntry& place) {
+        bool isWanted = false;
+        for (const auto& [field, wanted] : place.setPosition->assignedValues) {
+            const std::string_view value = set.ValueOf(field).value_or("");
+            const bool isGentext = set.format->shape == SetShape::Gentext;
+            if (value != wanted.View() && (isGentext || !value.empty())) return Fit::Wrong;
+            if (value == wanted.View()) isWanted = true;
+        }
+        return isWanted ? Fit::Wanted : Fit::Any;
+    }
+
     std::vector<Choice> CollectNext(std::size_t i, bool relaxed) const {
         const ParsedSet& set = sets_[i];
-        const std::string_view value = set.ValueOf(1).value_or("");
         std::vector<Choice> result;
         for (const State* state : current_) {
             for (const Transition& transition : state->transitions) {
                 if (IsPassable(transition)) continue;
                 const PlaceEntry* place = index_.PlaceOf(*transition.label);
                 if (place->set != set.format || (i == 0 && !window_.Contains(*place))) continue;
-                if (!relaxed && set.format->shape == SetShape::Gentext &&
-                    place->setPosition->HasAssignedValue(1)) {
-                    if (place->setPosition->GetAssignedValue(1) == value) result.push_back({place, 0});
-                    continue;
-                }
+                const bool isGentext = set.format->shape == SetShape::Gentext;
+                if (!relaxed && isGentext && FitOf(set, *place) == Fit::Wrong) continue;
                 result.push_back({place, 0});
             }
         }

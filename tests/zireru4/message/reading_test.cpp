@@ -146,6 +146,27 @@ TEST(Reading, FreeTextKeepsItsLinesInEachRepetitionOfAGroup) {
                      ""}});
 }
 
+TEST(Reading, ASetStandsWhereRulesWantItsValueOrTakeAny) {
+    Letter letter;
+    DefinitionBuilder& build = letter.sample.build;
+    build.DefineSet("UNIT", "Unit", {{"Name", {build.freeText}}});
+    ExpectReadings(*build.Message("UNITS",
+                                  {build.Set("UNIT", {.number = 1}), build.Set("UNIT", {.number = 2})},
+                                  {"[1]F1A/FIRST/"}),
+                   {{"UNIT/FIRST//\n", "S1(E1.1=FIRST)", ""},
+                    {"UNIT/BEAR//\n", "S2(E2.1=BEAR)", ""},
+                    {"UNIT/FIRST//\nUNIT/FIRST//\n", "S1(E1.1=FIRST) S2(E2.1=FIRST)", ""},
+                    {"UNIT/BEAR//\nUNIT/FIRST//\n", "S1(E1.1=BEAR) S2(E2.1=FIRST)", ""}});
+    ExpectReadings(
+        *build.Message("SHIPS",
+                       {build.Segment("Ship", {build.Set("UNIT", {.number = 1, .required = true}),
+                                               build.Set("GENTEXT", {.number = 2})}),
+                        build.Set("GENTEXT", {.number = 3})},
+                       {"[3]F1A/REMARKS/"}),
+        {{"UNIT/A//\nGENTEXT/REMARKS/SMALL//\nUNIT/B//\nGENTEXT/REMARKS/ALL//\n",
+          "G1(S2(E2.1=A) S3(E3.1=REMARKS E3.2=SMALL)) G1(S2(E2.1=B)) S5(E5.1=REMARKS E5.2=ALL)", ""}});
+}
+
 TEST(Reading, SetsWithoutFieldsLeaveTheNextSetAlone) {
     const Letter letter;
     ExpectReadings(letter.format,

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include "zireru4/message/plain_placement.h"
+#include "zireru4/message/set_parser.h"
 #include "zireru4/store/definition/sample_message.h"
 
 using namespace Zireru4;
@@ -67,23 +68,30 @@ public:
     explicit RandomMessage(unsigned seed) : random_(seed) {
         FieldFormat* const word = build_.DefineField("WordType", build_.fields.Pattern("[A-Z]+", 1, 9));
         build_.DefineSet("GENTEXT", "GeneralText", {{"Subject", {word}}, {"Text", {build_.freeText}}});
+        build_.DefineSet("A", "A", {{"Subject", {word}}});
         format_ = build_.Message("M", {Piece(0), Piece(0), Piece(0)}, {"[2]F1A/NEWS/", "[4]F1A/LOST/"});
         index_.emplace(*format_);
     }
 
     const MessageIndex& Index() const { return *index_; }
 
-    /// A right message, or one with a few mistakes.
-    std::vector<std::string_view> Lines() {
+    std::vector<std::string_view> RightLines() {
         std::vector<std::string_view> lines;
         const MessageAutomata::State* state = &format_->GetAutomaton().GetStartState();
-        while (!state->IsFinal() && lines.size() < 8) {
+        while (!state->IsFinal()) {
             const auto& transition =
                 state->transitions[static_cast<std::size_t>(Below(state->transitions.size()))];
             if (transition.label && transition.label->AsSetPosition())
                 lines.push_back(LineOf(*transition.label));
             state = transition.target;
         }
+        return lines;
+    }
+
+    /// Those of a short message, with up to four mistakes.
+    std::vector<std::string_view> Lines() {
+        std::vector<std::string_view> lines = RightLines();
+        if (lines.size() > 8) lines.resize(8);
         for (int mistakes = Below(5); mistakes > 0; --mistakes) {
             const auto place = lines.begin() + Below(lines.size() + 1);
             const int number = Below(4) == 0 ? 995 + Below(3) : 1 + Below(format_->GetLastAutomatNumber());
@@ -100,10 +108,16 @@ public:
     int Below(std::size_t limit) { return static_cast<int>(random_() % limit); }
 
 private:
+    /// With a value that is right at this place.
     std::string_view LineOf(const SegmentComponent& component) {
-        constexpr std::string_view kGentexts[] = {"GENTEXT/NEWS", "GENTEXT/LOST", "GENTEXT/OTHER", "GENTEXT"};
+        constexpr std::string_view kLines[][4] = {
+            {"GENTEXT/NEWS", "GENTEXT/LOST", "GENTEXT/OTHER", "GENTEXT"},
+            {"A/NEWS", "A/LOST", "A/OTHER", "A"}};
         const std::string_view identifier = component.GetSetFormatName();
-        return identifier == "GENTEXT" ? kGentexts[Below(4)] : identifier;
+        if (identifier != "GENTEXT" && identifier != "A") return identifier;
+        const std::string_view wanted = component.AsSetPosition()->GetAssignedValue(1);
+        const int value = wanted == "NEWS" ? 0 : wanted == "LOST" ? 1 : Below(4);
+        return kLines[identifier == "A"][value];
     }
 
     SegmentComponent* Set() {
@@ -171,6 +185,35 @@ TEST(SetPlacement, FindsTheSamePlacesAsTryingAllWays) {
         }
     }
     EXPECT_GT(compared, 2000);
+}
+
+/// True when each set may follow the one before it, has the value that rules want there, and none is missing.
+bool IsRight(const MessageIndex& index, const std::vector<ParsedSet>& sets) {
+    AutomatonMoves& moves = index.SetMoves();
+    AutomatonMoves::Id states = moves.Closure(moves.Start());
+    for (const ParsedSet& set : sets) {
+        states = moves.Closure(moves.Step(states, *set.place->component));
+        const std::string_view wanted = set.place->setPosition->GetAssignedValue(1);
+        const std::string_view value = set.ValueOf(1).value_or("");
+        if (states == 0 || (!wanted.empty() && !value.empty() && value != wanted)) return false;
+    }
+    return moves.HasEnd(states);
+}
+
+TEST(SetPlacement, FindsRightPlacesForAllSetsOfARightMessage) {
+    for (unsigned seed = 0; seed < 500 && !HasFailure(); ++seed) {
+        RandomMessage random(seed);
+        for (int i = 0; i < 10; ++i) {
+            std::string text;
+            for (const std::string_view line : random.RightLines()) text += std::string(line) + "//\n";
+            ParsedMessage message;
+            ValidationErrors errors;
+            std::size_t stopped = 0;
+            EXPECT_TRUE(ParseSets(random.Index(), text, false, message, errors)) << text;
+            EXPECT_TRUE(PlaceSets(random.Index(), {}, message.sets, stopped)) << text;
+            EXPECT_TRUE(IsRight(random.Index(), message.sets)) << seed << ":\n" << text;
+        }
+    }
 }
 
 TEST(SetPlacement, GivesEachSetThePlaceThatFitsItsNeighbours) {
@@ -252,15 +295,13 @@ TEST(SetPlacement, GetsThroughAnyNumberOfSetsThatCouldStandAtTwoLevels) {
     }
 }
 
-TEST(SetPlacement, ForgetsAPlaceAfterEachWayThatWasGivenUp) {
+TEST(SetPlacement, FindsTheRightWayBehindThoseThatWereGivenUp) {
     DefinitionBuilder build;
-    // Behind the last four A, B and FIRST are out of order: too much to go on.
+    // The last place is tried first. Behind it too many sets are out of order.
     const MessageIndex index(*build.Message(
-        "M", {build.Set("FIRST"), build.Set("A", {.number = 5}), build.Set("A", {.number = 6}),
-              build.Set("B"), build.Set("A", {.number = 1}), build.Set("A", {.number = 2}),
-              build.Set("A", {.number = 3}), build.Set("A", {.number = 4}), build.Set("C"), build.Set("C")}));
-    EXPECT_TRUE(IsComparedWithAllWays(index, {"A", "B", "FIRST", "C"}));
-    EXPECT_EQ(Place(index, {"A", "B", "FIRST", "C"}), "3 4 1 9");
+        "M", {build.Set("A", {.number = 2, .required = true, .maximum = -1}), build.Set("A", {.number = 2}),
+              build.Set("A", {.number = 1, .required = true})}));
+    EXPECT_EQ(Place(index, std::vector<std::string_view>(7, "A")), "1 1 1 1 1 1 3");
 }
 
 TEST(SetPlacement, ComparesWaysThatDifferInTheLastSetOnly) {
