@@ -172,6 +172,10 @@ bool SetFormat::GroupBeginsAtFirstField() const {
     return FirstGroupPositionIndex() <= 0;
 }
 
+bool SetFormat::MayLackGroup() const {
+    return groupOccurrence ? groupOccurrence != 'M' : groupMinimum == 0;
+}
+
 void SetFormat::NumberPositions() {
     std::int32_t nextPosition = 1, nextFormat = 1;
     std::int32_t firstOfGroup = 0;
