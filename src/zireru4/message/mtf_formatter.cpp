@@ -58,7 +58,7 @@ constexpr int kFieldSeparatorLength = static_cast<int>(Standard::kFieldSeparator
 /// A required field is written even when it is empty, but not for a group that the message does without.
 bool KeepsRequiredFields(const MtfNode& set, const MtfNode* parent, const SetFormat& format) {
     if (!parent || parent->GetKind() != MtfNodeKind::FieldGroup) return true;
-    if (format.groupOccurrence != 0 && format.groupOccurrence != 'M') return false;
+    if (format.MayLackGroup()) return false;
 
     const MtfNode* firstGroup = set.GetFirstChild();
     while (firstGroup && firstGroup->GetKind() != MtfNodeKind::FieldGroup) firstGroup = firstGroup->next;

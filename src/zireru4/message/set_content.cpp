@@ -1,15 +1,13 @@
 #include "zireru4/message/set_content.h"
 
-#include <cerrno>
-#include <cstdlib>
-#include <limits>
-#include <stdexcept>
+#include <optional>
 #include <string>
 #include <utility>
 
 #include "api/plain/error_codes.h"
 #include "api/tree/node_kinds.h"
 #include "runtime/c_memory.h"
+#include "runtime/text_numbers.h"
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
 
@@ -55,20 +53,6 @@ template <class Condition> bool AnyGroup(const MtfNode* firstSibling, Condition 
 /// One group, and nothing behind it.
 bool IsOnlyGroup(const MtfNode* node) {
     return !node->next && NextGroup(node->GetFirstSibling()) == node;
-}
-
-/// Reads how often a group may come: "-1" is the largest number. What is no number is a defect of the
-/// standard, and arrives at the host as the exception that std::stoul throws where long has 32 bits.
-std::uint32_t ReadRepetitions(const std::string& text) {
-    char* end = nullptr;
-    errno = 0;
-    const long long number = std::strtoll(text.c_str(), &end, 10);
-    constexpr long long kLargest = std::numeric_limits<std::uint32_t>::max();
-    if (end == text.c_str()) throw std::invalid_argument("invalid stoul argument");
-    if (errno == ERANGE || number > kLargest || number < -kLargest) {
-        throw std::out_of_range("stoul argument out of range");
-    }
-    return static_cast<std::uint32_t>(number);
 }
 
 }  // namespace
@@ -141,7 +125,7 @@ void SetContentCheck::ReportWhenRequired(const Position& position, const MtfNode
 void SetContentCheck::CheckEnd(const MtfNode* set) {
     if (!options_.reportEmptyRequiredFields || next_ == format_.fieldPositions.size()) return;
     const bool mayLackGroups =
-        format_.groupOccurrence != 0 && format_.groupOccurrence != kMandatory &&
+        format_.MayLackGroup() &&
         AnyGroup(set->GetFirstChild(), [](const MtfNode* group) { return !HasText(*group); });
     for (; next_ < format_.fieldPositions.size(); ++next_) {
         const Position& position = *format_.fieldPositions[next_];
@@ -188,10 +172,12 @@ void SetContentCheck::CheckGroupCount(const MtfNode* lastGroup) {
     const char occurrence = format_.groupOccurrence;
     const bool isCounted = occurrence == kMandatory ||
                            ((occurrence == kOptional || occurrence == kConditional) && filledGroups_ != 0);
+    const std::optional<double> least = AsNumber(format_.groupMinimumText),
+                                most = AsNumber(format_.groupMaximumText);
     bool isAbove = false, isBelow = false;
-    if (isCounted && !format_.groupMinimumText.empty() && !format_.groupMaximumText.empty()) {
-        isAbove = filledGroups_ > ReadRepetitions(std::string(format_.groupMaximumText));
-        isBelow = filledGroups_ < ReadRepetitions(std::string(format_.groupMinimumText));
+    if (isCounted && least && most) {
+        isAbove = *most >= 0 && filledGroups_ > *most;
+        isBelow = filledGroups_ < *least;
     } else {
         const auto maximum = static_cast<std::uint32_t>(format_.groupMaximum);  // -1 is no limit
         const auto minimum = static_cast<std::uint32_t>(format_.groupMinimum);

@@ -6,6 +6,7 @@
 
 #include "api/tree/mtf_visitor.h"
 #include "api/tree/node_kinds.h"
+#include "runtime/ascii.h"
 #include "runtime/xml_writer.h"
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
@@ -62,6 +63,13 @@ bool HasContent(const MtfNode& group, const SetFormat& set) {
         if (set.PositionFromAutomatNumber(node->GetApos())->IsRequired()) return true;
     }
     return false;
+}
+
+/// Readers drop a text of blanks, and those around a number. In a wrong one they may be what is wrong.
+bool HasWrongBlanks(std::string_view part, const ElementalFieldFormat& element) {
+    const std::string_view text = Ascii::Trim(part);
+    const bool areDropped = text.size() != part.size() && (text.empty() || element.IsNumber());
+    return areDropped && !element.IsValid(part);
 }
 
 /// How the message is classified, repeated on every set and segment.
@@ -271,8 +279,10 @@ private:
     void WriteComponents(const CompositeFieldFormat& format, std::string_view value) {
         const std::vector<std::string> parts = format.SplitAnyValue(value);
         for (std::size_t i = 0; i < parts.size() && i < format.elements.size(); ++i) {
+            const ElementalFieldFormat& element = *format.elements[i];
             writer_.StartElement(format.elementNames[i]);
-            if (format.elements[i]->blankSpace) writer_.WriteAttribute("xml:space", "preserve");
+            if (element.blankSpace || HasWrongBlanks(parts[i], element))
+                writer_.WriteAttribute("xml:space", "preserve");
             if (!parts[i].empty()) writer_.WriteString(parts[i]);
             writer_.EndElement();
         }

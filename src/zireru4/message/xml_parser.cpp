@@ -284,12 +284,13 @@ private:
         Refuse();
     }
 
-    /// Programs that indent documents put blanks around texts. Around a number they say nothing.
+    /// Programs that indent documents put blanks around texts. Around a number they say nothing, unless the
+    /// document preserves them.
     std::string ReadValue(const ElementalFieldFormat& format) {
         std::string text = ReadText();
-        const bool isNumber =
-            format.kind == FieldKind::IntegerRange || format.kind == FieldKind::DecimalRange;
-        return isNumber ? std::string(Ascii::Trim(text)) : text;
+        const std::string_view number = Ascii::Trim(text);
+        const bool hasBlanks = format.IsNumber() && number.size() != text.size();
+        return hasBlanks && reader_.GetAttribute("xml:space") != "preserve" ? std::string(number) : text;
     }
 
     /// XML readers drop a single blank unless the document preserves it.

@@ -4,6 +4,7 @@
 
 #include <boost/filesystem/operations.hpp>
 
+#include "runtime/files.h"
 #include "runtime/gzip_file.h"
 #include "runtime/platform/folders.h"
 #include "runtime/source_location.h"
@@ -15,16 +16,23 @@ namespace fs = boost::filesystem;
 
 namespace {
 
-fs::path KeptFile(const fs::path& importFolder, const std::string& name) {
-    return importFolder / "backup" / (name + ".gz");
+/// Compressed, or as somebody has unpacked it.
+fs::path FindKept(const fs::path& importFolder, const std::string& name) {
+    const fs::path unpacked = importFolder / "backup" / name;
+    const fs::path compressed = unpacked.string() + ".gz";
+    for (const fs::path& kept : {compressed, unpacked}) {
+        if (fs::exists(kept)) return kept;
+    }
+    throw DamagedGzipFile(Here(), "'" + compressed.string() + "' is missing");
 }
 
 }  // namespace
 
 void KeepSchemas(const fs::path& schemaFiles, const fs::path& importFolder) {
-    fs::create_directory(importFolder / "backup");
-    for (const char* const name : kSchemaFiles) {
-        GzipFile(FindFileIgnoringCase(schemaFiles, name), KeptFile(importFolder, name));
+    const fs::path backup = importFolder / "backup";
+    fs::create_directory(backup);
+    for (const std::string name : kSchemaFiles) {
+        GzipFile(FindFileIgnoringCase(schemaFiles, name), backup / (name + ".gz"));
     }
 }
 
@@ -32,14 +40,16 @@ bool KeepsSchemas(const fs::path& importFolder) {
     return fs::exists(importFolder / "backup");
 }
 
+void UnpackSchema(const fs::path& importFolder, const std::string& name, const fs::path& target) {
+    const fs::path kept = FindKept(importFolder, name);
+    kept.extension() == ".gz" ? GunzipFile(kept, target) : ReplaceWithCopy(kept, target);
+}
+
 void UnpackSchemas(const fs::path& importFolder, const fs::path& target) {
-    for (const char* const name : kSchemaFiles) {
-        const fs::path kept = KeptFile(importFolder, name);
-        if (!fs::exists(kept)) throw DamagedGzipFile(Here(), "'" + kept.string() + "' is missing");
-    }
+    for (const char* const name : kSchemaFiles) FindKept(importFolder, name);
     fs::create_directories(target);
     try {
-        for (const char* const name : kSchemaFiles) GunzipFile(KeptFile(importFolder, name), target / name);
+        for (const char* const name : kSchemaFiles) UnpackSchema(importFolder, name, target / name);
     } catch (...) {
         boost::system::error_code ignored;
         fs::remove_all(target, ignored);

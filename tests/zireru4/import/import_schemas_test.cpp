@@ -227,6 +227,12 @@ TEST_F(ImportSchemasTest, AnotherEngineBuildsTheSameFromTheKeptSchemas) {
     const std::string hut = Definition(), ladder = Definition("ROOF");
     const auto messages = Messages(store);
 
+    // Somebody has unpacked some of them, and changed a copy.
+    const fs::path backup = baseline_ / "HUT_REPORT" / "backup";
+    GunzipFile(backup / "sets.xsd.gz", backup / "sets.xsd");
+    fs::remove(backup / "sets.xsd.gz");
+    WriteWholeFile(backup / "fields.xsd", "<no schema/>");
+
     BaselineImport import(baseline_, nullptr);
     for (const ListedImport& kept : ReadImportOrder(baseline_)) {
         EXPECT_TRUE(ImportKeptSchemas(nullptr, import, kept));

@@ -48,6 +48,8 @@ TEST(Formatter, RequiresTheFieldsOfAGroupOnlyWhereTheGroupIsRequired) {
                                   "<GroupOfFields><Night/></GroupOfFields></Beds>"
                                   "<Beds><GroupOfFields><Night><Day>14</Day></Night></GroupOfFields></Beds>");
     EXPECT_EQ(Write(report, tree.get()), "-BEDS/9//\nBEDS/-/14//");
+    report.Set("BEDS").groupOccurrence = 0;  // then the schema says it
+    EXPECT_EQ(Write(report, tree.get()), "-BEDS/9//\nBEDS/-/14//");
     report.Set("BEDS").groupOccurrence = 'M';
     EXPECT_EQ(Write(report, tree.get()), "-BEDS/9/-/-//\nBEDS/-/14/-//");
 }

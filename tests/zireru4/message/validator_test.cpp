@@ -1,7 +1,6 @@
 #include "zireru4/message/validator.h"
 
 #include <initializer_list>
-#include <stdexcept>
 #include <string>
 
 #include <gtest/gtest.h>
@@ -292,6 +291,10 @@ TEST(Validator, CountsFilledGroupsAndFindsEmptyOnes) {
         {'C', "0", "3", "[/][/][B/]",
          "57@2 1/1#6f1, 12@3 1/1#6f1, 12@4 1/1#6f2, 57@5 1/1#6f3, 12@6 1/1#6f3, 12@7 1/1#6f4, 12@11 1/1#6f6"},
         {'C', "0", "3", "[-/-]", ""},
+        // What is no number leaves it to the schema.
+        {'M', "1", "Unbounded", "[A/1][B/2][C/3][D/4]", "51@17 1/1#6"},
+        {'M', "", "1", "[A/1][B/2]", ""},
+        {'M', "2", "4294967296", "[A/1]", "52@1 1/1#6"},
     };
     SampleMessage sample;
     SetFormat& load = *sample.standard.Find(kSetById, "LOAD", Report::Yes);
@@ -305,11 +308,9 @@ TEST(Validator, CountsFilledGroupsAndFindsEmptyOnes) {
                   each.findings)
             << each.occurrence << each.groups;
     }
-    load.groupOccurrence = 'M';
-    load.groupMaximumText = "unbounded";
-    EXPECT_THROW(Validate(sample.format, "6[A/1]", {.first = 6, .last = 6}), std::invalid_argument);
-    load.groupMaximumText = "4294967296";
-    EXPECT_THROW(Validate(sample.format, "6[A/1]", {.first = 6, .last = 6}), std::out_of_range);
+    load.groupOccurrence = 0;
+    load.groupMinimum = 0;
+    EXPECT_EQ(Validate(sample.format, "6[?/?]", {.first = 6, .last = 6}), "") << "optional in the schema";
 }
 
 TEST(Validator, MissesAFieldInFrontOfGroupsOnce) {

@@ -44,6 +44,16 @@ TEST(FormatXml, WritesEmptyFieldsOnlyWhereTheyTellSomething) {
     }
 }
 
+TEST(FormatXml, KeepsTheBlanksThatWereTypedIntoAValue) {
+    const HutReport report;
+    for (const char* const square : {"C 12", "C1 2", "C  2", "C 1 ", "  12", "C 1  2", "C   ", " C12"}) {
+        const OwnedTree hut =
+            Own(With(CreateSetNode(2), {WithValue(CreateCompositeValueNode(2, 2), square)}));
+        const OwnedTree copy = report.Read(Write(report, hut.get()));
+        EXPECT_EQ(GetMtfNodeValue(copy->GetFirstChild()->next), square) << Write(report, hut.get());
+    }
+}
+
 TEST(FormatXml, GoesOnWithASetBehindAnotherOneInside) {
     const HutReport report;
     const OwnedTree hut =

@@ -6,7 +6,6 @@
 #include <boost/format.hpp>
 
 #include "runtime/files.h"
-#include "runtime/gzip_file.h"
 #include "runtime/platform/folders.h"
 #include "runtime/report.h"
 #include "zireru4/import/help/pages.h"
@@ -36,10 +35,10 @@ void CopyOwnFiles(const fs::path& messageFolder, const fs::path& work) {
     }
 }
 
-void RestoreSchemas(const fs::path& backup, const fs::path& work) {
+void RestoreSchemas(const fs::path& messageFolder, const fs::path& work) {
     for (const std::string kind : kKinds) {
-        const fs::path schema = work / (kind + ".xsd");
-        if (!exists(schema)) GunzipFile(backup / (kind + ".xsd.gz"), schema);
+        const std::string name = kind + ".xsd";
+        if (!exists(work / name)) UnpackSchema(messageFolder, name, work / name);
     }
 }
 
@@ -86,7 +85,7 @@ void MakeHelpPages(const fs::path& messageFolder, const fs::path& stylesheetFold
     const fs::path finished = work.path / "pages";
     fs::create_directories(finished);
     CopyOwnFiles(messageFolder, work.path);
-    RestoreSchemas(messageFolder / "backup", work.path);
+    RestoreSchemas(messageFolder, work.path);
     CopyStylesheets(stylesheetFolder, work.path, language);
 
     for (const std::string kind : kKinds | std::views::reverse) {

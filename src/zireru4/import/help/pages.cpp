@@ -154,13 +154,11 @@ std::optional<std::string> MakeHelpText(const fs::path& stylesheetFile, const fs
 void WriteHelpPages(std::string_view text, const fs::path& folder, const std::string& language) {
     std::size_t end = 0;
     while (const std::optional<PageStart> start = FindPage(text, end)) {
-        const std::size_t closing = text.find(kClosing, start->content);
-        if (closing == text.npos) return;  // without its end it is no page
-        const std::size_t line = std::max(text.rfind('\n', closing) + 1, start->content);
+        end = text.find(kClosing, start->content);
+        if (end == text.npos) return;  // without its end it is no page
         std::string page(IsRightToLeft(language) ? kRightToLeftStart : kPageStart);
-        page.append(text, start->content, line - start->content).append(kPageEnd);
+        page.append(text, start->content, end - start->content).append(kPageEnd);
         WritePage(folder / start->name, page);
-        end = text.find('\n', closing);  // what stands behind the marker is lost
     }
 }
 

@@ -20,11 +20,11 @@ namespace Zireru4 {
 std::optional<std::string> MakeHelpText(const boost::filesystem::path& stylesheet,
                                         const boost::filesystem::path& schema, const char* webRoot);
 
-/// Writes the pages into the folder. Here a page ends before the line with its closing marker.
+/// Writes the pages into the folder.
 void WriteHelpPages(std::string_view text, const boost::filesystem::path& folder,
                     const std::string& language);
 
-/// Adds the pages to the map. Here a page ends at its closing marker, wherever that stands.
+/// Adds the pages to the map.
 void AddHelpPages(std::string_view text, std::map<std::string, std::string>& pages);
 
 }  // namespace Zireru4

@@ -110,9 +110,7 @@ ErrorCode CompositeFieldFormat::Validate(std::string_view value) const {
     if (value == Standard::kNoDataMarker) return ErrorCode::None;
     const ErrorCode result = CheckLength(*this, value);
     if (result != ErrorCode::None) return result;
-    const StrictSplit split(*this, value);
-    if (!split.IsFound()) return ErrorCode::NoMatch;
-    return split.CountParts() == elements.size() ? ErrorCode::None : ErrorCode::NoFormat;
+    return StrictSplit(*this, value).IsFound() ? ErrorCode::None : ErrorCode::NoMatch;
 }
 
 ErrorCode CompositeFieldFormat::CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const {

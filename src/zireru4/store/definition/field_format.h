@@ -57,6 +57,7 @@ struct ElementalFieldFormat {
     /// Checks a value as such, as components of composites are: here "-" is a value like any other.
     ErrorCode Validate(std::string_view value, std::string* illegal = nullptr) const;
     bool IsValid(std::string_view value) const;  ///< the same without looking for the reason
+    bool IsNumber() const { return kind == FieldKind::IntegerRange || kind == FieldKind::DecimalRange; }
     char GetTypeCode() const;
     std::string GetRangeMinimumText() const;
     std::string GetRangeMaximumText() const;

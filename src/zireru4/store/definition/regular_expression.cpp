@@ -32,6 +32,14 @@ std::optional<std::string_view> FreeTextCharacters(std::string_view pattern) {
     return rest.empty() ? std::optional(characters) : std::nullopt;
 }
 
+/// Boost gives up where a pattern leaves too many ways. In most values it finds one soon when it tries the
+/// longest repetitions first. In a long text with a wrong character only the shortest ones end in time.
+boost::regex_constants::match_flag_type OrderFor(std::string_view value) {
+    constexpr std::size_t kLongText = 1000;
+    return value.size() < kLongText ? boost::regex_constants::match_default
+                                    : boost::regex_constants::match_any;
+}
+
 }  // namespace
 
 /// What a pattern means. Nearly all patterns and values are ASCII, where a character is a byte: runs of
@@ -57,7 +65,7 @@ public:
         // Without a place for the groups that it finds, Boost takes new memory for every match.
         static auto& groups = *new boost::cmatch;
         return !runs_ && boost::regex_match(value.data(), value.data() + value.size(), groups, narrow_,
-                                            boost::regex_constants::match_any);
+                                            OrderFor(value));
     }
 
 private:
@@ -65,8 +73,7 @@ private:
 
     bool MatchesWide(std::string_view value) const {
         if (wide_.empty()) MakeWide();
-        return boost::u32regex_match(icu::UnicodeString::fromUTF8(value), wide_,
-                                     boost::regex_constants::match_any);
+        return boost::u32regex_match(icu::UnicodeString::fromUTF8(value), wide_, OrderFor(value));
     }
 
     std::string pattern_;

@@ -14,15 +14,15 @@ namespace {
 constexpr std::int32_t kOutsideGroup = -1;
 
 /// How well a value fits a format; 0 when it does not. The more parts a composite finds the better; a value
-/// of a list is better than one that patterns describe.
+/// of a list is better than one that patterns describe, and that is better than a composite with one part.
 std::size_t Fit(const FieldFormat& format, std::string_view value) {
     if (!format.IsComposite()) {
         if (!format.elemental->IsValid(value)) return 0;
-        return format.elemental->instructive ? 1 : 2;
+        return format.elemental->instructive ? 2 : 3;
     }
     std::vector<std::string> parts;
-    const bool isSplit = format.CheckAndSplit(value, parts) == ErrorCode::None && parts.size() > 1;
-    return isSplit ? 1 + parts.size() : 0;
+    if (format.CheckAndSplit(value, parts) != ErrorCode::None) return 0;
+    return parts.size() > 1 ? 2 + parts.size() : 1;
 }
 
 /// What stands for an empty field: a format that needs no descriptor, when there is one.
@@ -170,6 +170,10 @@ int SetFormat::FirstGroupPositionIndex() const {
 
 bool SetFormat::GroupBeginsAtFirstField() const {
     return FirstGroupPositionIndex() <= 0;
+}
+
+bool SetFormat::MayLackGroup() const {
+    return groupOccurrence ? groupOccurrence != 'M' : groupMinimum == 0;
 }
 
 void SetFormat::NumberPositions() {

@@ -53,6 +53,7 @@ struct SetFormat {
     int CountAssignedFieldFormats() const;  ///< the highest automaton number of a field
     int FirstGroupPositionIndex() const;    ///< from 0; -1 without a group
     bool GroupBeginsAtFirstField() const;   ///< also true without a group
+    bool MayLackGroup() const;              ///< the standard says so, or else the schema
     void NumberPositions();
 
     List<Ref<FieldFormatPosition>> fieldPositions;
@@ -63,7 +64,7 @@ struct SetFormat {
     bool columnar = false, freeText = false;
     std::int32_t specialSetNumber = 0;  ///< a SpecialSetNumber, else 0
     bool hasGroup = false;
-    char groupOccurrence = 0;
+    char groupOccurrence = 0;                         ///< as `occurrence` of a field; 0 when nothing says it
     std::int32_t groupMaximum = 1, groupMinimum = 0;  ///< of the "GroupOfFields" element
     Text groupMaximumText, groupMinimumText;  ///< "...RepeatabilityForGroupOfFields"; "-1" for unbounded
 };

@@ -33,12 +33,18 @@ Pages AsFiles(const std::string& text, const std::string& language = "en") {
     return pages;
 }
 
-TEST(HelpPages, InMemoryEndAtTheirMarker) {
+TEST(HelpPages, EndAtTheirMarker) {
     EXPECT_THAT(InMemory("x<split name=\"a/b\">1\n2</split>x<split name=\"\">3</split>"),
                 ElementsAre(Pair("", "<html>3</html>"), Pair("a_b", "<html>1\n2</html>")));
     EXPECT_THAT(InMemory("<split name=\"a\">1</split><split name=\"a\">2"),
                 ElementsAre(Pair("a", "<html></html>")));
     EXPECT_THAT(InMemory("<split name=\"a"), testing::IsEmpty());
+
+    const std::string three =
+        "x<split name=\"a/b\">1\n2</split><split name=\"c\">3</split>\n<split name=\"d\">"
+        "\n</split>";
+    EXPECT_THAT(InMemory(three), testing::SizeIs(3));
+    EXPECT_EQ(AsFiles(three), InMemory(three));
 }
 
 TEST(HelpPages, ThatFindNoPlaceOnTheDiskAreLeftOut) {
@@ -55,13 +61,9 @@ TEST(HelpPages, ThatFindNoPlaceOnTheDiskAreLeftOut) {
     EXPECT_THAT(log.Messages(), Contains(HasSubstr("Can't write to file: ")));
 }
 
-TEST(HelpPages, InFilesEndBeforeTheLineOfTheirMarker) {
+TEST(HelpPages, InFilesTellTheDirectionOfTheirLanguageAndHaveNamesThatHarmNothing) {
     const LogFile log;
-    const std::string two =
-        "x\n<split name=\"a/b\">1\n2\n</split><split name=\"lost\">\n<split name=\"c\">3</split>\n";
-    EXPECT_THAT(AsFiles(two), ElementsAre(Pair("a_b", "<html>1\n2\n</html>"), Pair("c", "<html></html>")));
     EXPECT_THAT(AsFiles("<split name=\"a\">1\n"), testing::IsEmpty());
-
     for (const std::string language : {"ar-EG", "he", "iw"}) {
         EXPECT_THAT(AsFiles("<split name=\"a\">\n</split>", language),
                     ElementsAre(Pair("a", "<html dir=\"rtl\">\n</html>")));

@@ -132,7 +132,7 @@ TEST(CompositeField, IsCutIntoItsElements) {
         {{letters, digits}, "A12", ErrorCode::FieldTooShort, ErrorCode::FieldTooShort, {}, {"A1", "2"}},
         {{code, letters}, "ABCD", ErrorCode::None, ErrorCode::None, {"AB", "CD"}, {"ABC", "D"}},
         {{letters, anything}, "AB", ErrorCode::None, ErrorCode::None, {"A", "B"}, {"AB"}},
-        {{letters, anything}, "A", ErrorCode::NoFormat, ErrorCode::None, {"A"}, {"A"}},
+        {{letters, anything}, "A", ErrorCode::None, ErrorCode::None, {"A"}, {"A"}},
         {{others, letters}, "ÄÖAB", ErrorCode::None, ErrorCode::None, {"ÄÖ", "AB"}, {"ÄÖ", "AB"}},
         {{others, letters}, "1é2", ErrorCode::NoMatch, ErrorCode::NoMatch, {}, {"1é", "2"}},
         {{others, digits}, "ÖÖÖ123", ErrorCode::FieldTooLong, ErrorCode::FieldTooLong, {}, {"ÖÖ", "Ö123"}},

@@ -36,6 +36,7 @@ TEST(RegularExpression, ThePatternCoversTheWholeValue) {
         {"A|BC", "XBC", false},
         {"-?[0-9]{1,2}\\.[0-9]", "-12.5", true},
         {"-?[0-9]{1,2}\\.[0-9]", "125", false},
+        {"([A-Z0-9]{1,8} ?){1,10}", "THE PILOT BOARDS NORTH OF THE OLD PIER AT NOON", true},
         {"", "", true},
         {"", "A", false},
         // A letter is a character, whatever its bytes.

@@ -154,6 +154,13 @@ TEST_F(SetFormatTest, AFieldTextFindsItsFormatAndBecomesTheValueThatWasTested) {
     Assign(composites, values->format);
     Assign(composites, pair->format);
     Assign(composites, triple->format);
+    auto* letters = fields_.Composite({fields_.Pattern("[A-Z]", 1, 1), fields_.Pattern("[A-Z]*", 0, 2)});
+    auto* openEnd = fields_.heap.Make<FieldFormatPosition>();
+    Assign(openEnd, digits->format);
+    Assign(openEnd, letters->format);
+    auto* openEndOrWord = fields_.heap.Make<FieldFormatPosition>();
+    Assign(openEndOrWord, letters->format);
+    Assign(openEndOrWord, word->format);
     auto* allDescribed = fields_.heap.Make<FieldFormatPosition>();
     Assign(allDescribed, digits->format, "NR");
     auto* single = fields_.heap.Make<FieldFormatPosition>();
@@ -182,6 +189,9 @@ TEST_F(SetFormatTest, AFieldTextFindsItsFormatAndBecomesTheValueThatWasTested) {
         {composites, "YES", false, 2, "YES"},  // the most parts
         {composites, "NO", false, 1, "NO"},
         {composites, "N1", false, 0, "N1"},
+        {openEnd, "N", false, 1, "N"},  // the second part is empty
+        {openEndOrWord, "N", false, 1, "N"},
+        {openEndOrWord, "NO", false, 0, "NO"},
         {allDescribed, "12", false, kNone, "12"},
         {allDescribed, "-", false, 0, "-"},
         {single, " 12 ", false, 0, "12"},
