@@ -42,7 +42,10 @@ bool KeepsSchemas(const fs::path& importFolder) {
 
 void UnpackSchema(const fs::path& importFolder, const std::string& name, const fs::path& target) {
     const fs::path kept = FindKept(importFolder, name);
-    kept.extension() == ".gz" ? GunzipFile(kept, target) : ReplaceWithCopy(kept, target);
+    if (kept.extension() == ".gz")
+        GunzipFile(kept, target);
+    else
+        ReplaceWithCopy(kept, target);
 }
 
 void UnpackSchemas(const fs::path& importFolder, const fs::path& target) {
