@@ -41,11 +41,12 @@ const HeaderMessage& Chosen(const std::vector<HeaderMessage>& messages, const Ms
         return identity->className == named->className ? 2 : 1;
     };
     const HeaderMessage& chosen = *std::ranges::max_element(messages, {}, likeness);
+    if (!chosen.isReceipt) return chosen;
     const auto same = std::ranges::find_if(messages, [&](const HeaderMessage& message) {
         return !message.isReceipt && message.functionalArea == chosen.functionalArea &&
                message.messageNumber == chosen.messageNumber;
     });
-    return chosen.isReceipt && same != messages.end() ? *same : chosen;
+    return same != messages.end() ? *same : chosen;
 }
 
 /// A header can begin at every byte: the first one with the fewest doubts counts.

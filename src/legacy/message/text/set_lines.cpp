@@ -256,7 +256,8 @@ private:
             // What nobody knows becomes a set, too.
             const bool keepsText = options_.keepUnrecognised;
             if (keepsText && (!options_.joinsUnknown || isOver)) return SetEnd{marker, next};
-            if (isOver && behind < text) return SetEnd{marker, PassWords(line, next), false, true};
+            if (isOver && behind < text)
+                return SetEnd{.marker = marker, .next = PassWords(line, next), .hasWords = true};
             // Else it is two field markers with an empty value between them, where the set may go on so.
             const bool isEnd = class_.no_data_marker && (IsFirstLine() || type_ == 'C');
             if (isEnd) doubtful = SetEnd{marker, keepsText ? next : line.size(), !keepsText};

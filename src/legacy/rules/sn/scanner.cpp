@@ -74,7 +74,8 @@ SnComparison ComparisonAt(std::string_view text) {
     return longest;
 }
 
-/// Where the first line of a rule ends, or the comment in it begins. A literal may go on over line ends.
+/// Where the line with which a text begins ends, or the comment in it begins. A literal may go on over line
+/// ends.
 std::size_t LengthOfLine(std::string_view text) {
     std::size_t end = 0;
     while ((end = text.find_first_of("\n%\"", end)) != text.npos && text[end] == '"')
