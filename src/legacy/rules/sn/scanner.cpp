@@ -102,10 +102,15 @@ bool IsOpen(std::string_view line) {
 bool BeginsOperand(std::string_view text) {
     if (text.starts_with('[') || text.starts_with('"') || text.starts_with("*\"")) return true;
     SnScanner words(text);
-    const SnToken word = words.Next(), next = words.Next();
-    // A word of prose, such as "FOR" or "REMARK", is none.
-    if (word.text == "R") return next.text.empty() || !Ascii::IsLetter(next.text.front());
-    return word.text == "FG" || (word.text.starts_with('F') && next.kind == SnTokenKind::Integer);
+    const SnToken word = words.Next();
+    // A word of prose, such as "FOR", is none.
+    return word.text == "FG" || (word.text.starts_with('F') && words.Next().kind == SnTokenKind::Integer);
+}
+
+/// "R" is the room that is left on a line. It says something only as a value of a list.
+bool BeginsRoom(std::string_view text) {
+    const std::size_t next = text.find_first_not_of(" \t", 1);
+    return text.starts_with('R') && (next == text.npos || !Ascii::IsLetter(text[next]));
 }
 
 /// Whether a line goes on with the rule above it: with what joins or closes conditions, with a condition, or
@@ -114,7 +119,7 @@ bool GoesOn(std::string_view line) {
     if (line.starts_with('&') || line.starts_with(')')) return true;
     if (line.starts_with('/')) {
         line = SkipBlanks(line.substr(1));
-        if (BeginsWithNumber(line)) return true;
+        if (BeginsWithNumber(line) || BeginsRoom(line)) return true;
     } else if (!line.starts_with('(')) {
         return false;
     }
