@@ -256,7 +256,7 @@ private:
             // What nobody knows becomes a set, too.
             const bool keepsText = options_.keepUnrecognised;
             if (keepsText && (!options_.joinsUnknown || isOver)) return SetEnd{marker, next};
-            if (isOver && behind < text)
+            if (isOver && behind < text && !IsEmptyField(line.substr(next)))
                 return SetEnd{.marker = marker, .next = PassWords(line, next), .hasWords = true};
             // Else it is two field markers with an empty value between them, where the set may go on so.
             const bool isEnd = class_.no_data_marker && (IsFirstLine() || type_ == 'C');
@@ -264,6 +264,16 @@ private:
         }
         endOfLineWithoutSets_ = lineEnd;
         return doubtful;
+    }
+
+    /// Whether the marker in front of these words is an empty field, as a class without a sign for no data
+    /// writes it. Then the set ends behind them, or goes on in the next line.
+    bool IsEmptyField(std::string_view words) const {
+        if (class_.no_data_marker || type_ == 'C' || endOfSet_.front() != class_.field_marker) return false;
+        if (words.find(endOfSet_) != words.npos) return true;
+        const std::string_view below = Ascii::TrimLeft(lines_.Rest());
+        const std::string_view line = below.substr(0, below.find('\n'));
+        return IsMarked(line) || (line.find(endOfSet_) != line.npos && !FindSetAt(below));
     }
 
     /// Up to the next set that stands behind a marker, or to the end of the line.

@@ -245,8 +245,13 @@ TEST(Markers, ForNoDataMayBeMissing) {
                  found);
     EXPECT_EQ(Describe(found), "");
     // Then an end of a set with text behind it is an empty field.
-    ValidateText(message, "PAIR//OF:B\n//", {.rules = true}, found);
-    EXPECT_EQ(Describe(found), "12 line 1 PAIR.1");
+    for (const char* const text : {"PAIR//OF:B\n//", "PAIR// OF:B//", "PAIR// OF:B\n//", "PAIR// OF:\nB//"}) {
+        ValidateText(message, text, {.layout = LayoutFindings::None, .rules = true}, found);
+        EXPECT_EQ(Describe(found), "12 line 1 PAIR.1") << text;
+    }
+    // Words behind a set have no end of their own.
+    ValidateText(message, "PAIR/A// SEE MAP\nPAIR/B//", {.rules = true}, found);
+    EXPECT_EQ(Describe(found), "3 line 1 PAIR");
 }
 
 }  // namespace
