@@ -1,7 +1,6 @@
 #include "api/packages/known_messages.h"
 
 #include <fstream>
-#include <iterator>
 #include <sstream>
 
 #include <boost/algorithm/hex.hpp>
@@ -41,10 +40,10 @@ KnownMessages MessagesOfSite() {
 }  // namespace
 
 std::string IdentityOf(const fs::path& package) {
-    constexpr int kSize = 8;
+    std::string end(8, '\0');
     std::ifstream file(package.string(), std::ios::binary);
-    file.seekg(-kSize, std::ios::end);
-    return boost::algorithm::hex(std::string(std::istreambuf_iterator<char>(file), {}));
+    file.seekg(-8, std::ios::end).read(end.data(), 8);
+    return file ? boost::algorithm::hex(end) : "";
 }
 
 KnownMessages MessagesKnownBefore(const fs::path& package) try {

@@ -11,7 +11,7 @@ namespace Dunex::Engine {
 /// Class and id of messages.
 using KnownMessages = std::set<std::pair<std::string, std::string>>;
 
-/// Sum and length of the content, with which a gzip file ends.
+/// Sum and length of the content, with which a gzip file ends; empty when they cannot be read.
 std::string IdentityOf(const boost::filesystem::path& package);
 
 /// Those that the site had and had not deleted, whatever their catalogue, when it first tried to import the

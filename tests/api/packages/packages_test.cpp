@@ -12,6 +12,7 @@
 #include "api/packages/site.h"
 #include "full_disk.h"
 #include "own_settings.h"
+#include "runtime/log.h"
 #include "runtime/platform/folders.h"
 
 namespace fs = boost::filesystem;
@@ -204,16 +205,22 @@ TEST_F(Packages, AreImportedOnceInEachStartAlsoWhenTheyComeBack) {
     const std::vector<fs::path> packages{import / "a.icp", import / "b.icp"};
     fs::create_directories(import);
     for (const fs::path& package : packages) fs::create_hard_link(package_, package);
+    fs::create_symlink("/proc/self/mem", import / "0.icp");  // nobody can read it
 
+    const fs::path log = folder_.GetPath() / "log";
+    Log_SetFile(log.c_str());
     Mirror mirror(package_, packages);
     ImportWaitingPackages(&mirror);
     EXPECT_EQ(mirror.steps.size(), 2u);
-    EXPECT_THAT(ListFolder(import), ElementsAre("a.icp", "a.icp.done", "b.icp.done"));
+    EXPECT_THAT(ListFolder(import), ElementsAre("0.icp", "a.icp", "a.icp.done", "b.icp.done"));
+    const std::string lines = ReadFileContents(log), failure = "0.icp' waits for the next start";
+    EXPECT_NE(lines.find(failure), lines.npos);
+    EXPECT_EQ(lines.find(failure), lines.rfind(failure)) << lines;
 
     Progress host;
     ImportWaitingPackages(&host);
     EXPECT_EQ(host.steps.size(), 1u);
-    EXPECT_THAT(ListFolder(import), ElementsAre("a.icp.done", "b.icp.done"));
+    EXPECT_THAT(ListFolder(import), ElementsAre("0.icp", "a.icp.done", "b.icp.done"));
 }
 
 TEST_F(Packages, BringModeFilesWholeOrNotAtAll) {
