@@ -161,7 +161,7 @@ public:
                versions_.contains(Ascii::ToUpper(baseline.version));
     }
     const Texts& MessageNames() const { return names_; }
-    /// In a whole set, whether or not there is such a message.
+    /// In a whole set, whatever a mail has behind it, and whether or not there is such a message.
     bool TellName() const { return tellName_; }
 
 private:
@@ -196,16 +196,10 @@ private:
             if (Contains(fields.standardName, number)) Add(text, standards_);
             if (Contains(fields.version, number)) Add(text, versions_);
         }
-        const bool hasName = !fields.messageName.empty() && fields.messageName.front() <= number;
-        tellName_ = tellName_ || (hasName && IsBehindWholeSet());
-        return true;
-    }
-
-    /// Whether the set has its end, without a mark of an undecoded mail behind it, such as "=20" or "<br>".
-    bool IsBehindWholeSet() {
         KeepLayoutFindings(errors_, LayoutFindings::None);
-        const std::string_view behind = Ascii::TrimLeft(tokenizer_.TokenText());
-        return errors_.empty() && !behind.starts_with('=') && !behind.starts_with('<');
+        const bool hasName = !fields.messageName.empty() && fields.messageName.front() <= number;
+        tellName_ = tellName_ || (hasName && errors_.empty());
+        return true;
     }
 
     const SchemaData& baseline_;

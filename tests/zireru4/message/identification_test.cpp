@@ -101,7 +101,7 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         {"EXER//AUTUMN LEAVES//\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"MSGID\nMSGID//\nMSGID\n\n/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"\u00A0MSGID\u00A0/\u00A0TRIP /ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
-        {"PLAN/AUTUMN//=20\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
+        {"OPER/AUTUMN//=20\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"MSGID//\nEXER/AUTUMN//=20\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"OPER/AUTUMN//\nANN SMITH\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"ZNR/17// \nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},  // blanks do no harm
@@ -115,6 +115,8 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         {"MSGID/TRIP/ROAD-1/A//\nMSGI\nD/CARGO/ROAD-1/A//\n", "found: ROAD-1 A/TRIP ROAD-1 A/CARGO"},
         // Words in front of an older message part it from one that has told its name.
         {"MSGID/PICNIC/SEA//\nANN SMITH\nMSGID/TRIP/ROAD-1/A//\n", ""},
+        {"MSGID/PICNIC/SEA//=20\nANN SMITH\nMSGID/TRIP/ROAD-1/A//=20\n", ""},
+        {"MSGID/PICNIC/SEA//<br>\nANN SMITH<br>\nMSGID/TRIP/ROAD-1/A//<br>\n", ""},
         {"ANN SMITH\nMSGID/PICNIC/SEA//ROAD/E16//\nMSGID/TRIP/ROAD-1/A//\n", ""},
         {"MSGID/PICNIC/SEA\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"OPER/AUTUMN//\nMSGID//\nANN SMITH\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
