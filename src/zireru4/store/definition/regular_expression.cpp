@@ -32,14 +32,6 @@ std::optional<std::string_view> FreeTextCharacters(std::string_view pattern) {
     return rest.empty() ? std::optional(characters) : std::nullopt;
 }
 
-/// Boost gives up where a pattern leaves too many ways. In most values it finds one soon when it tries the
-/// longest repetitions first. In a long text with a wrong character only the shortest ones end in time.
-boost::regex_constants::match_flag_type OrderFor(std::string_view value) {
-    constexpr std::size_t kLongText = 1000;
-    return value.size() < kLongText ? boost::regex_constants::match_default
-                                    : boost::regex_constants::match_any;
-}
-
 }  // namespace
 
 /// What a pattern means. Nearly all patterns and values are ASCII, where a character is a byte: runs of
@@ -58,22 +50,35 @@ public:
         }
     }
 
+    /// Boost gives up where a pattern leaves too many ways. In most values it finds one soon when it tries
+    /// the longest repetitions first, in others with the shortest ones. In a long text with a wrong character
+    /// only these end in time.
     bool Matches(std::string_view value) const {
-        if (runs_ && runs_->Match(value)) return true;
-        const bool areBytesEnough = (runs_ || !narrow_.empty()) && IsAscii(value);
-        if (!areBytesEnough) return MatchesWide(value);
-        // Without a place for the groups that it finds, Boost takes new memory for every match.
-        static auto& groups = *new boost::cmatch;
-        return !runs_ && boost::regex_match(value.data(), value.data() + value.size(), groups, narrow_,
-                                            OrderFor(value));
+        constexpr std::size_t kLongText = 1000;
+        try {
+            if (value.size() < kLongText) return Matches(value, boost::regex_constants::match_default);
+        } catch (const std::runtime_error&) {
+            // It has given up.
+        }
+        return Matches(value, boost::regex_constants::match_any);
     }
 
 private:
+    bool Matches(std::string_view value, boost::regex_constants::match_flag_type order) const {
+        if (runs_ && runs_->Match(value)) return true;
+        const bool areBytesEnough = (runs_ || !narrow_.empty()) && IsAscii(value);
+        if (!areBytesEnough) return MatchesWide(value, order);
+        // Without a place for the groups that it finds, Boost takes new memory for every match.
+        static auto& groups = *new boost::cmatch;
+        return !runs_ &&
+               boost::regex_match(value.data(), value.data() + value.size(), groups, narrow_, order);
+    }
+
     void MakeWide() const { wide_ = boost::make_u32regex(icu::UnicodeString::fromUTF8(pattern_)); }
 
-    bool MatchesWide(std::string_view value) const {
+    bool MatchesWide(std::string_view value, boost::regex_constants::match_flag_type order) const {
         if (wide_.empty()) MakeWide();
-        return boost::u32regex_match(icu::UnicodeString::fromUTF8(value), wide_, OrderFor(value));
+        return boost::u32regex_match(icu::UnicodeString::fromUTF8(value), wide_, order);
     }
 
     std::string pattern_;

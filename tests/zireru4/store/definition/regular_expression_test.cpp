@@ -37,6 +37,7 @@ TEST(RegularExpression, ThePatternCoversTheWholeValue) {
         {"-?[0-9]{1,2}\\.[0-9]", "-12.5", true},
         {"-?[0-9]{1,2}\\.[0-9]", "125", false},
         {"([A-Z0-9]{1,8} ?){1,10}", "THE PILOT BOARDS NORTH OF THE OLD PIER AT NOON", true},
+        {"([A-Z]+ ?)+ TO ([A-Z]+ ?)+", "HIGH BOARDS TO NORTH WHEN EVENING", true},
         {"", "", true},
         {"", "A", false},
         // A letter is a character, whatever its bytes.
@@ -51,6 +52,7 @@ TEST(RegularExpression, ThePatternCoversTheWholeValue) {
         {"Ö{2}|[À-Þ]X", "ØX", true},
         {"[^A-C]", "Ä", true},
         {"\\w.", "é€", true},
+        {"([A-ZÖ]+ ?)+ TO ([A-ZÖ]+ ?)+", "HÖHE BOARDS TO NORTH WHEN EVENING", true},
         {"[ŁŽ]+", "ŁŽ", true},
         {"[^/]", "\xC4", true},  // not UTF-8: one unknown character
     };
@@ -116,13 +118,15 @@ TEST(RegularExpression, AFaultyPatternAcceptsEverythingAndIsReportedAtEveryUse) 
 }
 
 TEST(RegularExpression, AValueThatIsTooMuchForAPatternIsRefusedAndReportedWithTheReason) {
-    const LogFile log;
-    const std::string value(3000, 'A');
-    EXPECT_FALSE(RegularExpression::Match(value, "((A|AA)+)+B"));
-    const std::string begin = "Unable to match regular expression: '((A|AA)+)+B' with input string: '" +
-                              value.substr(0, 200) + "'. Reason: 'The complexity of matching";
-    EXPECT_THAT(log.Reports(),
-                testing::ElementsAre(testing::AllOf(testing::StartsWith(begin), testing::EndsWith("'."))));
+    for (const std::size_t length : {300, 3000}) {
+        const LogFile log;
+        const std::string value(length, 'A');
+        EXPECT_FALSE(RegularExpression::Match(value, "((A|AA)+)+B"));
+        const std::string begin = "Unable to match regular expression: '((A|AA)+)+B' with input string: '" +
+                                  value.substr(0, 200) + "'. Reason: 'The complexity of matching";
+        EXPECT_THAT(log.Reports(), testing::ElementsAre(
+                                       testing::AllOf(testing::StartsWith(begin), testing::EndsWith("'."))));
+    }
 }
 
 TEST(RegularExpression, FreeTextMayHoldOneLineAfterTheOtherButNoFieldMarkers) {
