@@ -13,7 +13,6 @@
 namespace Dunex::Engine {
 
 using namespace Zireru4;
-using Definition::CompositeFieldFormat;
 using Definition::ElementalFieldFormat;
 using Definition::MessageFormat;
 using Definition::Report;
@@ -32,13 +31,6 @@ void CheckValue(const ElementalFieldFormat& format, std::string_view value, int 
     finding.automatNumber = static_cast<std::uint32_t>(setNumber);
     finding.componentNumber = static_cast<std::uint32_t>(component);
     finding.detail = DescribeLimits(format, std::move(illegalCharacters));
-}
-
-/// A text for each element; those that the value is too short for are empty.
-std::vector<std::string> SplitValue(const CompositeFieldFormat& format, std::string_view value) {
-    std::vector<std::string> parts = format.SplitAnyValue(value);
-    parts.resize(format.elements.size());
-    return parts;
 }
 
 }  // namespace
@@ -85,7 +77,7 @@ Answer<Owned<MTFSS_SPLITFIELD_A_T>> Zireru4BackEnd::SplitField(const FieldId* fi
 
     Owned<MTFSS_SPLITFIELD_A_T> result(NewZeroed<MTFSS_SPLITFIELD_A_T>());
     ListBuilder<STRING_LIST_T> texts;
-    for (const std::string& part : SplitValue(*composite, value)) texts.Append().text = NewText(part);
+    for (const std::string& part : composite->SplitAnyValue(value)) texts.Append().text = NewText(part);
     result->count = static_cast<int>(composite->elements.size());
     result->parts = texts.Take();
     return {0, std::move(result)};

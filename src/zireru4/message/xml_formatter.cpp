@@ -278,7 +278,7 @@ private:
 
     void WriteComponents(const CompositeFieldFormat& format, std::string_view value) {
         const std::vector<std::string> parts = format.SplitAnyValue(value);
-        for (std::size_t i = 0; i < parts.size() && i < format.elements.size(); ++i) {
+        for (std::size_t i = 0; i < parts.size(); ++i) {
             const ElementalFieldFormat& element = *format.elements[i];
             writer_.StartElement(format.elementNames[i]);
             if (element.blankSpace || HasWrongBlanks(parts[i], element))

@@ -44,6 +44,28 @@ TEST(FormatXml, WritesEmptyFieldsOnlyWhereTheyTellSomething) {
     }
 }
 
+TEST(FormatXml, WritesEveryPartOfACompositeValue) {
+    Definition::DefinitionBuilder build;
+    Definition::FieldFormat* const room =
+        build.DefineField("RoomType", build.fields.Composite({build.fields.Pattern("[A-Z]", 1, 1),
+                                                              build.fields.Pattern("[0-9]*", 0, 2),
+                                                              build.fields.Pattern("[A-Z]*", 0, 2)}));
+    build.DefineSet("BED", "Bed", {{"Room", {room}}});
+    const auto& format = *build.Message("M", {build.Set("BED", {.number = 1})});
+    struct {
+        const char *value, *parts;
+    } const cases[] = {
+        {"A12", "<Element1>A</Element1><Element2>12</Element2><Element3/>"},
+        {"A", "<Element1>A</Element1><Element2/><Element3/>"},
+        {"1", "<Element1>1</Element1><Element2/><Element3/>"},  // also of a wrong one
+    };
+    for (const auto& [value, parts] : cases) {
+        const OwnedTree bed = Own(With(CreateSetNode(1), {WithValue(CreateCompositeValueNode(1, 1), value)}));
+        EXPECT_EQ(Content(FormatXml(format, bed.get())),
+                  "<Bed><Room>" + std::string(parts) + "</Room></Bed>");
+    }
+}
+
 TEST(FormatXml, KeepsTheBlanksThatWereTypedIntoAValue) {
     const HutReport report;
     for (const char* const square : {"C 12", "C1 2", "C  2", "C 1 ", "  12", "C 1  2", "C   ", " C12"}) {

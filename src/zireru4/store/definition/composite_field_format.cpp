@@ -134,6 +134,7 @@ ErrorCode CompositeFieldFormat::Split(std::string_view value, std::vector<std::s
 std::vector<std::string> CompositeFieldFormat::SplitAnyValue(std::string_view value) const {
     std::vector<std::string> parts;
     if (Split(value, parts, true) != ErrorCode::None) Split(value, parts, false);
+    parts.resize(elements.size());
     return parts;
 }
 

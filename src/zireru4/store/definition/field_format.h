@@ -83,7 +83,8 @@ struct CompositeFieldFormat {
     ErrorCode CheckAndSplit(std::string_view value, std::vector<std::string>& parts) const;
     /// Strict: every part is valid, or nothing is split. Otherwise each element takes as much as it can hold.
     ErrorCode Split(std::string_view value, std::vector<std::string>& parts, bool strict) const;
-    /// The parts of a value that may be wrong: cut strictly where that is possible, else by length.
+    /// A text for each element of a value that may be wrong: cut strictly where that is possible, else by
+    /// length. Those that the value is too short for are empty.
     std::vector<std::string> SplitAnyValue(std::string_view value) const;
     const ElementalFieldFormat* FindElement(int number) const;  ///< from 1; null outside
     std::uint32_t GetMinimumLength() const;
