@@ -29,6 +29,8 @@ namespace Shared {
 //   and takes in no others: the position of a unit is not that of the sender.
 // - A new segment is a part of another one when at least half of its sets have left that. What is left of the
 //   other one's sets may have moved there.
+// - One that has taken fewer is a part, too, when both begin with the same set, or when it has taken the
+//   first set of either. Only what finds no other place may have moved there.
 
 namespace {
 
@@ -36,10 +38,12 @@ struct Segment {
     int first = 0, last = 0;  ///< its bounds
     std::string name = {};
     std::vector<std::string> sets = {};  ///< identifiers of all that is in it, in alphabetical order
+    std::string opener = {};             ///< identifier of its first set
     std::set<int> partOf = {};           ///< homes from which sets may have moved here
+    std::set<int> lastPlaceOf = {};      ///< those from which sets without another place may have
 
     const auto& Kind() const { return sets; }
-    bool MayMoveTo(const Segment& now) const { return sets == now.sets; }
+    bool MayMoveTo(const Segment& now, bool) const { return sets == now.sets; }
     bool Has(int row) const { return first < row && row < last; }
 };
 
@@ -52,10 +56,11 @@ struct Thing {
     const Segment* inner = nullptr;  ///< the one in there that only this edition has
 
     auto Kind() const { return std::tie(home, inner, identifier, name); }
-    bool MayMoveTo(const Thing& now) const {
+    bool MayMoveTo(const Thing& now, bool isLast) const {
         const bool isOfField = !fields;
         return name == now.name && (isOfField || identifier == now.identifier) &&
-               (home == now.home || (now.inner && now.inner->partOf.contains(home)));
+               (home == now.home ||
+                (now.inner && (isLast ? now.inner->lastPlaceOf : now.inner->partOf).contains(home)));
     }
 };
 
@@ -129,7 +134,10 @@ Edition::Edition(const std::string& description) {
             open.push_back(&segments.emplace_back(Segment{number, kUnrecognisedSet, set.inXml}));
             set.identifier = set.name = {};  // until both editions are known to have it
         } else {
-            for (Segment* const around : open) around->sets.push_back(set.identifier);
+            for (Segment* const around : open) {
+                if (around->sets.empty()) around->opener = set.identifier;
+                around->sets.push_back(set.identifier);
+            }
             set.identifier = Word(set.identifier);
             set.name = OwnName(set.name, set.inXml);
         }
@@ -191,9 +199,11 @@ std::vector<int> Compare(const Things& former, const Things& now, const Likeness
             next = j + 1;
         }
     }
-    for (std::size_t i = 0; i < former.size(); ++i) {
-        for (std::size_t j = 0; j < now.size() && places[i] == 0; ++j)
-            if (!isTaken[j] && mayBe(i, j) && former[i].MayMoveTo(now[j])) take(i, j);
+    for (const bool isLast : {false, true}) {
+        for (std::size_t i = 0; i < former.size(); ++i) {
+            for (std::size_t j = 0; j < now.size() && places[i] == 0; ++j)
+                if (!isTaken[j] && mayBe(i, j) && former[i].MayMoveTo(now[j], isLast)) take(i, j);
+        }
     }
     return places;
 }
@@ -201,11 +211,16 @@ std::vector<int> Compare(const Things& former, const Things& now, const Likeness
 /// Former segments, and what they are now. By its number here, from 1, a segment is the home of its sets.
 using SegmentPairs = std::vector<std::pair<const Segment*, const Segment*>>;
 
-bool IsPart(const Segment& part, const Segment& was, const Segment& is) {
-    std::vector<std::string_view> gone, taken;
+/// Notes whether a new segment is a part of another one, the home of that number.
+void ComparePart(Segment& part, const Segment& was, const Segment& is, int home) {
+    std::vector<std::string> gone, taken;
     std::ranges::set_difference(was.sets, is.sets, std::back_inserter(gone));
     std::ranges::set_intersection(part.sets, gone, std::back_inserter(taken));
-    return 2 * taken.size() >= part.sets.size();
+    if (taken.empty()) return;
+    const auto hasTaken = [&](const std::string& set) { return std::ranges::binary_search(taken, set); };
+    if (2 * taken.size() >= part.sets.size()) part.partOf.insert(home);
+    if (part.opener == was.opener || hasTaken(part.opener) || hasTaken(was.opener))
+        part.lastPlaceOf.insert(home);
 }
 
 /// Nothing moves into a segment that both editions have, and so neither into a new one in there.
@@ -216,7 +231,7 @@ void FindParts(const SegmentPairs& joined, Edition& now) {
             const bool isOpen = std::ranges::all_of(joined, [&](const auto& around) {
                 return !around.second->Has(part.first) || around.first->Has(was.first);
             });
-            if (isOpen && IsPart(part, was, is)) part.partOf.insert(static_cast<int>(i) + 1);
+            if (isOpen) ComparePart(part, was, is, static_cast<int>(i) + 1);
         }
     }
 }

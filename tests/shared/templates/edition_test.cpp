@@ -195,6 +195,19 @@ TEST(Edition, BringsEachValueWhereItsSetStandsNow) {
          "{1 2=ANNA 3=N }"},
         {"{ SHIP CARGO NOTE TUG }", "{1 2=ANNA 3=COAL 4=N 5=T 995=ALL }", "{ SHIP CARGO NOTE } { TUG NOTE }",
          "{1 2=ANNA 3=COAL 4=N } {6 7=T 995= }"},
+        {"{ SHIP PORT TUG }", "{1 2=ANNA 3=KIEL 4=T } {1 2=BERT } {1 2=CARL 3=OSLO }",
+         "{ SHIP CREW NOTE { PORT TUG } }",
+         "{1 2=ANNA {5 6=KIEL 7=T } } {1 2=BERT } {1 2=CARL {5 6=OSLO } }"},
+        {"{ SHIP PORT TUG }", "{1 2=ANNA 3=KIEL 4=T } {1 2=BERT 3=OSLO }", "{ CREW SHIP NOTE { PORT TUG } }",
+         "{1 3=ANNA {5 6=KIEL 7=T } } {1 3=BERT {5 6=OSLO } }"},
+        {"{ SHIP PORT NOTE TUG }", "{1 2=ANNA 3=KIEL 4=N 5=T1 } {1 2=BERT 5=T2 }",
+         "{ SHIP PORT NOTE } { TUG PORT NOTE }", "{1 2=ANNA 3=KIEL 4=N } {1 2=BERT } {6 7=T1 } {6 7=T2 }"},
+        {"{ SHIP CARGO TUG }", "{1 2=ANNA 3=COAL 4=T }", "{ SHIP CARGO } { SHIP NOTE TUG }",
+         "{1 2=ANNA 3=COAL } {5 8=T }"},
+        {"{ SHIP CARGO TUG }", "{1 2=ANNA 3=COAL 4=T }", "{ SHIP CARGO } { CARGO NOTE CREW TUG }",
+         "{1 2=ANNA 3=COAL }"},
+        {"{ AREA { SHIP PORT TUG } }", "{1 2=SEA {3 4=ANNA 5=KIEL 6=T } }",
+         "{ TUG CREW NOTE } { AREA { SHIP PORT } { TUG } }", "{6 7=SEA {8 9=ANNA 10=KIEL } {12 13=T } }"},
         {"{ AREA { SHIP CARGO TUG } }", "{1 2=SEA {3 4=ANNA 5=COAL 6=T } }",
          "{ AREA { SHIP CARGO } } { TUG }", "{1 2=SEA {3 4=ANNA 5=COAL } } {8 9=T }"},
         {"{ SHIP CARGO TUG } { PORT BERTH }", "{1 2=ANNA 3=COAL 4=T } {6 7=KIEL 8=B }",
@@ -301,7 +314,7 @@ public:
             if (std::ranges::find_first_of(place->inside, part.inside, {}, &Thing::name, &Thing::name) !=
                 place->inside.end())
                 return {};
-            if (UpTo(1) == 0) part.inside.push_back({Unique("SET")});
+            for (int i = UpTo(3); i > 0; --i) part.inside.push_back({Unique("SET")});
             things.insert(place + 1, part);
         } else {
             return {};
