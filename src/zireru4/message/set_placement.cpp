@@ -27,6 +27,14 @@ Misfit MisfitOf(const ParsedSet& set, const PlaceEntry& place) {
     return result;
 }
 
+/// Null when several places want the value that a set has, or none.
+const PlaceEntry* FindWantingPlace(const ParsedSet& set) {
+    if (set.format->format->specialSetNumber != 0) return nullptr;  // it may follow every other set
+    const auto wants = [&](const PlaceEntry* place) { return MisfitOf(set, *place) == kWantedValue; };
+    const auto& places = set.format->places;
+    return std::ranges::count_if(places, wants) == 1 ? *std::ranges::find_if(places, wants) : nullptr;
+}
+
 class SetPlacement {
 public:
     SetPlacement(const MessageIndex& index, SetWindow window, std::vector<ParsedSet>& sets)
@@ -37,6 +45,7 @@ public:
 
 private:
     bool CollectSteps(std::size_t& stopped);
+    bool GoByValues(const PlaceWay& first);
     bool PassKnownSet(const ParsedSet& set, bool isFirst);
     PlaceQuestion QuestionOf(std::size_t set);
     bool HasPlaceInStructure(const SetEntry& set) const;
@@ -62,12 +71,36 @@ bool SetPlacement::Match(std::size_t& stopped) {
         stopped = 0;  // only the window can rule out all places of a set, and it binds the first one
         return false;
     }
+    if (isWholeMessage_ && GoByValues(*way)) return Match(stopped);
     TakePlaces(*way);
     return true;
 }
 
+/// Unless the message is right, a set stands at the one place that wants its very value: so what is missing
+/// is told. False when nothing changes.
+bool SetPlacement::GoByValues(const PlaceWay& first) {
+    bool isRight = first.errors == 0 && first.skips == 0 && first.gaps == 0;
+    std::vector<std::pair<ParsedSet*, const PlaceEntry*>> wanted;
+    std::set<const PlaceEntry*> taken;
+    const PlaceWay* way = &first;
+    for (ParsedSet& set : sets_) {
+        if (set.place) continue;
+        const PlaceEntry& place = *std::exchange(way, way->next)->place;
+        const bool isFirstThere = taken.insert(&place).second;  // most rules ask for no further one
+        const PlaceEntry* const wanting = FindWantingPlace(set);
+        if (!wanting) continue;
+        wanted.emplace_back(&set, wanting);
+        if (isFirstThere && MisfitOf(set, place) == kWrongValue) isRight = false;
+    }
+    if (isRight) return false;
+    for (const auto& [set, place] : wanted) set->place = place;
+    return !wanted.empty();
+}
+
 /// False when a set has no place in the structure at all.
 bool SetPlacement::CollectSteps(std::size_t& stopped) {
+    beginning_ = {};
+    steps_.clear();
     beginning_.end = moves_.Closure(moves_.Start());
     for (std::size_t i = 0; i < sets_.size(); ++i) {
         const ParsedSet& set = sets_[i];

@@ -4,9 +4,11 @@
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <optional>
 #include <set>
 #include <string_view>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 #include "zireru4/message/parsed_message.h"
@@ -18,8 +20,8 @@ namespace Zireru4 {
 /// Its time doubles with each set, so it gives up when it would take too long.
 class PlainPlacement {
 public:
-    PlainPlacement(const MessageIndex& index, SetWindow window, const std::vector<ParsedSet>& sets)
-        : index_(index), window_(window), sets_(sets) {}
+    PlainPlacement(const MessageIndex& index, SetWindow window, std::vector<ParsedSet> sets)
+        : index_(index), window_(window), sets_(std::move(sets)) {}
 
     bool HasGivenUp() const { return tries_ > kMostTries; }
 
@@ -28,8 +30,11 @@ public:
         for (const bool cutsErrors : {true, false}) {
             cutsErrors_ = cutsErrors;
             current_ = {&index_.Format().GetAutomaton().GetStartState()};
+            beginning_.reset();
             Candidate best;
-            if (Search(0, best)) return TakePlaces(best);
+            if (!Search(0, best)) continue;
+            const std::vector<const PlaceEntry*> places = TakePlaces(best);
+            return window_.IsWholeMessage() && HoldByValues(best, places) ? Match() : places;
         }
         return {};
     }
@@ -62,19 +67,45 @@ private:
         return result;
     }
 
+    /// Unless the message is right.
+    bool HoldByValues(const Candidate& best, const std::vector<const PlaceEntry*>& places) {
+        if (!beginning_) return false;
+        bool isRight = best.errors == beginning_->errors && best.skips == 0 && best.gaps == 0;
+        std::vector<ParsedSet> held = sets_;
+        std::set<const PlaceEntry*> taken;
+        bool holds = false;
+        for (std::size_t i = 0; i < sets_.size(); ++i) {
+            if (sets_[i].place) continue;
+            const bool repeats = !taken.insert(places[i]).second;
+            std::vector<const PlaceEntry*> wanting;
+            for (const PlaceEntry* place : sets_[i].format->places) {
+                if (FitOf(sets_[i], *place) == Fit::Wanted) wanting.push_back(place);
+            }
+            if (wanting.size() != 1) continue;
+            held[i].place = wanting.front();
+            holds = true;
+            if (!repeats && FitOf(sets_[i], *places[i]) == Fit::Wrong) isRight = false;
+        }
+        if (isRight || !holds) return false;
+        sets_ = held;
+        return true;
+    }
+
     bool Search(std::size_t i, Candidate& candidate) {
         if (++tries_ > kMostTries) return false;
         for (; i < sets_.size(); ++i) {
             if (!Closure()) return false;
             const PlaceEntry* place = sets_[i].place;
             if (!place) {
+                if (!beginning_) beginning_ = candidate;
                 return (!cutsErrors_ || candidate.errors <= 1) && SearchUnassigned(i, candidate);
             }
             const States before = current_;
             if (Step(*place)) continue;
             current_ = before;
             if (CollectLater(*sets_[i].format, false, i == 0).empty()) ++candidate.errors;
-            ++candidate.gaps;
+            if (i != 0 && !sets_[i - 1].place)
+                ++candidate.gaps;  // between known places it makes no difference
             Resync(*place);
             if (!Step(*place)) return false;
         }
@@ -264,11 +295,12 @@ private:
 
     const MessageIndex& index_;
     SetWindow window_;
-    const std::vector<ParsedSet>& sets_;
+    std::vector<ParsedSet> sets_;
     static constexpr int kMostTries = 300;
     int tries_ = 0;
     bool cutsErrors_ = true;
     States current_;
+    std::optional<Candidate> beginning_;  ///< before the first set without a place
 };
 
 }  // namespace Zireru4

@@ -167,6 +167,24 @@ TEST(Reading, ASetStandsWhereRulesWantItsValueOrTakeAny) {
           "G1(S2(E2.1=A) S3(E3.1=REMARKS E3.2=SMALL)) G1(S2(E2.1=B)) S5(E5.1=REMARKS E5.2=ALL)", ""}});
 }
 
+TEST(Reading, ASetStaysWhenTheOneBeforeItIsMissing) {
+    Letter letter;
+    DefinitionBuilder& build = letter.sample.build;
+    ExpectReadings(*build.Message("CARGOES",
+                                  {build.Set("GENTEXT", {.number = 1, .required = true}),
+                                   build.Set("GENTEXT", {.number = 2, .required = true}),
+                                   build.Set("GENTEXT", {.number = 3}),
+                                   build.Set("GENTEXT", {.number = 4, .maximum = -1})},
+                                  {"[1]F1A/PLAN/", "[2]F1A/CARGO/", "[4]F1A/COST/"}),
+                   {{"GENTEXT/CARGO/COAL//\nGENTEXT/REMARKS/ALL WELL//\n",
+                     "S2(E2.1=CARGO E2.2=COAL) S3(E3.1=REMARKS E3.2=ALL WELL)", ""},
+                    // This is right: a rule about a set that repeats asks for the first one.
+                    {"GENTEXT/PLAN/EAST//\nGENTEXT/CARGO/COAL//\nGENTEXT/COST/5//\nGENTEXT/CARGO/TEA//\n",
+                     "S1(E1.1=PLAN E1.2=EAST) S2(E2.1=CARGO E2.2=COAL) S4(E4.1=COST E4.2=5) "
+                     "S4(E4.1=CARGO E4.2=TEA)",
+                     ""}});
+}
+
 TEST(Reading, SetsWithoutFieldsLeaveTheNextSetAlone) {
     const Letter letter;
     ExpectReadings(letter.format,

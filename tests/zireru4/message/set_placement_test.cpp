@@ -239,7 +239,7 @@ TEST(SetPlacement, GivesEachSetThePlaceThatFitsItsNeighbours) {
         {{"HEAD", "FROM", "NOTE", "NOTE"}, "1 3 4 7"},
         {{"HEAD", "FROM", "NOTE", "FROM", "AMPN", "NOTE", "AMPN"}, "1 3 4 3 996@3 4 996@4"},
         {{"HEAD", "GENTEXT/LOST", "END"}, "1 9 10"},
-        {{"HEAD", "GENTEXT/OTHER", "GENTEXT/NEWS", "END"}, "1 8 9 10"},
+        {{"HEAD", "GENTEXT/OTHER", "GENTEXT/NEWS", "END"}, "1 8 8 10"},
         {{"END", "HEAD", "NOTE"}, "10 1 7"},
     };
     for (const auto& [lines, places] : cases) EXPECT_EQ(Place(index, lines), places);
