@@ -2,6 +2,7 @@
 // how large it may become.
 
 #include <benchmark/benchmark.h>
+#include <boost/filesystem/directory.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <libxml/parser.h>
 

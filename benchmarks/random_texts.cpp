@@ -15,6 +15,8 @@
 #include <string_view>
 #include <vector>
 
+#include <boost/filesystem/directory.hpp>
+
 #include "host.h"
 #include "runtime/files.h"
 

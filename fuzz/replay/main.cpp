@@ -2,6 +2,7 @@
 #include <iostream>
 #include <vector>
 
+#include <boost/filesystem/directory.hpp>
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/files.h"

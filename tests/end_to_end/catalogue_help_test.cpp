@@ -1,6 +1,7 @@
 #include <regex>
 #include <string>
 
+#include <boost/filesystem/directory.hpp>
 #include <dunex/engine.h>
 
 #include "end_to_end/host_folder.h"

@@ -8,6 +8,8 @@
 #include <utility>
 #include <vector>
 
+#include <boost/filesystem/directory.hpp>
+
 #include "api/plain/error_codes.h"
 #include "end_to_end/message_trips.h"
 #include "runtime/characters.h"

@@ -3,6 +3,7 @@
 #include <string>
 
 #include <boost/algorithm/string/replace.hpp>
+#include <boost/filesystem/directory.hpp>
 
 #include "end_to_end/host_folder.h"
 #include "end_to_end/message_trips.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include <boost/filesystem/directory.hpp>
 #include <gmock/gmock.h>
 
 #include "end_to_end/message_trips.h"

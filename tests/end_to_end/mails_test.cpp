@@ -5,6 +5,7 @@
 #include <boost/algorithm/string/case_conv.hpp>
 #include <boost/algorithm/string/replace.hpp>
 #include <boost/algorithm/string/trim.hpp>
+#include <boost/filesystem/directory.hpp>
 
 #include "end_to_end/host_folder.h"
 #include "end_to_end/message_trips.h"

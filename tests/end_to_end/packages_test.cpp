@@ -7,6 +7,7 @@
 #include <thread>
 #include <vector>
 
+#include <boost/filesystem/directory.hpp>
 #include <dunex/engine.h>
 #include <gmock/gmock.h>
 #include <unistd.h>

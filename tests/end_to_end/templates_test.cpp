@@ -7,6 +7,7 @@
 #include <thread>
 
 #include <boost/algorithm/string.hpp>
+#include <boost/filesystem/directory.hpp>
 #include <gmock/gmock.h>
 
 #include "end_to_end/message_trips.h"

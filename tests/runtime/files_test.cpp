@@ -6,6 +6,7 @@
 #include <memory>
 #include <new>
 
+#include <boost/filesystem/directory.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <gmock/gmock.h>
 #include <sys/resource.h>

@@ -3,6 +3,7 @@
 #include <csignal>
 #include <cstdlib>
 
+#include <boost/filesystem/directory.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <gtest/gtest.h>
 

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <fstream>
 
+#include <boost/filesystem/directory.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <gtest/gtest.h>
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <set>
 
+#include <boost/filesystem/directory.hpp>
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/c_memory.h"

@@ -6,6 +6,7 @@
 
 #include <boost/filesystem/operations.hpp>
 #include <boost/interprocess/exceptions.hpp>
+#include <boost/system/system_error.hpp>
 #include <libxml/xmlerror.h>
 
 #include "runtime/default_variables.h"

@@ -1,5 +1,6 @@
 #include <string>
 
+#include <boost/filesystem/exception.hpp>
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/files.h"

@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 
+#include <boost/filesystem/directory.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <gmock/gmock.h>
 

@@ -1,5 +1,6 @@
 #include <map>
 
+#include <boost/filesystem/directory.hpp>
 #include <boost/make_shared.hpp>
 #include <gmock/gmock.h>
 

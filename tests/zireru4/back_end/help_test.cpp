@@ -1,6 +1,7 @@
 #include <map>
 #include <set>
 
+#include <boost/filesystem/directory.hpp>
 #include <boost/make_shared.hpp>
 #include <gmock/gmock.h>
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include <boost/filesystem/directory.hpp>
 #include <gmock/gmock.h>
 
 #include <dunex/exception.h>

@@ -1,3 +1,5 @@
+#include <boost/filesystem/directory.hpp>
+#include <boost/filesystem/exception.hpp>
 #include <gmock/gmock.h>
 
 #include "own_settings.h"

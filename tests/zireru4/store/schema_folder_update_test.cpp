@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include <boost/filesystem/directory.hpp>
 #include <gmock/gmock.h>
 
 #include "process.h"

@@ -1,5 +1,6 @@
 #include "zireru4/store/store_files.h"
 
+#include <boost/filesystem/exception.hpp>
 #include <gmock/gmock.h>
 
 #include "zireru4/store/baseline_fixture.h"

@@ -58,7 +58,7 @@ TEST_F(OpenCatalogueTest, SaysWhyItCannotBeOpened) {
     EXPECT_EQ(ask(id_), 7);
     EXPECT_EQ(ask("1234567890"), 20);
     EXPECT_EQ(ask(".."), 20);
-    fs::copy_directory(Folder(), root_ / "1234567890");
+    fs::create_directory(root_ / "1234567890");
     fs::copy_file(Folder() / "catalogue.store", root_ / "1234567890" / "catalogue.store");
     EXPECT_EQ(ask("1234567890"), 19);
 

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include <boost/filesystem/directory.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <boost/make_shared.hpp>
 #include <gmock/gmock.h>

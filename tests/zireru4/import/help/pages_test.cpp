@@ -1,5 +1,6 @@
 #include "zireru4/import/help/pages.h"
 
+#include <boost/filesystem/directory.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <gmock/gmock.h>
 
