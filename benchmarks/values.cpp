@@ -17,7 +17,7 @@ namespace {
 void CheckValue(benchmark::State& state, const std::string& pattern, const std::string& value) {
     FieldBuilder fields;
     const auto* field = fields.Pattern(pattern, 1, 5000);
-    const boost::regex expression(pattern);
+    const Regex expression(pattern);
     Compare(
         state, 1000, [&] { return field->IsValid(value); },
         [&] { return boost::regex_match(value, expression); });

@@ -26,7 +26,7 @@ constexpr Layout kSevenParts{5, 6, 2, 3, 4};
 constexpr Layout kEightParts{5, 7, 2, 3, 4};
 
 bool IsBaseline(const std::string& part) {
-    static const auto& pattern = *new boost::regex(R"([Bb]\.[0-9]\.[0-9]{2}\.[0-9]{2})");
+    static const auto& pattern = *new Regex(R"([Bb]\.[0-9]\.[0-9]{2}\.[0-9]{2})");
     return boost::regex_match(part, pattern);
 }
 

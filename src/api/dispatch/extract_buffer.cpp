@@ -19,7 +19,7 @@ namespace {
 
 /// Without lines such as "S E C T I O N 2 OF 3".
 std::string RemoveSectionLines(std::string_view text) {
-    static const auto& sectionLine = *new boost::regex("^S E C T I O N [0-9]+ O ?F [0-9]+\r*\n");
+    static const auto& sectionLine = *new Regex("^S E C T I O N [0-9]+ O ?F [0-9]+\r*\n");
     std::string result;
     boost::regex_replace(std::back_inserter(result), text.begin(), text.end(), sectionLine, "");
     return result;

@@ -48,9 +48,9 @@ bool IdentifyXml(std::string_view document, SchemaReference& standard) {
 
 /// The first set that names a message decides, also when it names no standard.
 bool IdentifyMsgidSet(std::string_view text, SchemaReference& standard) {
-    static const auto& msgidSet = *new boost::regex(R"(^[ \t]*MSGID\s*/([^/]+)/([^/]*)/([^/]*)/)");
+    static const auto& msgidSet = *new Regex(R"(^[ \t]*MSGID\s*/([^/]+)/([^/]*)/([^/]*)/)");
     static const auto& standards =
-        *new boost::regex(R"(MIL-STD-6040\(SERIES\)|APP-11\(.\)|LEDGERS AND LOGBOOK|RARUVUZO)");
+        *new Regex(R"(MIL-STD-6040\(SERIES\)|APP-11\(.\)|LEDGERS AND LOGBOOK|RARUVUZO)");
 
     std::string plain;
     text = WithPlainBlanks(text, plain);

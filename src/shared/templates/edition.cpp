@@ -96,7 +96,7 @@ std::string OwnName(const std::string& name, const std::string& inXml) {
 
 /// The same of a field, such as "place_1/town".
 std::string OwnName(const std::string& inXml) {
-    static const auto& number = *new boost::regex("_[0-9]+(?=/|$)");
+    static const auto& number = *new Regex("_[0-9]+(?=/|$)");
     return boost::regex_replace(inXml, number, "");
 }
 

@@ -54,7 +54,7 @@ constexpr std::string_view kContents = "msg_contents";
 /// A text with the characters for which references such as "&lt;" and "&#10;" stand in it.
 std::string ResolveReferences(std::string_view text) {
     if (text.find('&') == text.npos) return std::string(text);
-    static const auto& escaped = *new boost::regex("&amp;(amp|lt|gt|quot|apos|#[0-9]+|#x[0-9A-Fa-f]+);");
+    static const auto& escaped = *new Regex("&amp;(amp|lt|gt|quot|apos|#[0-9]+|#x[0-9A-Fa-f]+);");
     std::string xml = "<text>";
     AppendXmlText(xml, text);
     try {

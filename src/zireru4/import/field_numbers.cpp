@@ -20,7 +20,7 @@ FieldNumbers ReadFieldNumbers(const AppInfos& texts) {
 }
 
 FieldNumbers ParseFfirnFudn(const std::string& text) {
-    static const auto& numbers = *new boost::regex("([0-9]+)[-/]([0-9]+)");
+    static const auto& numbers = *new Regex("([0-9]+)[-/]([0-9]+)");
     boost::smatch found;
     if (!boost::regex_search(text, found, numbers)) return {};
     const auto read = [](const std::string& digits) {

@@ -4,10 +4,10 @@
 #include <vector>
 
 #include <boost/algorithm/string/replace.hpp>
-#include <boost/regex.hpp>
 #include <gmock/gmock.h>
 
 #include "runtime/ascii.h"
+#include "runtime/regex.h"
 #include "zireru4/import/imported_standard.h"
 
 namespace Zireru4 {
@@ -19,7 +19,7 @@ public:
     explicit Rewriter(unsigned seed) : random_(seed) {}
 
     std::string Rewrite(const std::string& schema) {
-        static const boost::regex kParts("<!--.*?-->|<[^>]*>|[^<]+");
+        static const Regex kParts("<!--.*?-->|<[^>]*>|[^<]+");
         result_.clear();
         ForEach(schema, kParts, [&](const std::string& part) { Add(part); });
         if (Chance()) {
@@ -37,8 +37,8 @@ private:
         bool isWrapped;
     };
 
-    static void ForEach(const std::string& text, const boost::regex& pattern, const auto& handle) {
-        for (boost::sregex_iterator found(text.begin(), text.end(), pattern), end; found != end; ++found) {
+    static void ForEach(const std::string& text, const Regex& pattern, const auto& handle) {
+        for (RegexMatches found(text.begin(), text.end(), pattern), end; found != end; ++found) {
             handle(found->str());
         }
     }
@@ -63,7 +63,7 @@ private:
         open_.push_back({name, isAlternative && Chance()});
         if (open_.back().isWrapped) result_ += "<xsd:sequence>";
 
-        static const boost::regex kAttribute("\\s[^\\s=]+=\"[^\"]*\"");
+        static const Regex kAttribute("\\s[^\\s=]+=\"[^\"]*\"");
         std::vector<std::string> attributes;
         ForEach(tag, kAttribute, [&](const std::string& attribute) { attributes.push_back(attribute); });
         std::ranges::shuffle(attributes, random_);
@@ -98,7 +98,7 @@ private:
 
     /// Of an appinfo. Names and values keep their blanks.
     void AddText(std::string text) {
-        static const boost::regex kWord(
+        static const Regex kWord(
             ".*(Identifier|Category|Type|Indicator|Justification|Descriptor|Number|Length|Places|Fields)");
         if (Chance() && regex_match(open_.back().name, kWord)) text = " " + text + " ";
         if (const std::size_t blank = text.find(' ', 1); Chance() && blank != text.npos) {

@@ -29,7 +29,7 @@ constexpr const char* kFileNames[] = {
 
 /// Each run of carriage returns, with or without a line feed behind it, becomes one line feed.
 std::string ReadWithLineFeeds(const boost::filesystem::path& file) {
-    static const auto& kLineEnd = *new boost::regex("\r+\n?");
+    static const auto& kLineEnd = *new Regex("\r+\n?");
     return boost::regex_replace(ReadFileContents(file), kLineEnd, "\n");
 }
 

@@ -43,7 +43,7 @@ public:
     }
 
 private:
-    std::optional<boost::regex> pattern_;
+    std::optional<Regex> pattern_;
 };
 
 /// The judgement of one value of a message.

@@ -2,7 +2,6 @@
 
 #include <charconv>
 #include <limits>
-#include <locale>
 #include <numeric>
 #include <string>
 #include <unordered_map>
@@ -22,13 +21,11 @@ const CharacterSet& CharactersOf(std::string_view brackets) {
     const auto found = known.find(std::string(brackets));
     if (found != known.end()) return found->second;
 
-    boost::regex expression;
-    expression.imbue(std::locale::classic());  // the host may have set another one
-    expression.assign(std::string(brackets) + '+');
+    const Regex expression(std::string(brackets) + '+');
     CharacterSet characters;
     std::string all(128, '\0');
     std::iota(all.begin(), all.end(), '\0');
-    for (boost::sregex_iterator run(all.begin(), all.end(), expression), end; run != end; ++run) {
+    for (RegexMatches run(all.begin(), all.end(), expression), end; run != end; ++run) {
         for (std::ptrdiff_t i = 0; i < run->length(); ++i)
             characters.set(static_cast<std::size_t>(run->position() + i));
     }

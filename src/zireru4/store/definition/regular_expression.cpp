@@ -1,6 +1,5 @@
 #include "zireru4/store/definition/regular_expression.h"
 
-#include <locale>
 #include <optional>
 #include <stdexcept>
 #include <unordered_map>
@@ -43,7 +42,6 @@ public:
     explicit Expression(const std::string& pattern) : pattern_(pattern), runs_(CharacterRuns::Read(pattern)) {
         if (runs_) return;
         if (IsAscii(pattern)) {
-            narrow_.imbue(std::locale::classic());  // the host may have set another one
             narrow_.assign(pattern);
         } else {
             MakeWide();
@@ -83,7 +81,7 @@ private:
 
     std::string pattern_;
     std::optional<CharacterRuns> runs_;  ///< for ASCII values
-    boost::regex narrow_;                ///< for ASCII values of an ASCII pattern, unless runs are enough
+    Regex narrow_;                       ///< for ASCII values of an ASCII pattern, unless runs are enough
     mutable boost::u32regex wide_;       ///< for all others; made when the first one comes
 };
 

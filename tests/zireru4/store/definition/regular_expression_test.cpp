@@ -1,6 +1,5 @@
 #include "zireru4/store/definition/regular_expression.h"
 
-#include <locale>
 #include <random>
 #include <string>
 #include <vector>
@@ -85,8 +84,7 @@ TEST(RegularExpression, RunsOfCharactersAnswerLikeTheRegularExpression) {
     for (const std::string& bracket : brackets) {
         for (const std::string& count : counts) {
             const std::string pattern = bracket + count;
-            boost::regex expression;
-            expression.imbue(std::locale::classic());
+            Regex expression;
             try {
                 expression.assign(pattern);
             } catch (const boost::regex_error&) {
