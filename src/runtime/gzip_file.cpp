@@ -42,9 +42,10 @@ std::string_view GzipReader::Next() {
         if (error == Z_ERRNO) ThrowSystemError(Here(), "Cannot read '" + source_.string() + "'", errno);
         if (error == Z_MEM_ERROR) throw std::bad_alloc();
         const bool isPlain = gzdirect(file_.get());  // Such a file is passed through as it is.
-        if (length > 0 && !isPlain) return {piece_.data(), static_cast<std::size_t>(length)};
-        // A file that was cut shows when it is closed.
-        isSound_ = gzclose(file_.release()) == Z_OK && length == 0 && !isPlain;
+        // That a file was cut is told once: with the last that it holds, or when it is closed.
+        isSound_ = error == Z_OK && !isPlain;
+        if (isSound_ && length > 0) return {piece_.data(), static_cast<std::size_t>(length)};
+        isSound_ = gzclose(file_.release()) == Z_OK && isSound_;
     }
     if (!isSound_) {
         throw DamagedGzipFile(Here(), "'" + source_.string() + "' is no gzip file or a damaged one");
