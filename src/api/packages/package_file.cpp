@@ -131,29 +131,34 @@ using CannotUnpack = ZOLT::DerivedException<CannotUnpackType>;
     throw CannotUnpack(Here(), message);
 }
 
-void ReadContent(archive* package, const fs::path& target) {
+/// A file without gaps, as these may claim any size.
+void ReadContent(archive* package, la_int64_t size, const fs::path& target) {
     std::ofstream file(target.string(), std::ios::binary);
-    std::array<char, 1 << 16> piece;
-    la_ssize_t length = 0;
-    while (file && (length = archive_read_data(package, piece.data(), piece.size())) > 0) {
-        file.write(piece.data(), length);
+    const void* piece = nullptr;
+    std::size_t length = 0;
+    la_int64_t place = 0, written = 0;
+    int status = ARCHIVE_OK;
+    while (file && (status = archive_read_data_block(package, &piece, &length, &place)) == ARCHIVE_OK &&
+           place == written) {
+        file.write(static_cast<const char*>(piece), static_cast<std::streamsize>(length));
+        written += static_cast<la_int64_t>(length);
     }
-    if (length < 0) throw Failure(package);
+    if (status < ARCHIVE_OK) throw Failure(package);
     if (!file.flush()) ThrowCannotWrite(target, errno);
+    if (written != size) throw ZOLT::Exception(Here(), "'" + target.filename().string() + "' has gaps");
 }
 
 void ReadEntry(archive* package, archive_entry* entry, const fs::path& folder) {
     const fs::path place = PlaceOf(entry, folder);
     const bool isFolder = archive_entry_filetype(entry) == AE_IFDIR;
-    const bool isFile = archive_entry_filetype(entry) == AE_IFREG && !archive_entry_hardlink(entry) &&
-                        archive_entry_sparse_count(entry) == 0;  // gaps may claim any size
+    const bool isFile = archive_entry_filetype(entry) == AE_IFREG && !archive_entry_hardlink(entry);
     if (!isFolder && !isFile) {
         throw ZOLT::Exception(Here(), "'" + place.filename().string() + "' is neither file nor folder");
     }
     boost::system::error_code error;
     fs::create_directories(isFolder ? place : place.parent_path(), error);
     if (error) ThrowCannotWrite(place, error.value());
-    if (isFile) ReadContent(package, place);
+    if (isFile) ReadContent(package, archive_entry_size(entry), place);
 }
 
 }  // namespace

@@ -110,7 +110,7 @@ TEST_F(PackageFile, WithAnAlteredByteOrCutShortIsNone) {
 
 TEST_F(PackageFile, ThatWantsToWriteElsewhereIsNone) {
     WriteWholeFile(content_ / "a", "1");
-    Run("ln -s .. link && ln a hard && mkfifo pipe && truncate -s 1M gaps");
+    Run("ln -s .. link && ln a hard && mkfifo pipe && truncate -s 1M gaps && cp gaps gap && echo 1 >>gap");
     const char* const commands[] = {
         "tar -czPf ../site.icp --transform 's,^,../,' a",
         "tar -czPf ../site.icp --transform 's,^,x/../../,' a",
@@ -120,6 +120,7 @@ TEST_F(PackageFile, ThatWantsToWriteElsewhereIsNone) {
         "tar -czf ../site.icp a hard",
         "tar -czf ../site.icp pipe",
         "tar -cSzf ../site.icp gaps",
+        "tar -cSzf ../site.icp gap",
         "tar -cf ../site.icp a",
         "printf 'no archive' | gzip > ../site.icp",
     };
