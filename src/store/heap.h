@@ -72,9 +72,9 @@ template <class T> using List = boost::container::vector<T, HeapAllocator<T>>;
 /// A text in a store: written from std::string_view, read as std::string_view.
 class Text {
 public:
-    explicit Text(Heap* heap, std::string_view text = {}) : characters_(text.data(), text.size(), heap) {}
+    explicit Text(Heap* heap, std::string_view text = {}) : characters_(text.begin(), text.end(), heap) {}
     Text& operator=(std::string_view text) {
-        characters_.assign(text.data(), text.size());
+        characters_.assign(text.begin(), text.end());
         return *this;
     }
     std::string_view View() const { return {characters_.data(), characters_.size()}; }
