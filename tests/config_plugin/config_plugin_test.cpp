@@ -284,8 +284,8 @@ TEST_F(SettingsTest, AFailedLoadIsTriedAgainByTheNextCall) {
         {"DLL: " + plugin + "\nOption: x", "'Options: <option string>' line not found."},
         {"DLL: /no/such.so\nOptions: x",
          "Failed to load configuration dll '/no/such.so' due to: /no/such.so"},
-        {"DLL: libxml2.so.2\nOptions: x",
-         "The DLL 'libxml2.so.2' does not export the capsule: Dunex_Config_Module_V1"},
+        {"DLL: libc.so.6\nOptions: x",
+         "The DLL 'libc.so.6' does not export the capsule: Dunex_Config_Module_V1"},
     };
     for (const auto& test : cases) {
         std::ofstream(file) << test.content;

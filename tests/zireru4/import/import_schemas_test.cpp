@@ -5,6 +5,7 @@
 
 #include <boost/filesystem/directory.hpp>
 #include <gmock/gmock.h>
+#include <libxml/xmlmemory.h>
 
 #include <dunex/exception.h>
 
@@ -269,11 +270,13 @@ TEST_F(ImportSchemasTest, OnlyWhatKeptSchemasSaySpeaksAgainstThem) {
     }
     EXPECT_TRUE(importAgain());
 
-    const fs::path kept = baseline_ / "HUT_REPORT" / "backup" / "sets.xsd.gz";
-    // libxml2 answers this as if there were no memory.
-    WriteWholeFile(baseline_ / "sets", "<schema>" + std::string(11'000'000, 'x') + "</schema>");
-    GzipFile(baseline_ / "sets", kept);
+    const auto noMore = [](void*, std::size_t) -> void* { return nullptr; };
+    xmlMemSetup(std::free, std::malloc, noMore, strdup);
     EXPECT_THROW(importAgain(), std::bad_alloc);
+    xmlMemSetup(std::free, std::malloc, std::realloc, strdup);
+    EXPECT_TRUE(importAgain());
+
+    const fs::path kept = baseline_ / "HUT_REPORT" / "backup" / "sets.xsd.gz";
     WriteWholeFile(baseline_ / "sets", "<no schema/>");
     GzipFile(baseline_ / "sets", kept);
     EXPECT_FALSE(importAgain());

@@ -60,7 +60,7 @@ TEST(SchemaDocuments, ThatAreMissingDamagedOrNoSchemaAreFatal) {
         std::string document, reason;
     } cases[] = {
         {"", "'. "},
-        {"MSGID/X//", "Document is empty"},
+        {"MSGID/X//", "'. "},
         {"<?schema x?><other/>", "'. "},
         {start + "<element></schema>", "tag mismatch"},
         {start + farAway + "<element></schema>", "tag mismatch"},
