@@ -60,8 +60,7 @@ bool Validator::ValidateField(const MtfNode* field, ValidationErrors& errors) {
 // ---- The walk through the tree
 
 void Validator::VisitMessage(const MtfNode* tree) {
-    Counts counts = CountPlaces(tree);
-    counts_ = &counts;
+    counts_ = CountPlaces(tree);
     MtfVisitor::VisitMessage(tree);
     if (restart_ && restart_->IsSegmentStructure() && restart_->maximumRepeatability == 1) {
         JumpBehind(restart_);  // it ends here, and what may come behind it does not matter
@@ -80,12 +79,11 @@ void Validator::VisitSegment(const MtfNode* segment) {
     const bool isInPlace = CheckSegmentPlace(segment, component);
     const bool wasMisplaced = std::exchange(isMisplaced_, isMisplaced_ || !isInPlace);
 
-    Counts counts = CountPlaces(segment->GetFirstChild());
-    Counts* const outerCounts = std::exchange(counts_, &counts);
+    Counts outerCounts = std::exchange(counts_, CountPlaces(segment->GetFirstChild()));
     before_ = nullptr;
     MtfVisitor::VisitSegment(segment);
     before_ = segment;
-    counts_ = outerCounts;
+    counts_ = std::move(outerCounts);
     isMisplaced_ = wasMisplaced;
     if (!isInPlace) walk_.GoTo(place);
 }
@@ -150,7 +148,7 @@ void Validator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
     if (set->GetProd() == kUnrecognisedSet) errors_->AddNodeError(ErrorCode::UnrecognisedSet, set);
     if (walk_.Advance(&position)) return;
     // The way to one set too many leads through another segment, which nobody misses.
-    const bool isSurplus = isWhole_ && (*counts_)[set->GetProd()] == 0;
+    const bool isSurplus = isWhole_ && counts_[set->GetProd()] == 0;
     if (HasPlace(*set) && !IsTooEarly(set, position) && JumpBehind(&position, !isSurplus)) return;
     errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
 }
@@ -208,7 +206,7 @@ Validator::Counts Validator::CountPlaces(const MtfNode* first) const {
 /// Reports a wrong number once for all nodes of the component.
 void Validator::CheckRepetitions(const MtfNode* node, const Component& component, RepetitionCodes codes) {
     if (!isWhole_ || component.maximumRepeatability == 0) return;
-    std::uint32_t& count = (*counts_)[component.automatNumber];
+    std::uint32_t& count = counts_[component.automatNumber];
     const auto minimum = static_cast<std::uint32_t>(component.minimumRepeatability);
     const auto maximum = static_cast<std::uint32_t>(component.maximumRepeatability);  // -1 is no limit
     if (count == 0) return;

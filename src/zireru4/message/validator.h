@@ -74,7 +74,7 @@ private:
     bool isWhole_ = true;                 ///< the tree is to be the whole message
     bool isMisplaced_ = false;            ///< the present segment is out of place: nobody misses its sets
     const Component* restart_ = nullptr;  ///< what may come behind a part of a message
-    Counts* counts_ = nullptr;            ///< how often each component stands beside the present node, or 0
+    Counts counts_;                       ///< how often each component stands beside the present node, or 0
                                           ///< when a finding says that it does so too often
     std::uint32_t setCount_ = 0;          ///< with the present set
     std::uint32_t openSegments_ = 0;      ///< those that were entered and not passed to their end since

@@ -137,7 +137,7 @@ private:
             separator = ", ";
             Write("", assigned->descriptor, ":");
             out_ << assigned->fieldFormat->name.View() << ' ' << assigned->fieldFormat->GetFirnFudn();
-            if (assigned->elementName != position.xmlName) Write(" <", assigned->elementName, ">");
+            if (assigned->elementName != position.xmlName.View()) Write(" <", assigned->elementName, ">");
             Write(" $", assigned->defaultVariable, "");
             Write(" (", assigned->useDescription, ")");
             if (assigned->justification == Justification::Left) out_ << " left";

@@ -5,7 +5,7 @@ namespace Legacy {
 std::string FileNameOf(std::string_view text) {
     std::string name(text);
     for (char& c : name) {
-        if ((c >= 0 && c <= ' ') || c == '.' || c == '/') c = '_';
+        if (static_cast<unsigned char>(c) <= ' ' || c == '.' || c == '/') c = '_';
     }
     return name;
 }
