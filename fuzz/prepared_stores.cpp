@@ -24,7 +24,7 @@ public:
     PreparedStandard() {
         const fs::path schemas = DUNEX_SOURCE_DIR "/examples/standard/schema";
         const auto identity = ReadStandardInfo(schemas);
-        BaselineImport import(BaselineFolderFor(identity, folder_.GetPath()));
+        BaselineImport import(BaselineFolderFor(identity, folder_.GetPath() / "schemas"));
         ImportSchemas(nullptr, import, identity, schemas);
         import.Accept();
         file_ = AcceptedStore(import.BaselineFolder());

@@ -10,6 +10,7 @@
 #include "runtime/byte_codec.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
+#include "runtime/temporary_directory.h"
 #include "shared/message_view/small_definition.h"
 
 namespace Shared {
@@ -36,7 +37,8 @@ protected:
     }
 
     static std::unique_ptr<MtfTemplateFile> ReadHead(std::string_view text) {
-        const boost::filesystem::path file = testing::TempDir() + "template_head.fmt";
+        const TemporaryDirectory folder;
+        const boost::filesystem::path file = folder.GetPath() / "ABC.fmt";
         WriteWholeFile(file, text);
         return ReadTemplateHead(file);
     }
