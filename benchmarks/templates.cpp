@@ -3,14 +3,13 @@
 #include <array>
 #include <cstdio>
 #include <fstream>
-#include <limits>
 #include <memory>
 #include <random>
 #include <string>
 
 #include <archive.h>
 #include <archive_entry.h>
-#include <malloc.h>
+#include <boost/filesystem/directory.hpp>
 
 #include "examples/catalogue/sample_catalogue.h"
 #include "host.h"
@@ -221,8 +220,7 @@ void MeasurePackages() {
 }  // namespace
 
 int main() {
-    // Memory stays with the process: what the system takes for new pages says nothing about the engine.
-    mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
+    KeepMemory();
     std::printf("%-75s%10s%10s\n", "", "ratio", "at most");
     MeasurePackages();
     MeasureListing();
