@@ -77,10 +77,12 @@ bool SetPlacement::Match(std::size_t& stopped) {
 }
 
 /// Unless the message is right, a set stands at the one place that wants its very value: so what is missing
-/// is told. False when nothing changes.
+/// is told. Sets that would only change places with each other leave none missing, and stay. False when no
+/// place becomes known.
 bool SetPlacement::GoByValues(const PlaceWay& first) {
     bool isRight = first.errors == 0 && first.skips == 0 && first.gaps == 0;
-    std::vector<std::pair<ParsedSet*, const PlaceEntry*>> wanted;
+    std::vector<std::pair<ParsedSet*, const PlaceEntry*>> found, wanted;
+    std::multiset<const PlaceEntry*> left, entered;
     std::set<const PlaceEntry*> taken;
     const PlaceWay* way = &first;
     for (ParsedSet& set : sets_) {
@@ -89,11 +91,14 @@ bool SetPlacement::GoByValues(const PlaceWay& first) {
         const bool isFirstThere = taken.insert(&place).second;  // most rules ask for no further one
         const PlaceEntry* const wanting = FindWantingPlace(set);
         if (!wanting) continue;
+        found.emplace_back(&set, &place);
         wanted.emplace_back(&set, wanting);
+        left.insert(&place);
+        entered.insert(wanting);
         if (isFirstThere && MisfitOf(set, place) == kWrongValue) isRight = false;
     }
     if (isRight) return false;
-    for (const auto& [set, place] : wanted) set->place = place;
+    for (const auto& [set, place] : left == entered ? found : wanted) set->place = place;
     return !wanted.empty();
 }
 

@@ -11,7 +11,8 @@
 // the sets around it do. Those that have a single place, or tell theirs by a value, are fixed points. Between
 // them all ways over the automaton of the message are tried, and the one with the fewest sets out of order
 // counts. When the message is not right so, values tell more: each set stands at the one place that wants its
-// very value, also where others take any. Else it would take that of a missing one.
+// very value, also where others take any. Else it would take that of a missing one. Sets that have only
+// changed places leave none missing, and stay.
 //
 // place_candidates.h lists where a set could stand, place_search.h finds the best way through these lists,
 // and automaton_moves.h remembers the moves over the automaton.

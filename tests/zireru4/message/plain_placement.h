@@ -71,9 +71,9 @@ private:
     bool HoldByValues(const Candidate& best, const std::vector<const PlaceEntry*>& places) {
         if (!beginning_) return false;
         bool isRight = best.errors == beginning_->errors && best.skips == 0 && best.gaps == 0;
-        std::vector<ParsedSet> held = sets_;
+        std::vector<ParsedSet> moved = sets_, held = sets_;
+        std::multiset<const PlaceEntry*> left, entered;
         std::set<const PlaceEntry*> taken;
-        bool holds = false;
         for (std::size_t i = 0; i < sets_.size(); ++i) {
             if (sets_[i].place) continue;
             const bool repeats = !taken.insert(places[i]).second;
@@ -82,12 +82,12 @@ private:
                 if (FitOf(sets_[i], *place) == Fit::Wanted) wanting.push_back(place);
             }
             if (wanting.size() != 1) continue;
-            held[i].place = wanting.front();
-            holds = true;
+            left.insert(held[i].place = places[i]);
+            entered.insert(moved[i].place = wanting.front());
             if (!repeats && FitOf(sets_[i], *places[i]) == Fit::Wrong) isRight = false;
         }
-        if (isRight || !holds) return false;
-        sets_ = held;
+        if (isRight || left.empty()) return false;
+        sets_ = left == entered ? held : moved;
         return true;
     }
 

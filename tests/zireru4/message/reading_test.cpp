@@ -178,11 +178,42 @@ TEST(Reading, ASetStaysWhenTheOneBeforeItIsMissing) {
                                   {"[1]F1A/PLAN/", "[2]F1A/CARGO/", "[4]F1A/COST/"}),
                    {{"GENTEXT/CARGO/COAL//\nGENTEXT/REMARKS/ALL WELL//\n",
                      "S2(E2.1=CARGO E2.2=COAL) S3(E3.1=REMARKS E3.2=ALL WELL)", ""},
+                    // Here none is missing.
+                    {"GENTEXT/CARGO/COAL//\nGENTEXT/PLAN/EAST//\nGENTEXT/REMARKS/ALL WELL//\n",
+                     "S1(E1.1=CARGO E1.2=COAL) S2(E2.1=PLAN E2.2=EAST) S3(E3.1=REMARKS E3.2=ALL WELL)", ""},
                     // This is right: a rule about a set that repeats asks for the first one.
                     {"GENTEXT/PLAN/EAST//\nGENTEXT/CARGO/COAL//\nGENTEXT/COST/5//\nGENTEXT/CARGO/TEA//\n",
                      "S1(E1.1=PLAN E1.2=EAST) S2(E2.1=CARGO E2.2=COAL) S4(E4.1=COST E4.2=5) "
                      "S4(E4.1=CARGO E4.2=TEA)",
                      ""}});
+}
+
+TEST(Reading, SetsThatHaveOnlyChangedPlacesLeaveNoneMissing) {
+    Letter letter;
+    DefinitionBuilder& build = letter.sample.build;
+    ExpectReadings(
+        *build.Message("SHIPS",
+                       {build.Segment("Ship", {build.Set("SHIP", {.number = 1, .required = true}),
+                                               build.Set("GENTEXT", {.number = 2, .required = true}),
+                                               build.Set("GENTEXT", {.number = 3})}),
+                        build.Set("PORT", {.number = 4, .required = true}),
+                        build.Set("GENTEXT", {.number = 5})},
+                       {"[1S],Z[2]F1A/CARGO/", "[1S],Z[3]F1A/CREW/"}),
+        {{"SHIP//\nGENTEXT/CREW/5//\nGENTEXT/CARGO/COAL//\nPORT//\n",
+          "G1(S2 S3(E3.1=CREW E3.2=5) S4(E4.1=CARGO E4.2=COAL)) S6", ""}});
+    // The other sets stand where nothing is missing between these.
+    ExpectReadings(
+        *build.Message("PLANS",
+                       {build.Set("GENTEXT", {.number = 1, .required = true}),
+                        build.Set("PORT", {.number = 2}), build.Set("PORT", {.number = 3, .required = true}),
+                        build.Set("GENTEXT", {.number = 4}), build.Set("GENTEXT", {.number = 5})},
+                       {"[1]F1A/PLAN/", "[4]F1A/CARGO/"}),
+        {{"GENTEXT/CARGO/COAL//\nPORT//\nGENTEXT/PLAN/EAST//\nGENTEXT/REMARKS/ALL WELL//\n",
+          "S1(E1.1=CARGO E1.2=COAL) S3 S4(E4.1=PLAN E4.2=EAST) S5(E5.1=REMARKS E5.2=ALL WELL)", ""},
+         {"GENTEXT/PLAN/EAST//\nPORT//\nGENTEXT/CARGO/COAL//\nGENTEXT/REMARKS/A//\nGENTEXT/WEATHER/B//\n",
+          "S1(E1.1=PLAN E1.2=EAST) S3 S4(E4.1=CARGO E4.2=COAL) S5(E5.1=REMARKS E5.2=A) S5!(E5.1=WEATHER "
+          "E5.2=B)",
+          ""}});
 }
 
 TEST(Reading, SetsWithoutFieldsLeaveTheNextSetAlone) {
