@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdio>
 #include <fstream>
+#include <list>
 #include <memory>
 #include <random>
 #include <string>
@@ -80,7 +81,8 @@ void MeasureMessages() {
 // ---- Many templates
 
 struct ListingCost {
-    double makingDefaults, listing;  ///< in seconds
+    double makingDefaults;  ///< in seconds
+    double listing;         ///< by the time of copying the texts of the list
 };
 
 /// Of a catalogue with so many messages, each with its default template.
@@ -98,7 +100,14 @@ ListingCost CostOfListing(int messages) {
         return std::vector<double>();
     });
 
-    const auto list = [] { GetMtfTemplateList('U', nullptr, 0); };
+    const auto list = [] { return GetMtfTemplateList('U', nullptr, 0); };
+    const auto copy = [](const MtfTemplateList* entry) {
+        std::list<std::array<std::string, 5>> texts;
+        for (; entry; entry = entry->next.get()) {
+            texts.push_back({entry->name, entry->description, entry->catalogueName, entry->id.className,
+                             entry->id.mtfId});
+        }
+    };
     ListingCost cost{1e9, 1e9};
     for (int i = 0; i < 5; ++i) {
         for (const fs::path& entry : fs::recursive_directory_iterator(settings.folder)) {
@@ -108,13 +117,13 @@ ListingCost CostOfListing(int messages) {
                 break;
             }
         }
-        const std::vector<double> seconds = InNewProcess([&] {
-            std::vector<double> calls;
-            for (int call = 0; call < 20; ++call) calls.push_back(Seconds(list));
-            return calls;
+        const std::vector<double> measured = InNewProcess([&] {
+            const double first = Seconds(list);
+            const TemplateListHandle templates = list();
+            return std::vector{first, RatioOf(list, [&] { copy(templates.get()); })};
         });
-        cost.makingDefaults = std::min(cost.makingDefaults, seconds.front());
-        cost.listing = std::min(cost.listing, std::ranges::min(seconds));
+        cost.makingDefaults = std::min(cost.makingDefaults, measured[0]);
+        cost.listing = std::min(cost.listing, measured[1]);
     }
     return cost;
 }
@@ -122,7 +131,7 @@ ListingCost CostOfListing(int messages) {
 void MeasureListing() {
     const ListingCost few = CostOfListing(100), many = CostOfListing(1000), most = CostOfListing(10000);
     std::printf("Of catalogues\n");
-    PrintRatio("    listing 10,000 templates : 1,000", most.listing / many.listing, 11);
+    PrintRatio("    listing 10,000 templates : copying their texts", most.listing, 5);
     PrintRatio("    default templates for 1,000 messages : 100", many.makingDefaults / few.makingDefaults,
                11);
 }
