@@ -72,6 +72,7 @@ template <class T> using List = boost::container::vector<T, HeapAllocator<T>>;
 /// A text in a store: written from std::string_view, read as std::string_view.
 class Text {
 public:
+    // Boost takes an empty text without an address only as a range.
     explicit Text(Heap* heap, std::string_view text = {}) : characters_(text.begin(), text.end(), heap) {}
     Text& operator=(std::string_view text) {
         characters_.assign(text.begin(), text.end());
