@@ -63,7 +63,7 @@ void XmlReader::Open(std::string_view text, const char* file, int options, XmlDe
     reader_.reset(xmlReaderForMemory(text.data(), static_cast<int>(text.size()), file, nullptr, options));
     isOpen_ = reader_ != nullptr;
     const auto report = [](void* self, const char* message, xmlParserSeverities, xmlTextReaderLocatorPtr) {
-        static_cast<XmlReader*>(self)->OnError(message);
+        static_cast<XmlReader*>(self)->OnError(message ? message : "");  // without memory there is no text
     };
     if (isOpen_) xmlTextReaderSetErrorHandler(reader_.get(), report, this);
 }
