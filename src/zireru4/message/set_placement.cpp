@@ -35,6 +35,11 @@ const PlaceEntry* FindWantingPlace(const ParsedSet& set) {
     return std::ranges::count_if(places, wants) == 1 ? *std::ranges::find_if(places, wants) : nullptr;
 }
 
+std::vector<const PlaceEntry*> Sorted(std::vector<const PlaceEntry*> places) {
+    std::ranges::sort(places);
+    return places;
+}
+
 class SetPlacement {
 public:
     SetPlacement(const MessageIndex& index, SetWindow window, std::vector<ParsedSet>& sets)
@@ -81,8 +86,8 @@ bool SetPlacement::Match(std::size_t& stopped) {
 /// place becomes known.
 bool SetPlacement::GoByValues(const PlaceWay& first) {
     bool isRight = first.errors == 0 && first.skips == 0 && first.gaps == 0;
-    std::vector<std::pair<ParsedSet*, const PlaceEntry*>> found, wanted;
-    std::multiset<const PlaceEntry*> left, entered;
+    std::vector<ParsedSet*> sets;
+    std::vector<const PlaceEntry*> found, wanted;  // of these sets
     std::set<const PlaceEntry*> taken;
     const PlaceWay* way = &first;
     for (ParsedSet& set : sets_) {
@@ -91,15 +96,15 @@ bool SetPlacement::GoByValues(const PlaceWay& first) {
         const bool isFirstThere = taken.insert(&place).second;  // most rules ask for no further one
         const PlaceEntry* const wanting = FindWantingPlace(set);
         if (!wanting) continue;
-        found.emplace_back(&set, &place);
-        wanted.emplace_back(&set, wanting);
-        left.insert(&place);
-        entered.insert(wanting);
+        sets.push_back(&set);
+        found.push_back(&place);
+        wanted.push_back(wanting);
         if (isFirstThere && MisfitOf(set, place) == kWrongValue) isRight = false;
     }
     if (isRight) return false;
-    for (const auto& [set, place] : left == entered ? found : wanted) set->place = place;
-    return !wanted.empty();
+    const auto& places = Sorted(found) == Sorted(wanted) ? found : wanted;
+    for (std::size_t i = 0; i < sets.size(); ++i) sets[i]->place = places[i];
+    return !sets.empty();
 }
 
 /// False when a set has no place in the structure at all.
