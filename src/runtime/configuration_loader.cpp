@@ -7,6 +7,7 @@
 #include "runtime/configuration.h"
 #include "runtime/platform/dynamic_library.h"
 #include "runtime/platform/folders.h"
+#include "runtime/platform/standard_streams.h"
 #include "runtime/source_location.h"
 
 // "configuration.txt" names the plug-in that keeps the settings:
@@ -60,6 +61,7 @@ Config* configuration = nullptr;  // never freed: hosts may call until their ver
 
 void LoadConfiguration(const std::string& fileName) {
     if (configuration) return;
+    KeepClosedStreamsFree();
     const path file = FindConfigurationFile(fileName.empty() ? "configuration.txt" : fileName);
     const PluginChoice choice = ReadConfigurationFile(file);
     const void* const plugin = FindInLibrary(choice.library, "Dunex_Config_Module_V1");

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <functional>
 #include <string>
+#include <thread>
 
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -127,6 +128,39 @@ TEST_F(BadMoments, AHostWorksOnWhenItsCurrentFolderIsGone) {
         bool proceed = true;
         ExportConfigurationPackage("site.icp", folder_.string(), {}, nullptr, proceed);
         ImportMissionFile(nullptr, (folder_ / "site.icp").c_str(), true);
+    });
+}
+
+/// Into a store, a template or the settings, whatever has got the number of a stream; nor does it read from
+/// them.
+TEST_F(BadMoments, WhatAServiceWithoutStandardStreamsPrintsGoesIntoNoFile) {
+    const boost::filesystem::path package = folder_ / "site.icp";
+    RunHost([&] {
+        for (const int stream : {0, 1, 2}) close(stream);
+        UpdateSchemasIfNeeded(nullptr);
+        for (const int stream : {0, 1, 2}) close(stream);  // as daemons do, also between two calls
+        std::jthread service([](const std::stop_token& end) {
+            char read;
+            for (int printed = 0; !end.stop_requested();) {
+                for (const int stream : {1, 2}) printed += write(stream, "Served.\n", 8) > 0;
+                EXPECT_EQ(::read(0, &read, 1) + printed, -1);
+            }
+        });
+        ImportSampleStandard();
+        ImportSampleCatalogue();
+        const CatalogueListHandle all = GetAllZoroList();
+        for (const auto& catalogue : *all) catalogue->description = "Ours";
+        SaveAllZoroList(all.get());
+        bool proceed = true;
+        ExportConfigurationPackage("site.icp", folder_.string(), {}, nullptr, proceed);
+        EXPECT_TRUE(proceed);
+    });
+    RunHost([&] {
+        UpdateSchemasIfNeeded(nullptr);
+        const CatalogueListHandle all = GetAllZoroList();
+        EXPECT_EQ(all->size(), 2u);
+        for (const auto& catalogue : *all) EXPECT_EQ(catalogue->description, "Ours");
+        ImportMissionFile(nullptr, package.c_str(), true);
     });
 }
 

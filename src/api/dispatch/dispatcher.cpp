@@ -5,6 +5,7 @@
 #include "api/plain/catalogue_id.h"
 #include "runtime/c_memory.h"
 #include "runtime/own_exceptions.h"
+#include "runtime/platform/standard_streams.h"
 
 namespace Dunex::Engine {
 
@@ -16,6 +17,7 @@ Dispatcher::Frame Dispatcher::Call() {
 
 Dispatcher::Frame::Frame(Dispatcher& dispatcher) : dispatcher_(dispatcher) {
     if (dispatcher.openCalls_ == 0) {
+        KeepClosedStreamsFree();
         WithOwnExceptions([&] {
             for (BackEnd* const backEnd : dispatcher.inOrder_) backEnd->Refresh();
         });
