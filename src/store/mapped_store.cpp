@@ -75,6 +75,7 @@ std::unique_ptr<MappedStore> MappedStore::Open(const boost::filesystem::path& fi
     FolderWatch::Instance().Add(file.parent_path());
     auto mapping = std::make_unique<FileMapping>(file, access);
     if (!IsSealed(*mapping, layout)) return nullptr;
+    if (access == Access::Read) mapping->CloseFile();
     HeapBuffer heap = OpenHeap(*mapping);
     return std::unique_ptr<MappedStore>(
         new MappedStore(file, std::move(mapping), std::move(heap), access, layout));

@@ -5,6 +5,7 @@
 #include <string>
 #include <thread>
 
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -128,6 +129,31 @@ TEST_F(BadMoments, AHostWorksOnWhenItsCurrentFolderIsGone) {
         bool proceed = true;
         ExportConfigurationPackage("site.icp", folder_.string(), {}, nullptr, proceed);
         ImportMissionFile(nullptr, (folder_ / "site.icp").c_str(), true);
+    });
+}
+
+TEST_F(BadMoments, ADaemonThatClosesAllItHasKeepsWhatItOpensThen) {
+    const auto serve = [&] {
+        closefrom(3);
+        int pipes[50][2];  // they get the numbers of what the engine had open
+        for (auto& ends : pipes) {
+            ASSERT_EQ(pipe2(ends, O_NONBLOCK), 0);
+            ASSERT_EQ(write(ends[1], "x", 1), 1);
+        }
+        EXPECT_EQ(IdOf(standard_), "HUT REPORT");
+        ImportSampleStandard();
+        ImportSampleCatalogue();
+        EXPECT_EQ(IdOf(standard_), "HUT REPORT");
+        for (const auto& ends : pipes) {
+            char content;
+            EXPECT_EQ(read(ends[0], &content, 1), 1);
+        }
+    };
+    RunHost([&] {
+        UpdateSchemasIfNeeded(nullptr);
+        for (int i = 0; i < 100; ++i) IdOf(standard_);  // the engine watches its folders by now
+        RunHost(serve);
+        serve();
     });
 }
 

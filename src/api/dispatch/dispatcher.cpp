@@ -5,6 +5,7 @@
 #include "api/plain/catalogue_id.h"
 #include "runtime/c_memory.h"
 #include "runtime/own_exceptions.h"
+#include "runtime/platform/folder_watch.h"
 #include "runtime/platform/standard_streams.h"
 
 namespace Dunex::Engine {
@@ -19,6 +20,7 @@ Dispatcher::Frame::Frame(Dispatcher& dispatcher) : dispatcher_(dispatcher) {
     if (dispatcher.openCalls_ == 0) {
         KeepClosedStreamsFree();
         WithOwnExceptions([&] {
+            const FolderWatch::OneAnswer forBoth;
             for (BackEnd* const backEnd : dispatcher.inOrder_) backEnd->Refresh();
         });
     }

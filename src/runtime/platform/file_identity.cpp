@@ -4,9 +4,15 @@
 
 FileIdentity::FileIdentity(int descriptor) {
     struct stat open;
-    if (fstat(descriptor, &open) != 0) return;
+    if (descriptor == -1 || fstat(descriptor, &open) != 0) return;  // errno tells why it could not be opened
     device_ = open.st_dev;
     number_ = open.st_ino;
+}
+
+bool FileIdentity::IsOpenAs(int descriptor) const {
+    struct stat open;
+    return descriptor != -1 && fstat(descriptor, &open) == 0 && open.st_dev == device_ &&
+           open.st_ino == number_;
 }
 
 std::optional<std::uint64_t> FileIdentity::SizeAt(const boost::filesystem::path& file) const {

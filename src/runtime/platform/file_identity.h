@@ -11,6 +11,10 @@ class FileIdentity {
 public:
     explicit FileIdentity(int descriptor);
 
+    /// Whether the descriptor still means this file. A daemon closes all that is open, also what the engine
+    /// has, and the numbers go to files of its own.
+    bool IsOpenAs(int descriptor) const;
+
     /// The path leads to this file; after a rename or a removal it leads elsewhere.
     bool IsAt(const boost::filesystem::path& file) const { return SizeAt(file).has_value(); }
 

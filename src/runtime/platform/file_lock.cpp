@@ -10,7 +10,6 @@
 
 #include <boost/interprocess/exceptions.hpp>
 
-#include "runtime/platform/file_identity.h"
 #include "runtime/platform/process_info.h"
 
 // Locks of the open file description. The older kind belongs to the process: a second object of the same
@@ -56,7 +55,7 @@ FileLock::FileLock(boost::filesystem::path file, Links links)
       descriptor_(open(file_.c_str(),
                        O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC | (links == Links::Refused ? O_NOFOLLOW : 0),
                        0666)),
-      forks_(CountForks()) {
+      identity_(descriptor_), forks_(CountForks()) {
     if (descriptor_ == -1) throw LockError(file_, errno);
 }
 
@@ -85,11 +84,11 @@ void FileLock::Lock(std::int64_t byte, Mode mode) {
 }
 
 void FileLock::Unlock(std::int64_t byte) noexcept {
-    SetLock(descriptor_, F_OFD_SETLK, F_UNLCK, byte, 1);
+    if (IsOpen()) SetLock(descriptor_, F_OFD_SETLK, F_UNLCK, byte, 1);
 }
 
 std::optional<std::uint64_t> FileLock::CurrentSize() const {
-    return FileIdentity(descriptor_).SizeAt(file_);
+    return identity_.SizeAt(file_);
 }
 
 int FileLock::Append(std::string_view text) {
@@ -106,7 +105,7 @@ int FileLock::Append(std::string_view text) {
 }
 
 int FileLock::Close() {
-    if (descriptor_ == -1) return 0;
+    if (!IsOpen()) return 0;
     // A child that was forked meanwhile keeps the file open, and with it locks that are not ended here.
     if (forks_ == CountForks()) SetLock(descriptor_, F_OFD_SETLK, F_UNLCK, 0, 0);
     const int result = close(descriptor_);

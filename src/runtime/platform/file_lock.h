@@ -7,6 +7,8 @@
 
 #include <boost/filesystem/path.hpp>
 
+#include "runtime/platform/file_identity.h"
+
 /// Locks single bytes of one file, between processes and between objects of one process.
 ///
 /// An object is one open file. Its locks end with it, and with the process, however that ends. A forked child
@@ -30,6 +32,8 @@ public:
     void Unlock(std::int64_t byte) noexcept;
 
     const boost::filesystem::path& Path() const { return file_; }
+    /// False once the host has closed the file, see FileIdentity. The locks are gone then.
+    bool IsOpen() const { return identity_.IsOpenAs(descriptor_); }
     /// The size of the file; none when the path names another one by now.
     std::optional<std::uint64_t> CurrentSize() const;
     bool IsCurrent() const { return CurrentSize().has_value(); }
@@ -43,5 +47,6 @@ public:
 private:
     boost::filesystem::path file_;
     int descriptor_;
+    FileIdentity identity_;
     int forks_;  ///< of the process that opened the file
 };

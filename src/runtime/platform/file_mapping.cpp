@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <utility>
 #include <vector>
 
 #include <fcntl.h>
@@ -68,7 +69,11 @@ FileMapping::FileMapping(const boost::filesystem::path& file, std::size_t size)
 
 FileMapping::~FileMapping() {
     if (data_) munmap(data_, range_);
-    close(descriptor_);
+    CloseFile();
+}
+
+void FileMapping::CloseFile() {
+    if (descriptor_ != -1) close(std::exchange(descriptor_, -1));
 }
 
 void FileMapping::Reserve(std::size_t range) {
@@ -107,6 +112,7 @@ void FileMapping::EndWriting() {
     if (mprotect(data_, size_, PROT_READ) != 0)
         ThrowSystemError(Here(), "Cannot protect a file in memory", errno);
     access_ = Access::Read;
+    CloseFile();
 }
 
 void FileMapping::ReadFrom(std::size_t start, const std::function<void(std::string_view)>& use) const {

@@ -33,7 +33,9 @@ public:
     /// Lengthens or cuts a file that is open for writing. New bytes are taken on the disk; when it is full,
     /// the file stays as it was.
     void Resize(std::size_t size);
-    void EndWriting();  ///< from here on a write ends the process
+    void EndWriting();  ///< from here on a write ends the process; closes the file
+    /// What is in memory stays, whatever becomes of the number that the file had.
+    void CloseFile();
     /// The path leads to this file.
     bool IsNamed(const boost::filesystem::path& file) const { return identity_.IsAt(file); }
 

@@ -15,6 +15,18 @@ public:
     /// The one of this process.
     static FolderWatch& Instance();
 
+    /// While it lives, all who ask get one answer of the system.
+    class OneAnswer {
+    public:
+        OneAnswer() {
+            Instance().Ask();
+            Instance().isAnswered_ = true;
+        }
+        OneAnswer(const OneAnswer&) = delete;
+        OneAnswer& operator=(const OneAnswer&) = delete;
+        ~OneAnswer() { Instance().isAnswered_ = false; }
+    };
+
     /// Watches the folder from now on. Add it before you open its files: then no change is missed.
     void Add(const boost::filesystem::path& folder);
 
@@ -35,18 +47,23 @@ public:
 
 private:
     FolderWatch() = default;
+    void Ask();
     void Begin();
+    /// False once the number means a file of the host.
+    bool IsOurs() const;
     /// A child process has the descriptor of its parent, and would take his events.
-    void BeginAnewAfterFork();
+    void BeginAnewWhenLost();
     void Watch(const boost::filesystem::path& folder);
     /// Folders and links above it: when one goes, the path may lead elsewhere.
     void WatchWayTo(const boost::filesystem::path& folder);
     bool WatchFor(std::uint32_t events, const boost::filesystem::path& path);
-    bool TakeEvents();
+    bool HasEvents() const;
+    void TakeEvents();
 
     int questions_ = 0;    ///< until the watches begin
     int descriptor_ = -1;  ///< of inotify; -1 before that, and when the system has no more
     int process_ = 0;
     std::uint64_t changes_ = 1;
+    bool isAnswered_ = false;
     std::set<boost::filesystem::path> folders_;
 };

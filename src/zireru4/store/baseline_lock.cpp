@@ -75,7 +75,7 @@ BaselineLock::BaselineLock(const fs::path& file) : path_(file), forks_(CountFork
 }
 
 FileLock& BaselineLock::File() {
-    if (!file_ || forks_ != CountForks()) {
+    if (!file_ || forks_ != CountForks() || !file_->IsOpen()) {
         file_.emplace(path_);
         forks_ = CountForks();
         if (users_ > 0 && !alone_) file_->Lock(kInUse, FileLock::Mode::Shared);

@@ -1,7 +1,14 @@
 #include "runtime/platform/folder_watch.h"
 
+#include <array>
+#include <chrono>
+#include <thread>
+
 #include <boost/filesystem/operations.hpp>
 #include <gtest/gtest.h>
+#include <sys/inotify.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
 
 #include "process.h"
 #include "runtime/files.h"
@@ -84,6 +91,30 @@ TEST_F(FolderWatchTest, TakesNothingFromAParent) {
     });
     EXPECT_TRUE(child.Succeeds());
     EXPECT_TRUE(HasChanged());
+}
+
+TEST_F(FolderWatchTest, TakesNothingFromADaemonThatHasClosedItsDescriptor) {
+    Process daemon([&] {
+        HasChanged();
+        closefrom(3);
+        std::array<int, 20> ofTheHost;  // watches, too: nothing is more like ours
+        for (int& watch : ofTheHost) {
+            watch = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+            inotify_add_watch(watch, folder_.GetPath().c_str(), IN_CREATE);
+        }
+        WriteWholeFile(file_, "new");
+        FolderWatch::Instance().Add(folder_.GetPath());
+        EXPECT_TRUE(HasChanged());
+        EXPECT_FALSE(HasChanged());
+        boost::filesystem::remove(file_);
+        EXPECT_TRUE(HasChanged());
+        for (const int watch : ofTheHost) {
+            int waiting = 0;
+            EXPECT_EQ(ioctl(watch, FIONREAD, &waiting), 0);
+            EXPECT_GT(waiting, 0);
+        }
+    });
+    EXPECT_TRUE(daemon.Succeeds());
 }
 
 }  // namespace
