@@ -102,8 +102,11 @@ MappedStore::MappedStore(const boost::filesystem::path& file, std::unique_ptr<Fi
 }
 
 MappedStore::~MappedStore() {
-    ForgetDerived();
-    if (writable_) WriteSeal();
+    if (writable_) {
+        WriteSeal();
+    } else {
+        ForgetDerived();
+    }
 }
 
 std::string MappedStore::DataVersion() {
@@ -142,9 +145,7 @@ std::unique_ptr<MappedStore> MappedStore::Copy(const boost::filesystem::path& fi
 }
 
 void MappedStore::Seal() {
-    if (!writable_) return;
-    ForgetDerived();
-    WriteSeal();
+    if (writable_) WriteSeal();
     mapping_->EndWriting();
 }
 
@@ -153,13 +154,15 @@ void MappedStore::ForgetDerived() const {
 }
 
 void MappedStore::Publish(const boost::filesystem::path& target) {
-    Seal();
+    if (writable_) WriteSeal();
     FolderWatch::Instance().Add(target.parent_path());
     ReplaceFile(file_, target);
+    mapping_->EndWriting();  // only now, since a new name counts as a change of the file
     file_ = target;
 }
 
 void MappedStore::WriteSeal() {
+    ForgetDerived();
     const std::size_t size = mapping_->Size() - kPageSize;
     const StoreSeal seal(layout_, size, XXH3_64bits(mapping_->Data() + kPageSize, size));
     std::memcpy(mapping_->Data(), &seal, sizeof seal);

@@ -1,7 +1,9 @@
 #include "store/mapped_store.h"
 
+#include <chrono>
 #include <cstdint>
 #include <fstream>
+#include <thread>
 
 #include <boost/filesystem/directory.hpp>
 #include <boost/filesystem/operations.hpp>
@@ -131,6 +133,18 @@ TEST_F(MappedStoreTest, AChangeReachesTheFileWhollyOrNotAtAll) {
     EXPECT_EQ(title(), "Errands");
     EXPECT_FALSE(store->IsReplaced());
     EXPECT_EQ(std::distance(fs::directory_iterator(folder_.GetPath()), {}), 1);
+}
+
+/// As cp does, which replaces no file.
+TEST_F(MappedStoreTest, IsReplacedWhenABackupIsWrittenIntoItsFile) {
+    MakeStore();
+    fs::last_write_time(file_, 1'000'000'000);
+    const auto store = MappedStore::Open<Notebook>(file_, kRead);
+    EXPECT_FALSE(store->IsReplaced());
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));  // times of files go on in steps
+    std::fstream(file_.string(), std::ios::binary | std::ios::in | std::ios::out) << "Dunex";
+    fs::last_write_time(file_, 1'000'000'000);
+    EXPECT_TRUE(store->IsReplaced());
 }
 
 TEST_F(MappedStoreTest, ChangesAreSeenAlsoAfterItsFolderWasAway) {

@@ -7,12 +7,19 @@ FileIdentity::FileIdentity(int descriptor) {
     if (descriptor == -1 || fstat(descriptor, &open) != 0) return;  // errno tells why it could not be opened
     device_ = open.st_dev;
     number_ = open.st_ino;
+    changed_ = open.st_ctim;
 }
 
 bool FileIdentity::IsOpenAs(int descriptor) const {
     struct stat open;
     return descriptor != -1 && fstat(descriptor, &open) == 0 && open.st_dev == device_ &&
            open.st_ino == number_;
+}
+
+bool FileIdentity::IsUnchangedAt(const boost::filesystem::path& file) const {
+    struct stat named;
+    return stat(file.c_str(), &named) == 0 && named.st_dev == device_ && named.st_ino == number_ &&
+           named.st_ctim.tv_sec == changed_.tv_sec && named.st_ctim.tv_nsec == changed_.tv_nsec;
 }
 
 std::optional<std::uint64_t> FileIdentity::SizeAt(const boost::filesystem::path& file) const {

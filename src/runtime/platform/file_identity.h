@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <ctime>
 #include <optional>
 
 #include <boost/filesystem/path.hpp>
@@ -18,10 +19,15 @@ public:
     /// The path leads to this file; after a rename or a removal it leads elsewhere.
     bool IsAt(const boost::filesystem::path& file) const { return SizeAt(file).has_value(); }
 
+    /// And nobody has written into it since this object was made. A copy may bring the time of its content
+    /// along, but not that of the change. New names and rights count as well.
+    bool IsUnchangedAt(const boost::filesystem::path& file) const;
+
     /// The size of this file; none when the path leads elsewhere.
     std::optional<std::uint64_t> SizeAt(const boost::filesystem::path& file) const;
 
 private:
     dev_t device_ = 0;
     ino_t number_ = 0;
+    timespec changed_{};
 };

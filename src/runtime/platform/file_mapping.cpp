@@ -109,9 +109,11 @@ void FileMapping::Map(std::size_t size) {
 }
 
 void FileMapping::EndWriting() {
+    if (access_ == Access::Read) return;
     if (mprotect(data_, size_, PROT_READ) != 0)
         ThrowSystemError(Here(), "Cannot protect a file in memory", errno);
     access_ = Access::Read;
+    identity_ = FileIdentity(descriptor_);
     CloseFile();
 }
 
