@@ -47,19 +47,34 @@ void Lengthen(int descriptor, std::size_t from, std::size_t to) {
     ThrowSystemError(Here(), "Cannot lengthen a file to " + std::to_string(to) + " bytes", error);
 }
 
+/// Null when the process may not have as many.
+char* FindAddresses(std::size_t range) {
+    void* const start = mmap(nullptr, range, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    return start == MAP_FAILED ? nullptr : static_cast<char*>(start);
+}
+
+bool MayHaveAddresses(std::size_t range) {
+    char* const start = FindAddresses(range);
+    return start && munmap(start, range) == 0;
+}
+
+std::size_t PageSize() {
+    return static_cast<std::size_t>(sysconf(_SC_PAGESIZE));
+}
+
 }  // namespace
 
 FileMapping::FileMapping(const boost::filesystem::path& file, Access access)
     : FileMapping(Open(file, access == Access::Write ? O_RDWR : O_RDONLY), access) {
     const std::size_t size = FileSize(descriptor_);
-    Reserve(access == Access::Write ? std::max(size, kMaximumSize) : size);
+    Reserve(access == Access::Write ? std::max(size, kMaximumSize) : size, size);
     Map(size);
 }
 
 FileMapping::FileMapping(const boost::filesystem::path& file, std::size_t size)
     : FileMapping(OpenNew(file), Access::Write) {
     try {
-        Reserve(kMaximumSize);
+        Reserve(kMaximumSize, size);
         Resize(size);
     } catch (...) {
         unlink(file.c_str());
@@ -76,11 +91,12 @@ void FileMapping::CloseFile() {
     if (descriptor_ != -1) close(std::exchange(descriptor_, -1));
 }
 
-void FileMapping::Reserve(std::size_t range) {
+/// Who may have few addresses gets fewer, and as many are left: for the host, and for other files.
+void FileMapping::Reserve(std::size_t range, std::size_t least) {
     if (range == 0) return;
-    void* const start = mmap(nullptr, range, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    if (start == MAP_FAILED) ThrowSystemError(Here(), "No addresses for a file in memory", errno);
-    data_ = static_cast<char*>(start);
+    while (range / 2 >= least && !MayHaveAddresses(2 * range)) range /= 2;
+    data_ = FindAddresses(range);
+    if (!data_) ThrowSystemError(Here(), "No addresses for a file in memory", errno);
     range_ = range;
 }
 
@@ -99,8 +115,7 @@ void FileMapping::Resize(std::size_t size) {
 /// Puts what is new of the file behind what is mapped already.
 void FileMapping::Map(std::size_t size) {
     if (size == 0) return;
-    const std::size_t pageSize = static_cast<std::size_t>(sysconf(_SC_PAGESIZE));
-    const std::size_t start = size_ / pageSize * pageSize;
+    const std::size_t start = size_ / PageSize() * PageSize();
     const int protection = access_ == Access::Write ? PROT_READ | PROT_WRITE : PROT_READ;
     if (mmap(data_ + start, size - start, protection, MAP_SHARED | MAP_FIXED, descriptor_,
              static_cast<off_t>(start)) == MAP_FAILED)
@@ -113,6 +128,8 @@ void FileMapping::EndWriting() {
     if (mprotect(data_, size_, PROT_READ) != 0)
         ThrowSystemError(Here(), "Cannot protect a file in memory", errno);
     access_ = Access::Read;
+    const std::size_t used = (size_ + PageSize() - 1) / PageSize() * PageSize();
+    if (munmap(data_ + used, range_ - used) == 0) range_ = used;  // it does not grow any more
     identity_ = FileIdentity(descriptor_);
     CloseFile();
 }

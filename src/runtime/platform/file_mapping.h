@@ -16,7 +16,7 @@ class FileMapping {
 public:
     enum class Access { Read, Write };
 
-    /// How large a file that is open for writing can grow.
+    /// How large a file that is open for writing can grow, if the process may have as many addresses.
     static constexpr std::size_t kMaximumSize = std::size_t{4} << 30;
 
     FileMapping(const boost::filesystem::path& file, Access access);
@@ -48,7 +48,7 @@ public:
 private:
     FileMapping(int descriptor, Access access)
         : descriptor_(descriptor), identity_(descriptor), access_(access) {}
-    void Reserve(std::size_t range);
+    void Reserve(std::size_t range, std::size_t least);
     void Map(std::size_t size);
 
     int descriptor_;

@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <fstream>
+#include <vector>
 
 #include <sys/resource.h>
 
@@ -41,6 +42,23 @@ TEST_F(FileMappingTest, KeepsItsAddressAndContentWhileItGrowsAndShrinks) {
     file.Resize(9000);
     EXPECT_STREQ(start + 4990, "old");
     EXPECT_EQ(start[8999], 0);
+}
+
+TEST_F(FileMappingTest, LeavesAddressesToOthersWhereThereAreFew) {
+    Process host([&] {
+        rlim_t pages = 0;
+        std::ifstream("/proc/self/statm") >> pages;
+        const rlimit addresses{pages * static_cast<rlim_t>(getpagesize()) + 1'100'000'000, RLIM_INFINITY};
+        ASSERT_EQ(setrlimit(RLIMIT_AS, &addresses), 0);
+        FileMapping file(file_, 5000), other(folder_.GetPath() / "other", 5000);
+        file.Resize(40'000'000);
+        other.Resize(40'000'000);
+        const std::vector<char> ofTheHost(200'000'000);
+        file.EndWriting();
+        other.EndWriting();
+        const std::vector<char> more(700'000'000);
+    });
+    EXPECT_TRUE(host.Succeeds());
 }
 
 TEST_F(FileMappingTest, AFullDiskThrowsAndLeavesTheFile) {
