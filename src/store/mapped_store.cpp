@@ -21,34 +21,53 @@ namespace {
 
 constexpr std::size_t kPageSize = 4096;
 
-/// The first page of a finished store. The heap begins with the second one.
+/// How Boost lays out containers and heaps. All versions from 1.74 to 1.92 do it alike, so a site outlives an
+/// upgrade of its system. A later one opens none of their stores until somebody has tried it, and the test
+/// OutlivesAnUpgradeOfTheSystem fails: raise the bound. Should it fail even so, that version needs a number
+/// of its own.
+constexpr std::uint32_t kBoostLayout = BOOST_VERSION < 109300 ? 1 : BOOST_VERSION;
+
+/// Begins a finished store.
 struct StoreSeal {
-    std::array<char, 8> magic{'D', 'u', 'n', 'e', 'x', ' ', '4', '\n'};
+    std::array<char, 8> magic{'D', 'u', 'n', 'e', 'x', ' ', '5', '\n'};
     std::uint32_t layout;
-    std::uint32_t boostVersion = BOOST_VERSION;
+    std::uint32_t boostLayout = kBoostLayout;
     std::uint64_t pointerSize = sizeof(void*);
-    std::uint64_t heapSize;
-    std::uint64_t checkSum;
-    std::array<char, kPageSize - 40> unused{};
+    std::uint64_t fileSize;
+    std::uint64_t checkSum;  ///< of all that follows
 
     /// What this build writes for the content.
     StoreSeal(std::uint32_t number, std::uint64_t size, std::uint64_t sum)
-        : layout(number), heapSize(size), checkSum(sum) {}
+        : layout(number), fileSize(size), checkSum(sum) {}
 };
-static_assert(sizeof(StoreSeal) == kPageSize && std::has_unique_object_representations_v<StoreSeal>,
-              "seals are written and compared as bytes");
+static_assert(std::has_unique_object_representations_v<StoreSeal>, "seals are written and compared as bytes");
+
+/// Follows the seal, and leads into the heap, which begins with the second page. The heap could have a name
+/// for the root, but versions of Boost keep names in different ways.
+struct Entry {
+    explicit Entry(Heap* heap) : kind(heap), dataVersion(heap) {}
+
+    Text kind;  ///< kStoredAs
+    Text dataVersion;
+    Ref<void> root;
+};
+static_assert(sizeof(StoreSeal) % alignof(Entry) == 0 && sizeof(StoreSeal) + sizeof(Entry) <= kPageSize);
+
+Entry& EntryOf(const FileMapping& file) {
+    return *reinterpret_cast<Entry*>(file.Data() + sizeof(StoreSeal));
+}
 
 std::uint64_t ReadCheckSum(const FileMapping& file) {
     const std::unique_ptr<XXH3_state_t, decltype(&XXH3_freeState)> sum(XXH3_createState(), &XXH3_freeState);
     XXH3_64bits_reset(sum.get());
-    file.ReadFrom(kPageSize,
+    file.ReadFrom(sizeof(StoreSeal),
                   [&](std::string_view piece) { XXH3_64bits_update(sum.get(), piece.data(), piece.size()); });
     return XXH3_64bits_digest(sum.get());
 }
 
 bool IsSealed(const FileMapping& file, std::uint32_t layout) {
     if (file.Size() <= kPageSize) return false;
-    const StoreSeal seal(layout, file.Size() - kPageSize, ReadCheckSum(file));
+    const StoreSeal seal(layout, file.Size(), ReadCheckSum(file));
     return std::memcmp(file.Data(), &seal, sizeof seal) == 0;
 }
 
@@ -66,6 +85,7 @@ std::unique_ptr<MappedStore> MappedStore::Create(const boost::filesystem::path& 
                                                  std::uint32_t layout) {
     auto mapping = std::make_unique<FileMapping>(file, size);
     HeapBuffer heap(bip::create_only, mapping->Data() + kPageSize, size - kPageSize);
+    new (&EntryOf(*mapping)) Entry(heap.get_segment_manager());
     return std::unique_ptr<MappedStore>(
         new MappedStore(file, std::move(mapping), std::move(heap), Access::Write, layout));
 }
@@ -85,7 +105,7 @@ std::unique_ptr<MappedStore> MappedStore::Open(const boost::filesystem::path& fi
 
 /// A file that is not finished begins with zeros.
 bool MappedStore::IsOfOtherLayout(const boost::filesystem::path& file, std::uint32_t layout) {
-    constexpr std::size_t kProduct = 6, kHead = offsetof(StoreSeal, heapSize);
+    constexpr std::size_t kProduct = 6, kHead = offsetof(StoreSeal, fileSize);
     const StoreSeal ours(layout, 0, 0);
     std::array<char, kHead> head{};
     std::ifstream(file.string(), std::ios::binary).read(head.data(), head.size());
@@ -109,9 +129,23 @@ MappedStore::~MappedStore() {
     }
 }
 
-std::string MappedStore::DataVersion() {
-    const Text* version = heap_.find<Text>("dataversion").first;
-    return version ? std::string(version->View()) : "";
+std::string MappedStore::DataVersion() const {
+    return std::string(EntryOf(*mapping_).dataVersion);
+}
+
+void MappedStore::SetDataVersion(std::string_view version) {
+    EntryOf(*mapping_).dataVersion = version;
+}
+
+void* MappedStore::FindRoot(std::string_view kind) {
+    const Entry& entry = EntryOf(*mapping_);
+    return entry.kind == kind ? entry.root.get() : nullptr;
+}
+
+void MappedStore::SetRoot(std::string_view kind, void* root) {
+    Entry& entry = EntryOf(*mapping_);
+    entry.kind = kind;
+    entry.root = root;
 }
 
 void MappedStore::Grow(std::size_t bytes) {
@@ -163,8 +197,9 @@ void MappedStore::Publish(const boost::filesystem::path& target) {
 
 void MappedStore::WriteSeal() {
     ForgetDerived();
-    const std::size_t size = mapping_->Size() - kPageSize;
-    const StoreSeal seal(layout_, size, XXH3_64bits(mapping_->Data() + kPageSize, size));
+    const std::size_t size = mapping_->Size();
+    const StoreSeal seal(layout_, size,
+                         XXH3_64bits(mapping_->Data() + sizeof(StoreSeal), size - sizeof(StoreSeal)));
     std::memcpy(mapping_->Data(), &seal, sizeof seal);
     SetGrowth(heap_.get_segment_manager(), nullptr);
     writable_ = false;

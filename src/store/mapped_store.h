@@ -23,9 +23,9 @@ inline constexpr std::string_view kDataVersion = "ZOLT Dunex Version 5.7.1 (buil
 /// what a killed writer has left behind, and whatever happens to a file later, is known before anybody
 /// follows a link in it.
 ///
-/// A kind of store has one Root: kStoredAs is the name of the object in the store, kLayout the number of its
-/// layout. Raise it with every change of a struct that lies in stores of this kind, also when only its
-/// members change places: stores of another layout are not opened.
+/// A kind of store has one Root: kStoredAs names the kind, kLayout is the number of its layout. Raise it with
+/// every change of a struct that lies in stores of this kind, also when only its members change places:
+/// stores of another layout are not opened.
 class MappedStore {
 public:
     using Access = FileMapping::Access;
@@ -50,15 +50,17 @@ public:
     ~MappedStore();  ///< seals a store that was open for writing
 
     const boost::filesystem::path& File() const { return file_; }
-    HeapBuffer& Buffer() { return heap_; }  ///< named objects: find, construct
+    Heap* GetHeap() { return heap_.get_segment_manager(); }
     bool IsWritable() const { return writable_; }
-    std::string DataVersion();  ///< "" until there is a root
+    std::string DataVersion() const;  ///< "" until there is a root
+    void SetDataVersion(std::string_view version);
     /// The object from which all others of the store are reached; null when there is none.
-    template <class Root> Root* FindRoot() { return heap_.find<Root>(Root::kStoredAs).first; }
+    template <class Root> Root* FindRoot() { return static_cast<Root*>(FindRoot(Root::kStoredAs)); }
     template <class Root> Root& MakeRoot() {
-        Heap* heap = heap_.get_segment_manager();
-        heap_.construct<Text>("dataversion")(heap, kDataVersion);
-        return *heap_.construct<Root>(Root::kStoredAs)(heap);
+        Root* const root = Make<Root>();
+        SetRoot(Root::kStoredAs, root);
+        SetDataVersion(kDataVersion);
+        return *root;
     }
 
     void ShrinkToFit();  ///< leaves a tenth of what is used free
@@ -71,7 +73,7 @@ public:
 
     /// Makes an object in the store.
     template <class T, class... Args> T* Make(Args&&... args) {
-        return Store::Make<T>(Buffer().get_segment_manager(), std::forward<Args>(args)...);
+        return Store::Make<T>(GetHeap(), std::forward<Args>(args)...);
     }
 
     /// What was derived from the objects: of no use once they have changed. Closing and Seal do it, too.
@@ -86,6 +88,8 @@ private:
     MappedStore(const boost::filesystem::path& file, std::unique_ptr<FileMapping> mapping, HeapBuffer heap,
                 Access access, std::uint32_t layout);
 
+    void* FindRoot(std::string_view kind);
+    void SetRoot(std::string_view kind, void* root);
     void WriteSeal();
     void Grow(std::size_t bytes);
 

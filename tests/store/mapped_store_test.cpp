@@ -32,11 +32,12 @@ struct Notebook {
     static constexpr char kStoredAs[] = "Notebook";
     static constexpr std::uint32_t kLayout = 1;
 
-    explicit Notebook(Heap* heap) : title(heap), notes(heap), pages(heap) {}
+    explicit Notebook(Heap* heap) : title(heap), notes(heap), pages(heap), index(heap) {}
 
     Text title;
     List<Ref<Note>> notes;
     List<std::int32_t> pages;
+    TextMap<std::int32_t> index;
 };
 
 struct LargerNotebook : Notebook {
@@ -111,6 +112,50 @@ TEST_F(MappedStoreTest, AStoreOfAnotherLayoutIsNotOpened) {
     EXPECT_FALSE(MappedStore::Open<Notebook>(file_, kWrite));
 }
 
+/// "notebook.store" is what this has written with Boost 1.74.
+void WriteErrands(const fs::path& file) {
+    const auto store = MappedStore::Create<Notebook>(file, 20'000);
+    auto& root = store->MakeRoot<Notebook>();
+    root.title = "Errands";
+    for (const char* text :
+         {"Sweep the yard", "", "Buy flour, and enough of it for all the bread of the week"}) {
+        root.notes.push_back(store->Make<Note>());
+        root.notes.back()->text = text;
+    }
+    for (const char* word :
+         {"yard", "flour", "bread", "a word that is too long for the place of a short text"}) {
+        root.index.emplace(Text(store->GetHeap(), word), static_cast<int>(root.index.size()));
+    }
+    Destroy(store->GetHeap(), root.notes.at(1).get());
+    root.notes.erase(root.notes.begin() + 1);
+    store->ShrinkToFit();
+}
+
+TEST_F(MappedStoreTest, OutlivesAnUpgradeOfTheSystem) {
+    const fs::path older = folder_.GetPath() / "older.store";
+    fs::copy_file(DUNEX_SOURCE_DIR "/tests/store/notebook.store", older);
+    WriteErrands(file_);
+    for (const fs::path& file : {file_, older}) {
+        SCOPED_TRACE(file);
+        auto store = MappedStore::Open<Notebook>(file, kRead);
+        ASSERT_TRUE(store) << "kBoostLayout in mapped_store.cpp says what to do about a new version of Boost";
+        for (int changes = 0; changes < 3; ++changes) {
+            const auto& root = *store->FindRoot<Notebook>();
+            EXPECT_EQ(root.title, "Errands");
+            EXPECT_EQ(root.notes.at(1)->text, "Buy flour, and enough of it for all the bread of the week");
+            EXPECT_EQ(root.index.find(std::string_view("flour"))->second, 1);
+            EXPECT_EQ(root.pages.size(), changes * 10'000u);
+
+            StoreChange change(store);
+            auto& changed = *store->FindRoot<Notebook>();
+            changed.pages.resize(changed.pages.size() + 10'000);
+            Destroy(store->GetHeap(), changed.notes.at(0).get());
+            changed.notes.at(0) = store->Make<Note>();
+            change.Commit(file);
+        }
+    }
+}
+
 TEST_F(MappedStoreTest, AChangeReachesTheFileWhollyOrNotAtAll) {
     MakeStore();
     std::unique_ptr<MappedStore> store = MappedStore::Open<Notebook>(file_, kRead);
@@ -174,7 +219,7 @@ TEST_F(MappedStoreTest, AFullStoreGrowsWhileItsObjectsStayWhereTheyAre) {
         EXPECT_EQ(root.pages.back(), kNumbers - 1);
         EXPECT_EQ(&root, store->FindRoot<Notebook>());
 
-        Destroy(store->Buffer().get_segment_manager(), note);
+        Destroy(store->GetHeap(), note);
         root.pages = List<std::int32_t>(HeapOf(root.pages));
         store->ShrinkToFit();
         EXPECT_LT(fs::file_size(file_), 100'000u);
@@ -190,7 +235,7 @@ TEST_F(MappedStoreTest, ShrinkingLeavesATenthFree) {
     store->MakeRoot<Notebook>().title = std::string(2'000'000, 'x');
     store->ShrinkToFit();
     EXPECT_NEAR(static_cast<double>(fs::file_size(file_)), 2'200'000, 20'000);
-    EXPECT_NEAR(static_cast<double>(store->Buffer().get_free_memory()), 200'000, 20'000);
+    EXPECT_NEAR(static_cast<double>(store->GetHeap()->get_free_memory()), 200'000, 20'000);
 }
 
 TEST_F(MappedStoreTest, OnAFullDiskTheBuilderGetsAnExceptionAndKeepsWhatItHas) {

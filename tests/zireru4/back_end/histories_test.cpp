@@ -98,7 +98,7 @@ protected:
         if (!fs::exists(store_)) return;
         const auto store = MappedStore::Open<Zireru4::SchemaData>(store_, MappedStore::Access::Read)
                                ->Copy(baseline_ / "older");
-        *store->Buffer().find<Zireru4::Text>("dataversion").first = "ZOLT Dunex Version 5.6";
+        store->SetDataVersion("ZOLT Dunex Version 5.6");
         store->Publish(store_);
     }
 

@@ -101,7 +101,7 @@ TEST_F(DefinitionStoreTest, OnlyStoresOfThisEngineAreOpened) {
     EXPECT_FALSE(OpenStore<Standard>(file_));
     BuildStandard(file_, 1);
     const auto store = OpenStore<Standard>(file_)->Copy(folder_.GetPath() / "older");
-    *store->Buffer().find<Text>("dataversion").first = "ZOLT Dunex Version 5.6";
+    store->SetDataVersion("ZOLT Dunex Version 5.6");
     store->Publish(file_);
     EXPECT_FALSE(OpenStore<Standard>(file_));
 }

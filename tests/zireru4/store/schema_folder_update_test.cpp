@@ -47,7 +47,7 @@ protected:
         const fs::path file = baseline / "schemadata.bin2";
         const auto store =
             MappedStore::Open<SchemaData>(file, MappedStore::Access::Read)->Copy(baseline / "older");
-        *store->Buffer().find<Text>("dataversion").first = "ZOLT Dunex Version 5.6";
+        store->SetDataVersion("ZOLT Dunex Version 5.6");
         store->Publish(file);
     }
 
