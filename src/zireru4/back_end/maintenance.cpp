@@ -25,8 +25,8 @@ void StoreChanges(const MtfMfmLmcList& catalogue, SchemaData& baseline) {
         for (const auto& message : baseline.messages) {
             if (!entry || message->name != entry->mtfId) continue;
             message->state = static_cast<RecordState>(entry->state);
-            message->validFrom = entry->validFrom;
-            message->validTo = entry->validTo;
+            message->validFrom = static_cast<std::uint32_t>(entry->validFrom);
+            message->validTo = static_cast<std::uint32_t>(entry->validTo);
             message->enabled = entry->enabled == 'Y';
         }
     }

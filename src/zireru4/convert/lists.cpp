@@ -70,8 +70,8 @@ void FillMtfMfmLmcLists(const OpenStores& stores, CatalogueList& catalogues) {
             entry.className = baseline.title.View();
             entry.state = static_cast<int>(marks.state);
             entry.enabled = YesOrNo(marks.enabled);
-            entry.validFrom = marks.validFrom;
-            entry.validTo = marks.validTo;
+            entry.validFrom = static_cast<int>(marks.validFrom);
+            entry.validTo = static_cast<int>(marks.validTo);
         }
     }
 }

@@ -42,7 +42,10 @@ MessageData::~MessageData() {
 
 bool MessageData::IsActive() const {
     const std::time_t now = std::time(nullptr);
-    const bool hasBegun = validFrom <= now || OnLocalDayOf(validFrom, 0, 0, 0) <= now;
+    // An import writes 1, and hosts may save the first moment of that day: east of Greenwich it is negative.
+    constexpr std::uint32_t kDay = 24 * 60 * 60;
+    const bool isFirstDay = validFrom >= 0 - kDay;
+    const bool hasBegun = isFirstDay || validFrom <= now || OnLocalDayOf(validFrom, 0, 0, 0) <= now;
     const bool hasEnded = validTo != 0 && validTo <= now && OnLocalDayOf(validTo, 23, 59, 59) <= now;
     return state == RecordState::Active && hasBegun && !hasEnded;
 }

@@ -28,8 +28,8 @@ struct TemplateData {
 /// What hosts have decided about a message.
 struct MessageMarks {
     RecordState state = RecordState::Active;
-    std::int32_t validFrom = 0;  ///< seconds since 1970; 0: no limit
-    std::int32_t validTo = 0;
+    std::uint32_t validFrom = 0;  ///< seconds since 1970, up to 2106; 0: no limit
+    std::uint32_t validTo = 0;
     bool enabled = true;
 };
 

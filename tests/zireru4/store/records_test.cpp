@@ -74,13 +74,13 @@ TEST(Records, AMessageIsActiveOnWholeLocalDays) {
             time.tm_min = minute;
             time.tm_sec = second;
             time.tm_isdst = -1;
-            return static_cast<std::int32_t>(std::mktime(&time));
+            return static_cast<std::uint32_t>(std::mktime(&time));
         };
 
         const struct {
             const char* what;
             RecordState state;
-            std::int32_t from, to;
+            std::uint32_t from, to;
             bool active;
         } cases[] = {
             {"no limits", RecordState::Active, 0, 0, true},
@@ -91,7 +91,9 @@ TEST(Records, AMessageIsActiveOnWholeLocalDays) {
             {"from tomorrow", RecordState::Active, at(1, 0, 0, 0), 0, false},
             {"to the beginning of today", RecordState::Active, 0, at(0, 0, 0, 0), true},
             {"to yesterday", RecordState::Active, 0, at(-1, 23, 59, 59), false},
-            {"before 1970", RecordState::Active, -100'000, -100'000, false},
+            {"from 1970, as local midnight", RecordState::Active, 0u - 13 * 3600, 0, true},
+            {"to 2040", RecordState::Active, 0, 2'209'032'000, true},
+            {"from 2040", RecordState::Active, 2'209'032'000, 0, false},
         };
         HeapFixture heap;
         for (const auto& row : cases) {
