@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <ctime>
 #include <set>
+#include <utility>
 
 #include <boost/filesystem/path.hpp>
 
@@ -34,8 +36,11 @@ public:
     /// The caller keeps `seen`, which begins with 0.
     bool HasChanged(std::uint64_t& seen);
 
-    /// Lets `look` see to it when something has happened. When that throws, the next call asks it again.
+    /// Lets `look` see to it when something has happened, and once a second in any case: the system does not
+    /// tell what other machines change on a network drive. When that throws, the next call asks it again.
     template <class Look> void WhenChanged(std::uint64_t& seen, Look look) {
+        const std::time_t now = std::time(nullptr);
+        if (std::exchange(lastSecond_, now) != now) ++changes_;
         if (!HasChanged(seen)) return;
         try {
             look();
@@ -65,5 +70,6 @@ private:
     int process_ = 0;
     std::uint64_t changes_ = 1;
     bool isAnswered_ = false;
+    std::time_t lastSecond_ = 0;
     std::set<boost::filesystem::path> folders_;
 };

@@ -81,6 +81,20 @@ TEST_F(FolderWatchTest, SeesThatAPathLeadsElsewhere) {
     EXPECT_TRUE(HasChanged());
 }
 
+TEST_F(FolderWatchTest, LooksEachSecondWhereTheSystemTellsNothing) {
+    int looks[2] = {};
+    std::uint64_t seen[2] = {seen_, seen_};
+    const auto start = std::chrono::steady_clock::now();
+    while (std::chrono::steady_clock::now() < start + std::chrono::milliseconds(1500)) {
+        for (const int who : {0, 1}) FolderWatch::Instance().WhenChanged(seen[who], [&] { ++looks[who]; });
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    for (const int count : looks) {
+        EXPECT_GE(count, 2);
+        EXPECT_LE(count, 4);
+    }
+}
+
 TEST_F(FolderWatchTest, TakesNothingFromAParent) {
     Process child([&] {
         WriteWholeFile(file_, "from the child");

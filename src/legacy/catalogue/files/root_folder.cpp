@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
+#include <map>
 #include <set>
 
 #include <boost/filesystem/operations.hpp>
@@ -30,6 +32,22 @@ bool HasTenDigits(std::string_view id) {
     return id.size() == 10 && std::ranges::all_of(id, Ascii::IsDigit);
 }
 
+/// What the catalogue itself says. To open one means to read all of it, which happens once for each file.
+std::string ReadId(const Path& folder) {
+    struct Known {
+        std::filesystem::file_time_type written;
+        std::string id;
+    };
+    static auto& known = *new std::map<Path, Known>;
+    const auto written = std::filesystem::last_write_time((folder / "catalogue.store").c_str());
+    const auto found = known.find(folder);
+    if (found != known.end() && found->second.written == written) return found->second.id;
+    const std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
+    const std::string id = catalogue ? std::string(catalogue->Root().id) : folder.filename().string();
+    known[folder] = {written, id};
+    return id;
+}
+
 /// Empty when the folder holds no catalogue. Where the name is shorter than ten digits, only the catalogue
 /// knows whether that is its whole id.
 std::string IdOfCatalogueIn(const Path& folder) {
@@ -37,8 +55,7 @@ std::string IdOfCatalogueIn(const Path& folder) {
     if (HasTenDigits(name)) return name;
     if (!std::ranges::all_of(name, Ascii::IsDigit) || !exists(folder / "catalogue.store")) return "";
     try {
-        const std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
-        const std::string id(catalogue ? catalogue->Root().id.View() : name);
+        const std::string id = ReadId(folder);
         return FindCatalogueFolder(id) == folder ? id : "";
     } catch (const std::exception&) {
         return name;
