@@ -22,7 +22,8 @@ using Path = std::filesystem::path;
 /// An open file.
 class Descriptor {
 public:
-    Descriptor(const Path& file, int flags) : number_(::open(file.c_str(), flags | O_CLOEXEC, 0666)) {
+    Descriptor(const Path& file, int flags, mode_t rights = 0666)
+        : number_(::open(file.c_str(), flags | O_CLOEXEC, rights)) {
         if (number_ < 0) ThrowErrno(file);
     }
     Descriptor(const Descriptor&) = delete;
@@ -150,8 +151,15 @@ SettingsFile::Lines SettingsFile::ReadLines() const {
 
 void SettingsFile::Replace(const Lines& lines) const {
     try {
+        const std::filesystem::file_status old = status(file_);
+        // Some network drives refuse to change rights: nobody gets more than he had from the beginning.
+        if (exists(old)) {
+            const auto rights = static_cast<mode_t>(old.permissions());
+            Descriptor(unfinished_, O_WRONLY | O_CREAT, rights | S_IWUSR);
+        }
         std::ofstream file(unfinished_);
-        if (file && exists(file_)) permissions(unfinished_, status(file_).permissions());
+        std::error_code ignored;
+        if (exists(old)) permissions(unfinished_, old.permissions(), ignored);
         for (const std::string& line : lines) file << line << '\n';
         if (!file.flush()) ThrowErrno(unfinished_);
         Flush(unfinished_);

@@ -108,6 +108,12 @@ void CopyNew(const fs::path& source, const fs::path& target) {
     std::filesystem::copy_file(source.c_str(), target.c_str(), copy_options::none, error);
     while (error == std::errc::interrupted)  // by a signal of the host
         std::filesystem::copy_file(source.c_str(), target.c_str(), copy_options::overwrite_existing, error);
+    using std::errc;
+    if (error == errc::operation_not_permitted || error == errc::function_not_supported ||
+        error == errc::operation_not_supported) {  // some network drives refuse the rights of the source
+        std::filesystem::remove(target.c_str(), error);
+        return WriteNew(target, ReadAll(source), target);
+    }
     if (error) ThrowSystemError(Here(), "Cannot copy '" + source.string() + "'", error.value());
 }
 

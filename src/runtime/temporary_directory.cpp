@@ -31,8 +31,7 @@ TemporaryDirectory::TemporaryDirectory() {
     const fs::path temporary = fs::temp_directory_path();
     RemoveLeftovers(temporary);
     const std::string name = to_string(boost::uuids::random_generator()());
-    fs::create_directory(temporary / name);
-    fs::permissions(temporary / name, fs::owner_all);  // The folder of temporary files is open to everybody.
+    MakePrivateFolder(temporary / name);  // the folder of temporary files is open to everybody
     lock_.emplace(temporary / name);
     path_ = temporary / (name + kOurs);
     fs::rename(temporary / name, path_);

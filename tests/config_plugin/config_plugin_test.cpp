@@ -15,6 +15,7 @@
 
 #include "full_disk.h"
 #include "own_settings.h"
+#include "refused_rights.h"
 #include "runtime/configuration.h"
 #include "runtime/log.h"
 #include "runtime/platform/dynamic_library.h"
@@ -244,6 +245,19 @@ TEST_F(SettingsTest, AFullDiskKeepsTheOldSettings) {
     }
     EXPECT_FALSE(exists(folder_ / "shared.conf.new"));
     EXPECT_EQ(Open().GetString(Key("kept"), ""), "kept");
+}
+
+TEST_F(SettingsTest, WhereRightsCannotBeChangedNobodyGetsMoreOfThem) {
+    WriteFile("a = number 1\n");
+    const auto file = folder_ / "shared.conf";
+    permissions(file, boost::filesystem::owner_read);
+    const pid_t writer = InChild([&] {
+        RefuseRights();
+        Open().SetInt(Key("a"), 2);
+    });
+    waitpid(writer, nullptr, 0);
+    EXPECT_EQ(Open().GetInt(Key("a"), -1), 2);
+    EXPECT_EQ(status(file).permissions() & ~boost::filesystem::owner_all, 0);
 }
 
 TEST_F(SettingsTest, WritersAtTheSameTimeLoseNothing) {

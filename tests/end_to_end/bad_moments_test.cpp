@@ -13,6 +13,7 @@
 #include <dunex/engine.h>
 
 #include "end_to_end/message_trips.h"
+#include "refused_rights.h"
 #include "runtime/files.h"
 #include "zireru4/standard_copy.h"
 
@@ -98,6 +99,18 @@ TEST_F(BadMoments, NothingIsRememberedOfTooManyOpenFiles) {
         } catch (const Exception& failure) {
             EXPECT_EQ(failure.code, 40002);
         }
+    });
+}
+
+TEST_F(BadMoments, ADayOfWorkNeedsNoChangeOfRights) {
+    RunHost([&] {
+        if (!RefuseRights()) GTEST_SKIP() << "this account may not refuse it";
+        ImportSampleStandard();
+        ImportSampleCatalogue();
+        bool proceed = true;
+        ExportConfigurationPackage("site.icp", folder_.string(), {}, nullptr, proceed);
+        EXPECT_TRUE(proceed);
+        EXPECT_EQ(ImportMissionFile(nullptr, (folder_ / "site.icp").c_str(), true).get<0>()->size(), 2u);
     });
 }
 

@@ -55,8 +55,14 @@ fs::path AbsolutePath(const fs::path& path) {
     return path.is_absolute() ? path : fs::absolute(path);
 }
 
+void MakePrivateFolder(const fs::path& folder) {
+    if (mkdir(folder.c_str(), 0700) != 0)
+        ThrowSystemError(Here(), "Cannot make the folder '" + folder.string() + "'", errno);
+}
+
 void MakeWritable(const fs::path& file) {
     boost::system::error_code error;
+    if (fs::status(file, error).permissions() & fs::owner_write) return;
     fs::permissions(file, fs::add_perms | fs::owner_write, error);
     if (error) ThrowSystemError(Here(), "Cannot make '" + file.string() + "' writable", error.value());
 }

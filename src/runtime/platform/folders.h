@@ -16,6 +16,9 @@ boost::filesystem::path FindFileIgnoringCase(const boost::filesystem::path& fold
 /// A path that begins at the root needs no current folder, which may have been removed.
 boost::filesystem::path AbsolutePath(const boost::filesystem::path& path);
 
+/// Makes a folder into which only its owner may look. Throws ZOLT::Exception.
+void MakePrivateFolder(const boost::filesystem::path& folder);
+
 /// Gives the owner the right to write the file. Throws ZOLT::Exception.
 void MakeWritable(const boost::filesystem::path& file);
 
