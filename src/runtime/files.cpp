@@ -134,10 +134,13 @@ void WriteSafelyForHost(const fs::path& target, const std::function<void(const f
     boost::system::error_code ignored;
     if (fs::is_symlink(beside, ignored))
         fs::remove(beside, ignored);  // it would lead to a file of somebody else
+    // Behind all content: on a Windows share nobody can write a byte that somebody else has locked, and
+    // `write` opens the file anew.
+    constexpr std::int64_t kByte = std::int64_t{1} << 62;
     std::optional<FileLock> lock;
     do {  // who had it before has put the file in its place
         lock.emplace(beside, FileLock::Links::Refused);
-        if (!lock->LockWithin(0, FileLock::Mode::Exclusive, std::chrono::seconds(5))) {
+        if (!lock->LockWithin(kByte, FileLock::Mode::Exclusive, std::chrono::seconds(5))) {
             throw ZOLT::Exception(Here(), "Another process is writing '" + file.string() + "'");
         }
     } while (!lock->IsCurrent());
