@@ -2,6 +2,7 @@
 #include <iterator>
 #include <utility>
 
+#include <boost/filesystem/operations.hpp>
 #include <dunex/exception.h>
 
 #include "runtime/own_exceptions.h"
@@ -41,6 +42,15 @@ std::vector<boost::filesystem::path> OutdatedDefinitions(const OpenStores& basel
                               std::back_inserter(all));
     }
     return all;
+}
+
+/// Who may only read a baseline cannot keep others from removing it. What cannot be looked at just now is
+/// there, and a volume that is away for a moment has no schema folder either.
+bool IsGone(const SchemaManager& baseline) {
+    const boost::filesystem::path folder = baseline.BaselineFolder();
+    boost::system::error_code isUnknown;
+    const auto found = status(baseline.IsWaiting() ? folder : baseline.Path(), isUnknown);
+    return found.type() == boost::filesystem::file_not_found && exists(folder.parent_path(), isUnknown);
 }
 
 struct GivenUp {
@@ -102,8 +112,9 @@ void Zireru4BackEnd::DropUnacceptedBaselines() {
     offers_.clear();
     for (std::size_t place = baselines_.size(); place-- > 0;) {
         SchemaManager& baseline = *baselines_[place];
-        if (baseline.Root().isAccepted) continue;
-        const bool isDeleted = baseline.Root().state == RecordState::Deleted;
+        const bool isGone = IsGone(baseline);
+        if (!isGone && baseline.Root().isAccepted) continue;
+        const bool isDeleted = isGone || baseline.Root().state == RecordState::Deleted;
         if (isDeleted || !baseline.GiveUpWaiting()) DropBaseline(baseline);
     }
 }

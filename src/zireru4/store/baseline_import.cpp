@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <boost/filesystem/exception.hpp>
 #include <boost/filesystem/operations.hpp>
 
 #include "runtime/files.h"
@@ -41,7 +42,8 @@ std::unique_ptr<MappedStore> NewStore(const fs::path& file) {
 std::string NewFolderName(const fs::path& baselineFolder, const std::string& schemaSet) {
     std::string name = schemaSet;
     const auto isTaken = [&] {
-        return name == kTemplates || IsStage(name) || fs::exists(baselineFolder / name);
+        return name == kTemplates || IsStage(name) || fs::exists(baselineFolder / name) ||
+               fs::exists(baselineFolder / (name + kUnfinished));
     };
     for (int number = 1; isTaken(); ++number) {
         name = schemaSet + "." + std::to_string(number);
@@ -53,15 +55,20 @@ bool IsImport(const fs::path& folder) {
     return folder.extension() == kUnfinished || fs::exists(DefinitionStore(folder)) || KeepsSchemas(folder);
 }
 
-/// Under a name by which it is known as an import while parts of it are gone.
-void RemoveImport(const fs::path& folder) {
-    const bool isUnfinished = folder.extension() == kUnfinished;
-    const fs::path unfinished = isUnfinished ? folder : folder.string() + kUnfinished;
-    if (!isUnfinished && fs::exists(folder)) {
-        fs::remove_all(unfinished);
-        fs::rename(folder, unfinished);
-    }
+/// Under a name by which it is known as an import while parts of it are gone; what a container has from its
+/// image cannot be renamed. What cannot go now hinders nobody, such as a definition on a network drive that a
+/// host has open: the next acceptance tries again.
+void RemoveImport(const fs::path& folder) try {
+    const fs::path unfinished = folder.extension() == kUnfinished ? folder : folder.string() + kUnfinished;
     fs::remove_all(unfinished);
+    if (folder == unfinished || !fs::exists(folder)) return;
+    boost::system::error_code error;
+    fs::rename(folder, unfinished, error);
+    const bool isOfImage = error == boost::system::errc::cross_device_link;
+    if (error && !isOfImage) throw fs::filesystem_error("Cannot rename", folder, error);
+    fs::remove_all(isOfImage ? folder : unfinished);
+} catch (const fs::filesystem_error& failure) {
+    Log_WriteAt(Here(), "An old import stays until the next one: %s", failure.what());
 }
 
 /// What hosts have changed in the baseline since the import began or was offered.

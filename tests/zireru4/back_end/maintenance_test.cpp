@@ -1,6 +1,8 @@
+#include <boost/filesystem/directory.hpp>
 #include <boost/make_shared.hpp>
 #include <gtest/gtest.h>
 
+#include "runtime/files.h"
 #include "zireru4/accepted_standard.h"
 
 namespace Dunex::Engine {
@@ -47,6 +49,27 @@ TEST(Baselines, AreAcceptedWithWhatTheHostHasDecidedAndDeletedOnce) {
     EXPECT_EQ(backEnd.SaveAllZoroList(Decision(3)), 0);
     EXPECT_FALSE(fs::exists(folder));
     EXPECT_EQ(backEnd.DeleteZoro(AcceptedStandard::Id()), 1);
+}
+
+TEST(Baselines, ThatOthersHaveRemovedAreListedNoMoreUnlessTheVolumeIsAway) {
+    AcceptedStandard standard;
+    Zireru4BackEnd& host = standard.BackEnd();
+    const auto update = [&] {
+        host.Refresh();
+        host.UpdateSchemas(nullptr);
+        return host.GetAllZoroList().result.size();
+    };
+    const fs::path schemas = standard.SchemaFolder(), away = schemas.string() + ".away";
+    fs::rename(schemas, away);
+    update();
+    fs::rename(away, schemas);
+    EXPECT_TRUE(host.GetMsgDef(AcceptedStandard::Message("BED REQUEST")).result);
+
+    const fs::path folder = schemas / "huts_1.0_RARUVUZO";
+    for (const auto& entry : fs::directory_iterator(folder)) fs::remove_all(entry.path());
+    WriteWholeFile(folder / ".hidden", "on a network drive, what was open");
+    EXPECT_EQ(update(), 0u);
+    EXPECT_FALSE(host.GetMsgDef(AcceptedStandard::Message("BED REQUEST")).result);
 }
 
 }  // namespace

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "full_disk.h"
+#include "own_mounts.h"
+#include "process.h"
 #include "runtime/platform/folders.h"
 #include "zireru4/store/baseline_fixture.h"
 #include "zireru4/store/import_order.h"
@@ -45,6 +47,31 @@ TEST_F(BaselineImportTest, CountsWhenItIsAcceptedAndLeavesTheOldDefinitionToCall
     Accept("LOGPLAN", "third");
     EXPECT_FALSE(fs::exists(before));
     EXPECT_EQ(ReadFileContents(baseline_ / "LOGPLAN.1" / "standard.bin2"), "second");
+}
+
+TEST_F(BaselineImportTest, CountsAlsoWhereOldFoldersCannotBeRenamedOrRemoved) {
+    Accept("LOGPLAN", "first");
+    const auto beginContainer = [&] { ASSERT_TRUE(TakeFromImage(schemas_, folder_.GetPath() / "layers")); };
+    if (!Process(beginContainer).Succeeds()) GTEST_SKIP() << "cannot mount here";
+    const auto importThrice = [&] {
+        for (const std::string text : {"second", "third", "fourth"}) {
+            Accept("LOGPLAN", text);
+            EXPECT_EQ(Definition(*Open(store_), "LOGPLAN"), text);
+        }
+    };
+    Process container([&] {
+        beginContainer();
+        importThrice();
+        EXPECT_EQ(ListFolders(baseline_).size(), 2);
+    });
+    EXPECT_TRUE(container.Succeeds());
+    Process networkDrive([&] {
+        ASSERT_TRUE(BeginOwnMounts() && MountInside(baseline_ / "LOGPLAN" / "in use"));
+        importThrice();
+    });
+    EXPECT_TRUE(networkDrive.Succeeds());
+    Accept("LOGPLAN", "fifth");
+    EXPECT_EQ(ListFolders(baseline_).size(), 2);
 }
 
 TEST_F(BaselineImportTest, ChangesNothingWhenItIsNotFinished) {

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include <boost/filesystem/exception.hpp>
 #include <boost/filesystem/operations.hpp>
 
 #include "legacy/catalogue/files/open_catalogues.h"
@@ -23,7 +24,7 @@ Path WorkFolder() {
 
 /// A catalogue that is in place stays so, whatever goes wrong around it.
 void LogFailure(const std::function<void()>& step) try { step(); } catch (const std::exception& failure) {
-    Log_WriteAt(Here(), "After an import: %s", failure.what());
+    Log_WriteAt(Here(), "Not all could be tidied up: %s", failure.what());
 }
 
 void RenewSettingsOf(const Path& folder) {
@@ -40,6 +41,10 @@ void MoveInto(const Path& folder, const Path& source) {
 
 ImportLock::ImportLock(RootLock::Patience patience) : lock_(RootLock::For::Imports, patience) {
     if (!lock_) return;
+    if (fs::exists(WorkFolder() / "emptied")) {
+        for (const std::string& name : ListFolder(WorkFolder() / "emptied"))
+            LogFailure([&] { fs::remove_all(RootFolder() / name); });
+    }
     const Path placedFolder = WorkFolder() / "placed";
     if (fs::exists(placedFolder)) {
         for (const std::string& name : ListFolder(placedFolder)) {
@@ -52,7 +57,9 @@ ImportLock::ImportLock(RootLock::Patience patience) : lock_(RootLock::For::Impor
             }
         }
     }
-    fs::remove_all(WorkFolder());
+    for (const char* const begun : {"new", "placed", "emptied"}) fs::remove_all(WorkFolder() / begun);
+    boost::system::error_code isInUse;  // on a network drive, what a host has open stays until it closes it
+    fs::remove_all(WorkFolder(), isInUse);
 }
 
 ImportLock::~ImportLock() {
@@ -104,9 +111,24 @@ void ImportLock::Remove(const Path& path) {
     const Path removed = WorkFolder() / "removed";
     fs::create_directories(removed);
     const Path entry = removed / fs::unique_path();
-    fs::rename(path, entry);
-    boost::system::error_code ignored;  // nobody sees it there
-    fs::remove_all(entry, ignored);
+    boost::system::error_code error;
+    fs::rename(path, entry, error);
+    if (error == boost::system::errc::cross_device_link) return RemoveInPlace(path);
+    if (error) throw fs::filesystem_error("Cannot remove", path, error);
+    LogFailure([&] { fs::remove_all(entry); });  // nobody sees it there, and the next lock tries again
+}
+
+/// For a folder that a container has from its image. A catalogue is listed no more at once, and a note tells
+/// who takes the lock next that the rest has to go. What an import removes needs none: it is done again.
+void ImportLock::RemoveInPlace(const Path& folder) {
+    const Path note = WorkFolder() / "emptied" / folder.filename();
+    const bool isCatalogue = folder == RootFolder() / folder.filename();
+    if (isCatalogue) {
+        fs::create_directories(note);
+        fs::remove(folder / "lmcver.txt");
+    }
+    fs::remove_all(folder);
+    if (isCatalogue) fs::remove(note);
 }
 
 /// They lie in folders of each class.

@@ -14,6 +14,8 @@ namespace Legacy {
 ///     <root>/.import/placed/<name>/     here it is complete; one rename makes the store that of the
 ///                                       catalogue, and the rest follows
 ///     <root>/.import/removed/           what is being deleted
+///     <root>/.import/emptied/<name>/    the catalogue is being deleted where it lies: a folder that a
+///                                       container has from its image cannot be moved here
 ///
 /// So what a killed process has left tells how far it came. Whoever takes the lock next ends its work.
 class ImportLock {
@@ -33,6 +35,7 @@ public:
 
 private:
     void Finish(const boost::filesystem::path& placed);
+    void RemoveInPlace(const boost::filesystem::path& folder);
     void RemoveHelp(const boost::filesystem::path& catalogueFolder);
 
     RootLock lock_;

@@ -5,6 +5,7 @@
 #include <random>
 #include <thread>
 
+#include <boost/filesystem/directory.hpp>
 #include <gmock/gmock.h>
 
 #include "legacy/catalogue/files/frame.h"
@@ -12,6 +13,7 @@
 #include "legacy/catalogue/files/removal.h"
 #include "legacy/catalogue/files/root_fixture.h"
 #include "legacy/catalogue/mission/mission_reader.h"
+#include "own_mounts.h"
 #include "process.h"
 #include "runtime/files.h"
 
@@ -46,6 +48,59 @@ TEST_F(ImportTest, MakesACatalogueWithItsMissionFileAndNothingElse) {
         EXPECT_EQ(ReadFileContents(Folder() / "backup" / name),
                   ReadFileContents(folder_.GetPath() / "old" / name));
     }
+}
+
+TEST_F(ImportTest, ReplacesACatalogueThatAContainerHasFromItsImage) {
+    EXPECT_EQ(Import("old"), 0);
+    const auto begin = [&] { ASSERT_TRUE(TakeFromImage(root_, folder_.GetPath() / "layers")); };
+    if (!Process(begin).Succeeds()) GTEST_SKIP() << "cannot mount here";
+    Process container([&] {
+        begin();
+        EXPECT_EQ(Import("new"), 0);
+        EXPECT_EQ(Ask(), "new");
+        EXPECT_EQ(Mission::ReadMissionFile(Folder() / "backup").name, "new");
+        EXPECT_EQ(RemoveCatalogue(id_), 0);
+        EXPECT_EQ(Ask(), "");
+    });
+    EXPECT_TRUE(container.Succeeds());
+}
+
+/// Its folder cannot be moved away in one step.
+TEST_F(ImportTest, WhoIsKilledWhileAContainerRemovesACatalogueLeavesNoHalfOne) {
+    for (const bool importsNext : {false, true}) {
+        EXPECT_EQ(Import("old"), 0);
+        fs::create_directories(root_ / ".import" / "emptied" / id_);
+        fs::remove(Folder() / "backup" / "SETDEF.FIL");
+        WriteWholeFile(Folder() / "shared" / "own.fmt", "a template of the user's own");
+        if (importsNext) {
+            EXPECT_EQ(Import("new"), 0);
+            EXPECT_EQ(Ask(), "new");
+            EXPECT_FALSE(fs::exists(Folder() / "shared" / "own.fmt"));
+        } else {
+            RemoveLeftovers();
+        }
+        EXPECT_EQ(fs::exists(Folder()), importsNext);
+        EXPECT_FALSE(fs::exists(root_ / ".import"));
+    }
+}
+
+TEST_F(ImportTest, ACatalogueThatCannotBeRemovedStaysWhole) {
+    EXPECT_EQ(Import("old"), 0);
+    const auto countFiles = [&] {
+        return std::distance(fs::recursive_directory_iterator(Folder()), fs::recursive_directory_iterator());
+    };
+    for (char name = 'a'; name <= 'z'; ++name) {  // whichever the system lists first
+        fs::create_directory(Folder() / std::string(1, name));
+        WriteWholeFile(Folder() / std::string(1, name) / "template", "text");
+    }
+    const auto before = countFiles();
+    fs::permissions(Folder(), fs::owner_read | fs::owner_exe);
+    EXPECT_TRUE(Process([&] {
+                    ObeyRightsOfFiles();
+                    EXPECT_NE(RemoveCatalogue(id_), 0);
+                }).Succeeds());
+    fs::permissions(Folder(), fs::owner_all);
+    EXPECT_EQ(countFiles(), before);
 }
 
 TEST_F(ImportTest, MakesCataloguesThatAreListedWhateverTheLengthOfTheirId) {
