@@ -23,10 +23,6 @@ SchemaReference ReadStandardInfo(const boost::filesystem::path& folder) {
     return standard;
 }
 
-std::string MakeStandardKey(const SchemaReference& standard) {
-    return standard.organization + "_" + standard.version + "_" + standard.standard;
-}
-
 boost::filesystem::path BaselineFolderFor(const SchemaReference& standard,
                                           const boost::filesystem::path& schemaFolder) {
     constexpr int kUnusableName = 30000;

@@ -6,14 +6,13 @@
 
 #include <dunex/identifiers.h>
 
+#include "zireru4/store/store_files.h"
+
 namespace Zireru4 {
 
 /// Which standard the schemas of a folder describe: what the target namespace of "messages.xsd" says. Fatal
 /// for a file without a schema.
 Dunex::Engine::SchemaReference ReadStandardInfo(const boost::filesystem::path& folder);
-
-/// Names the folder of a standard: organization, version and standard, joined by "_".
-std::string MakeStandardKey(const Dunex::Engine::SchemaReference& standard);
 
 /// Where the baseline of a standard lies when it is new. Throws Dunex::Engine::Exception 30000 when a name
 /// out of the schema cannot be that of a folder.

@@ -138,6 +138,7 @@ bool ImportKeptSchemas(MtfProgress* progress, BaselineImport& import, const List
 }
 
 bool MendDefinition(const fs::path& importFolder) {
+    RequireKeptSchemas(importFolder);  // what is missing may still come, such as with a copy of the site
     ReportError(Here(), "The definition cannot be read and is made anew: " + importFolder.string());
     const fs::path file = importFolder / "standard.tmp";
     const bool isMade = AreUsable(importFolder, [&] {

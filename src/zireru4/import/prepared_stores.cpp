@@ -6,7 +6,6 @@
 #include "runtime/files.h"
 #include "runtime/platform/folders.h"
 #include "runtime/report.h"
-#include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
 #include "zireru4/store/definition/standard.h"
 #include "zireru4/store/schema_folder_update.h"
@@ -45,12 +44,9 @@ bool IsTaken(const fs::path& schemaFolder, const std::string& name) {
 }
 
 void CheckPrepared(const fs::path& source, const SchemaData& baseline, const fs::path& schemaFolder) {
-    Dunex::Engine::SchemaReference identity;
-    identity.organization = baseline.organization.View();
-    identity.standard = baseline.standard.View();
-    identity.version = baseline.version.View();
-    if (IsTaken(schemaFolder, MakeStandardKey(identity))) {
-        ReportAndThrow(Here(), std::string(kRefusal) + " The " + identity.standard + "_" + identity.version +
+    if (IsTaken(schemaFolder, MakeStandardKey(baseline))) {
+        ReportAndThrow(Here(), std::string(kRefusal) + " The " + std::string(baseline.standard) + "_" +
+                                   std::string(baseline.version) +
                                    " baseline is already imported. Please delete it before proceeding.");
     }
     for (const ImportData& import : baseline.imports) {

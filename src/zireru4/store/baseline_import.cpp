@@ -115,6 +115,7 @@ void BaselineImport::Begin(const MappedStore* begin) {
         ReportAndThrow(Here(), "Unable to create destination directory.");
     }
     try {
+        hasLeftovers_ = fs::exists(RunningStore(folder_));
         store_ = begin ? begin->Copy(RunningStore(folder_)) : NewStore(RunningStore(folder_));
     } catch (...) {
         if (isNew_) fs::remove(folder_, error);
@@ -125,12 +126,9 @@ void BaselineImport::Begin(const MappedStore* begin) {
 BaselineImport::~BaselineImport() {
     if (!store_) return;
     try {
-        if (isNew_) {
-            fs::remove_all(folder_);
-            return;
-        }
-        fs::remove(RunningStore(folder_));
         for (const fs::path& folder : added_) RemoveImport(folder);
+        if (!hasLeftovers_) fs::remove(RunningStore(folder_));
+        if (isNew_) fs::remove_all(folder_);
     } catch (const std::exception& failure) {  // the next one removes it
         Log_WriteAt(Here(), "Cannot remove an import that has ended: %s", failure.what());
     }
@@ -141,7 +139,6 @@ void BaselineImport::Add(const std::string& schemaSet,
     const std::string name = NewFolderName(folder_, schemaSet);
     const fs::path folder = folder_ / name, unfinished = folder_ / (name + kUnfinished);
     added_.push_back(folder);
-    fs::remove_all(unfinished);
     fs::create_directory(unfinished);
     const std::vector<std::string> messages = build(unfinished);
     fs::rename(unfinished, folder);
@@ -209,8 +206,7 @@ void BaselineImport::Publish(const fs::path& target) {
 }
 
 bool HoldsImports(const fs::path& baselineFolder) {
-    return fs::exists(RunningStore(baselineFolder)) || fs::exists(WaitingStore(baselineFolder)) ||
-           std::ranges::any_of(ListFolders(baselineFolder), IsImport);
+    return std::ranges::any_of(ListFolders(baselineFolder), IsImport);
 }
 
 void RemoveImportsExcept(const std::set<std::string>& listed, const fs::path& baselineFolder) {

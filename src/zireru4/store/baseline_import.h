@@ -22,7 +22,7 @@
 //                           "backup/*.xsd.gz", default variables, help pages
 //   templates/              what templates hold
 //   schemadata.unc2         the store as it would be with all that waits to be accepted
-//   importing.unc2          the store of the import that is running
+//   importing.unc2          the store of the import that is running, or was killed or given up
 //   *.tmp, *.new            half made
 //
 // An import holds the right to update the baseline; readers take no lock for it. Who is killed in a step
@@ -30,7 +30,8 @@
 //
 //   1. A new folder gets definition and schemas.
 //        -> A folder that no list names. The next acceptance removes it, or a start while nobody uses the
-//           baseline.
+//           baseline. That knows by "importing.unc2" that there is one: a copy of the site brings its files in
+//           any order, and a folder may come before the list that names it.
 //   2. "importing.unc2" gets the messages and the longer list. Both steps again for each schema set.
 //        -> A store that the next import replaces. What others have waiting stays.
 //   3. Only offered: it becomes "schemadata.unc2".
@@ -78,11 +79,12 @@ private:
     const boost::filesystem::path folder_;
     const BaselineRight update_;
     bool isNew_ = false;
+    bool hasLeftovers_ = false;  ///< of an import that was killed or given up
     std::unique_ptr<MappedStore> store_;  ///< until it is offered or accepted
     std::vector<boost::filesystem::path> added_;
 };
 
-/// Whether somebody has begun an import there.
+/// Finished or not.
 bool HoldsImports(const boost::filesystem::path& baselineFolder);
 
 /// Of a list in a store, or of one that was read out of its text.

@@ -48,8 +48,12 @@ void UnpackSchema(const fs::path& importFolder, const std::string& name, const f
         ReplaceWithCopy(kept, target);
 }
 
-void UnpackSchemas(const fs::path& importFolder, const fs::path& target) {
+void RequireKeptSchemas(const fs::path& importFolder) {
     for (const char* const name : kSchemaFiles) FindKept(importFolder, name);
+}
+
+void UnpackSchemas(const fs::path& importFolder, const fs::path& target) {
+    RequireKeptSchemas(importFolder);
     fs::create_directories(target);
     try {
         for (const char* const name : kSchemaFiles) UnpackSchema(importFolder, name, target / name);

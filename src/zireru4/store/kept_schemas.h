@@ -14,6 +14,9 @@ void KeepSchemas(const boost::filesystem::path& schemaFiles, const boost::filesy
 
 bool KeepsSchemas(const boost::filesystem::path& importFolder);
 
+/// Throws DamagedGzipFile when one is missing.
+void RequireKeptSchemas(const boost::filesystem::path& importFolder);
+
 /// Makes the plain file `target` out of a kept schema, such as "sets.xsd". Throws DamagedGzipFile when that
 /// is damaged or missing.
 void UnpackSchema(const boost::filesystem::path& importFolder, const std::string& name,

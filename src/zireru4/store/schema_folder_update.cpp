@@ -12,6 +12,7 @@
 #include "runtime/report.h"
 #include "zireru4/store/definition/standard.h"
 #include "zireru4/store/import_order.h"
+#include "zireru4/store/kept_schemas.h"
 #include "zireru4/store/store_files.h"
 
 namespace Zireru4 {
@@ -31,25 +32,49 @@ std::vector<fs::path> ListBaselineFolders(const fs::path& schemaFolder) {
     return folders;
 }
 
-/// What a folder holds. A store that is damaged or of another engine is made anew out of what imports have
-/// kept.
-enum class Content { NoBaseline, DeletedBaseline, UnreadableBaseline, Baseline };
+/// What a folder holds.
+enum class Content {
+    NoBaseline,
+    DeletedBaseline,     ///< or one that was never accepted
+    IncompleteBaseline,  ///< a copy of the site may be arriving, file by file
+    Copy,                ///< such as "huts_1.0_RARUVUZO (copy)": what was there before an import
+    UnreadableBaseline,  ///< damaged or of another engine: made anew out of what imports have kept
+    Baseline
+};
 
-Content ContentOf(const fs::path& folder) {
-    if (!fs::exists(AcceptedStore(folder)) && !fs::exists(folder / kImportOrderFile))
-        return Content::NoBaseline;
+/// The folder with the name that imports give counts; when it is missing, the first copy does.
+bool IsCopy(const SchemaData& baseline, const fs::path& folder, const OpenStores& open) {
+    const std::string name = MakeStandardKey(baseline);
+    const auto isOfSame = [&](const auto& store) {
+        return store->BaselineFolder() != folder && store->Root().zoroId == baseline.zoroId;
+    };
+    return folder.filename() != name &&
+           (fs::exists(AcceptedStore(folder.parent_path() / name)) || std::ranges::any_of(open, isOfSame));
+}
+
+Content ContentOf(const fs::path& folder, const OpenStores& open = {}) {
+    if (!fs::exists(AcceptedStore(folder)) && !fs::exists(folder / kImportOrderFile)) {
+        if (!fs::exists(LockFileOf(folder))) return Content::NoBaseline;
+        // Imports that were killed or given up leave a store, and one that ends just now brings one.
+        const fs::path stores[] = {RunningStore(folder), WaitingStore(folder), AcceptedStore(folder)};
+        if (std::ranges::any_of(stores, [](const fs::path& file) { return fs::exists(file); }))
+            return Content::DeletedBaseline;
+        const bool isUsed = HoldsImports(folder) || fs::exists(folder / "templates");
+        return isUsed ? Content::IncompleteBaseline : Content::NoBaseline;
+    }
     const auto store = MappedStore::Open<SchemaData>(AcceptedStore(folder), MappedStore::Access::Read);
     const auto* const baseline = store ? store->FindRoot<SchemaData>() : nullptr;
     const bool isDeleted = baseline ? !baseline->isAccepted && baseline->state == RecordState::Deleted
                                     : IsImportOrderEmpty(folder);
     if (isDeleted) return Content::DeletedBaseline;
+    if (baseline && IsCopy(*baseline, folder, open)) return Content::Copy;
     return baseline && store->DataVersion() == kDataVersion ? Content::Baseline : Content::UnreadableBaseline;
 }
 
 /// One that nobody may look into holds one, too.
-bool HoldsBaseline(const fs::path& folder) try {
-    const Content content = ContentOf(folder);
-    return content == Content::Baseline || content == Content::UnreadableBaseline;
+bool HoldsBaseline(const fs::path& folder, const OpenStores& open) try {
+    const Content content = ContentOf(folder, open);
+    return content != Content::NoBaseline && content != Content::DeletedBaseline && content != Content::Copy;
 } catch (const std::exception&) {
     return true;
 }
@@ -73,10 +98,18 @@ bool HasAllDefinitions(const SchemaData& baseline, const fs::path& folder) {
     return hasAll;
 }
 
-/// Removes what nobody has accepted or what was replaced.
+/// What is there stays as it is.
+void ReportMissingFiles(const fs::path& folder) {
+    ReportError(Here(),
+                "Files of a standard are missing. Bring them back, or import it again: " + folder.string());
+}
+
+/// Removes what nobody has accepted. Imports that no list names may also come before it, with a copy of the
+/// site: without the store of a killed import they stay until the next acceptance.
 void Tidy(const std::set<std::string>& imports, const fs::path& folder) try {
+    const bool isLeftOver = fs::exists(RunningStore(folder)) || fs::exists(WaitingStore(folder));
+    if (isLeftOver) RemoveImportsExcept(imports, folder);
     RemoveStages(folder, imports);
-    RemoveImportsExcept(imports, folder);
 } catch (const std::exception& failure) {
     ReportError(Here(), "Cannot tidy up " + folder.string() + ": " + failure.what());
 }
@@ -102,8 +135,8 @@ bool SchemaFolderUpdate::Run(bool removeLeftovers) {
     for (const fs::path& folder : ListBaselineFolders(schemaFolder_)) {
         try {
             succeeded &= Update(folder, removeLeftovers);
-        } catch (...) {
-            if (!failure) failure = std::current_exception();
+        } catch (...) {  // which says nothing about a baseline that somebody has just removed
+            if (!failure && HoldsBaseline(folder, stores_)) failure = std::current_exception();
         }
     }
     if (failure) std::rethrow_exception(failure);
@@ -118,17 +151,30 @@ bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
         SchemaManager* const accepted = (*listed)->Accepted();
         return !accepted || HasAllDefinitions(accepted->Root(), folder);
     }
-    const Content content = ContentOf(folder);
-    if (content == Content::NoBaseline && !removeLeftovers && !HoldsImports(folder)) return true;
+    Content content = ContentOf(folder, stores_);
+    if (content == Content::UnreadableBaseline) {
+        if (!MakeAnew(folder)) return false;
+        content = ContentOf(folder, stores_);
+    }
+    if (content == Content::Copy) {
+        ReportError(Here(), "Passes over a copy of a standard: " + folder.string());
+        return true;
+    }
+    if (content == Content::IncompleteBaseline) {
+        ReportMissingFiles(folder);
+        return false;
+    }
+    if (content == Content::NoBaseline && !removeLeftovers) return true;
     UpdateImportOrder(folder);
     if (content == Content::NoBaseline || content == Content::DeletedBaseline) {
         RemoveBaselineFolderIfUnlocked(folder);
         return true;
     }
-    if (content == Content::UnreadableBaseline) MakeAnew(folder);
 
     const BaselineRight alone = RightToBeAlone(folder);
     auto store = std::make_unique<SchemaManager>(AcceptedStore(folder));
+    if (!fs::exists(store->Path())) return true;  // somebody has just removed it; from now on nobody can
+    store->Refresh();
     const SchemaData& baseline = store->Root();
     if (alone) Tidy(FoldersOf(baseline.imports), folder);  // who uses the baseline may still accept an import
     const bool hasAll = HasAllDefinitions(baseline, folder);
@@ -137,10 +183,11 @@ bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
     return hasAll;
 }
 
-void SchemaFolderUpdate::MakeAnew(const fs::path& folder) {
+bool SchemaFolderUpdate::MakeAnew(const fs::path& folder) {
     const fs::path file = AcceptedStore(folder);
     const BaselineRight alone = RightToBeAlone(folder, kBaselinePatience);
-    if (OpenStore<SchemaData>(file)) return;  // another process has just done it
+    if (OpenStore<SchemaData>(file)) return true;  // another process has just done it
+    const bool isMissing = !fs::exists(file);
     const auto outdated = MappedStore::Open<SchemaData>(file, MappedStore::Access::Read);
     ReportError(Here(), "Reimport of schemas required. Schema version: \"" +
                             (outdated ? outdated->DataVersion() : "") + "\". Application version: \"" +
@@ -158,16 +205,22 @@ void SchemaFolderUpdate::MakeAnew(const fs::path& folder) {
     Tidy(FoldersOf(imports), folder);  // a killed attempt may have left no room for the next one
     BaselineImport import(folder, nullptr);
     reimport_(import, imports);
+    const bool hasAll = std::ranges::none_of(import.Root().imports, &ImportData::isRefused);
+    if (isMissing && !hasAll) {
+        ReportMissingFiles(folder);
+        return false;
+    }
     const auto* const before = outdated ? outdated->FindRoot<SchemaData>() : nullptr;
     const auto takeMarks = [&](SchemaData& baseline) {
         if (before) baseline.TakeMarksFrom(*before);
     };
     import.Accept(takeMarks);
     const fs::path templates = folder / "templates";
-    if (!fs::exists(templates)) return;
+    if (isMissing || !fs::exists(templates)) return true;
     for (const fs::path name : ListFolder(templates)) {  // belong to the records that were replaced
         if (name.extension() == ".json") fs::remove(templates / name);
     }
+    return true;
 }
 
 std::vector<fs::path> FindOutdatedDefinitions(const SchemaData& baseline, const fs::path& folder) {
@@ -196,7 +249,7 @@ std::vector<fs::path> FindClosedBaselines(const fs::path& schemaFolder, const Op
     std::vector<fs::path> closed = ListBaselineFolders(schemaFolder);
     std::erase_if(closed, [&](const fs::path& folder) {
         const bool isOpen = std::ranges::find(open, folder, &SchemaManager::BaselineFolder) != open.end();
-        return isOpen || !HoldsBaseline(folder);
+        return isOpen || !HoldsBaseline(folder, open);
     });
     return closed;
 }
@@ -204,7 +257,13 @@ std::vector<fs::path> FindClosedBaselines(const fs::path& schemaFolder, const Op
 void RemoveBaselineFolderIfUnlocked(const fs::path& folder) {
     if (!fs::exists(LockFileOf(folder))) return;  // somebody else's folder
     const BaselineRight alone = RightToBeAlone(folder);
-    if (alone && fs::exists(folder) && !HoldsBaseline(folder)) RemoveBaseline(folder);
+    if (!alone || !fs::exists(folder)) return;
+    try {
+        const Content content = ContentOf(folder);
+        if (content == Content::NoBaseline || content == Content::DeletedBaseline) RemoveBaseline(folder);
+    } catch (const std::exception& failure) {  // such as on a network drive what a reader has open
+        ReportError(Here(), "Cannot remove all of " + folder.string() + ": " + failure.what());
+    }
 }
 
 }  // namespace Zireru4

@@ -30,7 +30,8 @@ public:
 
 private:
     bool Update(const boost::filesystem::path& baselineFolder, bool removeLeftovers);
-    void MakeAnew(const boost::filesystem::path& baselineFolder);
+    /// False when parts are missing that may still come.
+    bool MakeAnew(const boost::filesystem::path& baselineFolder);
 
     OpenStores& stores_;
     boost::filesystem::path schemaFolder_;

@@ -108,7 +108,8 @@ void SchemaManager::MarkDeleted() {
 
 bool SchemaManager::GiveUpWaiting() {
     const BaselineRight update = RightToUpdate(BaselineFolder());
-    fs::remove(WaitingStore(BaselineFolder()));
+    const fs::path waiting = WaitingStore(BaselineFolder());
+    if (fs::exists(waiting)) fs::rename(waiting, RunningStore(BaselineFolder()));  // like a killed import
     Refresh();
     return !IsWaiting();
 }

@@ -14,6 +14,12 @@
 
 namespace Zireru4 {
 
+/// Names the folder of a standard: organization, version and standard, joined by "_".
+std::string MakeStandardKey(const auto& standard) {
+    return std::string(standard.organization) + "_" + std::string(standard.version) + "_" +
+           std::string(standard.standard);
+}
+
 /// The schemas of a standard.
 inline constexpr const char* kSchemaFiles[] = {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"};
 

@@ -173,6 +173,15 @@ TEST(Import, LeavesSchemasFromWhichADamagedDefinitionIsMadeAnew) {
     damage(folder / "standard.bin2");
     EXPECT_EQ(ask(), "DAMP");
 
+    fs::rename(folder, folder.string() + ".away");
+    {
+        Zireru4BackEnd host;
+        host.UpdateSchemas(nullptr);
+        EXPECT_FALSE(host.GetMsgDef(AcceptedStandard::Message("BED REQUEST")).result);
+    }
+    fs::rename(folder.string() + ".away", folder);
+    EXPECT_EQ(ask(), "DAMP") << "a copy of the site has just arrived";
+
     damage(folder / "standard.bin2");
     damage(folder / "backup" / "sets.xsd.gz");
     EXPECT_EQ(ask(), "WET, and a standard is missing") << "an older import judges";

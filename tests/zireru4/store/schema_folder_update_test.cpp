@@ -53,6 +53,13 @@ protected:
 
     /// The names of the baselines that a new process finds.
     std::vector<std::string> Update(bool removeLeftovers = false, bool succeeds = true) {
+        EXPECT_EQ(Start(removeLeftovers), succeeds);
+        std::vector<std::string> names;
+        for (const auto& store : stores_) names.push_back(store->BaselineFolder().filename().string());
+        return names;
+    }
+
+    bool Start(bool removeLeftovers = true) {
         stores_.clear();
         const auto reimport = [&](BaselineImport& import, const std::vector<ListedImport>& imports) {
             if (failure_) throw std::runtime_error("No room on the disk");
@@ -65,11 +72,7 @@ protected:
                 }
             }
         };
-        SchemaFolderUpdate update(stores_, schemas_, reimport);
-        EXPECT_EQ(update.Run(removeLeftovers), succeeds);
-        std::vector<std::string> names;
-        for (const auto& store : stores_) names.push_back(store->BaselineFolder().filename().string());
-        return names;
+        return SchemaFolderUpdate(stores_, schemas_, reimport).Run(removeLeftovers);
     }
 
     /// The messages of the only baseline with their definitions.
@@ -234,6 +237,7 @@ TEST_F(SchemaFolderUpdateTest, AFailureOfTheSystemLeavesEverythingForTheNextStar
     MakeOutdated(baseline_);
     const auto before = ListFolder(baseline_);
     fs::create_directories(baseline_ / "LOGPLAN.1" / "backup");  // of an attempt that was killed
+    WriteWholeFile(baseline_ / "importing.unc2", "its store");
     failure_ = true;
     EXPECT_THROW(Update(), std::runtime_error);
     EXPECT_TRUE(IsDataUpdateNeeded(schemas_));
@@ -241,6 +245,35 @@ TEST_F(SchemaFolderUpdateTest, AFailureOfTheSystemLeavesEverythingForTheNextStar
     failure_ = false;
     EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
     EXPECT_THAT(Messages(), ElementsAre("LOGPLAN text*"));
+}
+
+TEST_F(SchemaFolderUpdateTest, AStoreThatCannotBeReadKeepsNobodyFromOtherBaselines) {
+    Accept(baseline_, "LOGPLAN", "text");
+    fs::create_directories(schemas_ / "BROKEN" / "schemadata.bin2");
+    EXPECT_THROW(Update(), std::exception);
+    EXPECT_THAT(Messages(), ElementsAre("LOGPLAN text"));
+}
+
+TEST_F(SchemaFolderUpdateTest, ImportsThatAreGivenUpGoWithTheNextStart) {
+    Accept(baseline_, "LOGPLAN", "text");
+    const auto before = ListFolder(baseline_);
+    EXPECT_TRUE(ImportMessage(baseline_, "SITREP", "not wanted")->GiveUpWaiting());
+    Update();
+    EXPECT_EQ(ListFolder(baseline_), before);
+}
+
+TEST_F(SchemaFolderUpdateTest, ABaselineThatSomebodyRemovesJustNowIsNoFailure) {
+    const fs::path done = folder_.GetPath() / "done";
+    Process other([&] {
+        for (int round = 0; round < 100; ++round) {
+            Accept(baseline_, "LOGPLAN", "text");
+            Open(store_)->MarkDeleted();
+            RemoveBaselineFolderIfUnlocked(baseline_);
+        }
+        WriteWholeFile(done, "");
+    });
+    while (!fs::exists(done)) ASSERT_NO_THROW(Update());
+    EXPECT_TRUE(other.Succeeds());
 }
 
 TEST_F(SchemaFolderUpdateTest, RefusedSchemasKeepTheirPlaceUntilTheyComeAgain) {
@@ -268,6 +301,72 @@ TEST_F(SchemaFolderUpdateTest, RefusedSchemasKeepTheirPlaceUntilTheyComeAgain) {
         import.Accept();
     }
     EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD", "other"));
+}
+
+/// On a network folder that is one whose definition a host has open.
+TEST_F(SchemaFolderUpdateTest, AFolderThatCannotBeRemovedHindersNoImport) {
+    for (const std::string edition : {"first", "second", "third", "fourth"}) {
+        EXPECT_TRUE(Process([&] {
+                        ObeyRightsOfFiles();
+                        Accept(baseline_, "LOGPLAN", edition);
+                        EXPECT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
+                        EXPECT_THAT(Messages(), ElementsAre("LOGPLAN " + edition));
+                    }).Succeeds());
+        const fs::path inUse = Open(store_)->FindStandardFolder("LOGPLAN") / "in use";
+        fs::create_directory(inUse);
+        WriteWholeFile(inUse / "file", "text");
+        fs::permissions(inUse, fs::owner_read | fs::owner_exe);
+    }
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(baseline_))
+        if (entry.path().filename() == "in use") fs::permissions(entry.path(), fs::owner_all);
+}
+
+/// As a backup or a synchronised folder brings them, while hosts start.
+TEST_F(SchemaFolderUpdateTest, TheFilesOfASiteMayArriveInAnyOrder) {
+    Accept(baseline_, "LOGPLAN", "text");
+    Accept(baseline_, "SITREP", "text");
+    Open(store_)->Accept([](SchemaData& baseline) { baseline.description = "For the winter"; });
+    fs::create_directory(baseline_ / "templates");
+    WriteWholeFile(baseline_ / "templates" / "LOGPLAN.json", "of a host");
+
+    const fs::path site = schemas_.parent_path();
+    std::vector<std::pair<fs::path, std::string>> files;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(site))
+        if (is_regular_file(entry.path())) files.emplace_back(entry.path(), ReadFileContents(entry.path()));
+    std::ranges::sort(files);
+    std::mt19937 random(1);
+    for (int copy = 0; copy < 40; ++copy) {
+        stores_.clear();
+        fs::remove_all(site);
+        std::ranges::shuffle(files, random);
+        for (const auto& [file, content] : files) {
+            fs::create_directories(file.parent_path());
+            WriteWholeFile(file, content);
+            if (random() % 3 == 0) Start();
+        }
+        ASSERT_THAT(Update(), ElementsAre("ORG_1_STANDARD"));
+        ASSERT_THAT(Messages(), ElementsAre("LOGPLAN text", "SITREP text"));
+        ASSERT_EQ(stores_[0]->Root().description, "For the winter");
+        ASSERT_TRUE(fs::exists(baseline_ / "templates" / "LOGPLAN.json"));
+    }
+}
+
+TEST_F(SchemaFolderUpdateTest, ACopyThatSomebodyHasMadeBesideABaselineCountsForNothing) {
+    Accept(baseline_, "LOGPLAN", "text");
+    {
+        const auto store = Open(store_);
+        SchemaManager::WriteScope scope(*store);
+        store->Root().organization = "ORG";
+        store->Root().version = "1";
+        store->Root().standard = "STANDARD";
+        scope.Commit();
+    }
+    const fs::path copy = schemas_ / "ORG_1_STANDARD (copy)";
+    fs::copy(baseline_, copy, fs::copy_options::recursive);
+    EXPECT_THAT(Update(true), ElementsAre("ORG_1_STANDARD"));
+    EXPECT_TRUE(fs::exists(copy / "schemadata.bin2"));
+    fs::remove_all(baseline_);
+    EXPECT_THAT(Update(true), ElementsAre("ORG_1_STANDARD (copy)")) << "now it is all that there is";
 }
 
 TEST_F(SchemaFolderUpdateTest, ADeletedBaselineStaysDeletedWhateverHappensToItsStore) {
