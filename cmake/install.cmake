@@ -11,4 +11,5 @@ install(DIRECTORY share/ DESTINATION ${CMAKE_INSTALL_DATADIR}/dunex PATTERN conf
 set(package ${CMAKE_INSTALL_LIBDIR}/cmake/Dunex)
 install(EXPORT DunexTargets NAMESPACE Dunex:: DESTINATION ${package})
 write_basic_package_version_file(${PROJECT_BINARY_DIR}/DunexConfigVersion.cmake COMPATIBILITY SameMajorVersion)
-install(FILES cmake/DunexConfig.cmake ${PROJECT_BINARY_DIR}/DunexConfigVersion.cmake DESTINATION ${package})
+configure_file(cmake/DunexConfig.cmake.in ${PROJECT_BINARY_DIR}/DunexConfig.cmake @ONLY)
+install(FILES ${PROJECT_BINARY_DIR}/DunexConfig.cmake ${PROJECT_BINARY_DIR}/DunexConfigVersion.cmake DESTINATION ${package})

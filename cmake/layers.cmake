@@ -70,6 +70,9 @@ function(dunex_engine)
         PRIVATE ${PROJECT_SOURCE_DIR}/src)
     target_compile_features(dunexEngine INTERFACE cxx_std_17)
     target_link_libraries(dunexEngine PUBLIC Boost::headers Boost::filesystem PRIVATE ${DUNEX_LIBRARIES})
+    # functions.h compares it with the Boost of the program, which may have been looked for after the engine.
+    math(EXPR boost "${Boost_VERSION_MAJOR} * 100000 + ${Boost_VERSION_MINOR} * 100 + ${Boost_VERSION_PATCH}")
+    target_compile_definitions(dunexEngine INTERFACE DUNEX_BOOST_VERSION=${boost})
     target_link_options(dunexEngine PRIVATE -Wl,--version-script=${PROJECT_SOURCE_DIR}/cmake/exports.map)
     set_target_properties(dunexEngine PROPERTIES LINK_DEPENDS ${PROJECT_SOURCE_DIR}/cmake/exports.map)
     # libxml2 and settings plug-ins keep addresses of its functions: a host's dlclose must leave it loaded.
