@@ -5,6 +5,7 @@
 
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <link.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -96,11 +97,24 @@ fs::path ExecutablePath() {
     return fs::read_symlink("/proc/self/exe", error);
 }
 
+namespace {
+
+fs::path FindEngineFolder() {
+    Dl_info ignored;
+    void* found = nullptr;
+    dladdr1(reinterpret_cast<const void*>(&EngineFolder), &ignored, &found, RTLD_DL_LINKMAP);
+    const auto* const library = static_cast<const link_map*>(found);
+    // Linked into the host program, the engine has no name of its own.
+    const fs::path file = library && *library->l_name ? library->l_name : ExecutablePath();
+    boost::system::error_code unknown;  // what is thrown here would end the host before its main function
+    return (file.is_absolute() ? file : fs::current_path(unknown) / file).lexically_normal().parent_path();
+}
+
+/// Found while the library is loaded: its path can be a relative one, and daemons go to another folder.
+const fs::path& engineFolder = *new fs::path(FindEngineFolder());
+
+}  // namespace
+
 fs::path EngineFolder() {
-    Dl_info library{};
-    dladdr(reinterpret_cast<const void*>(&EngineFolder), &library);
-    const fs::path file = library.dli_fname ? library.dli_fname : "";
-    // Linked into the host program, the engine has its name, and that as the user typed it.
-    if (!file.has_parent_path()) return ExecutablePath().parent_path();
-    return AbsolutePath(file).lexically_normal().parent_path();
+    return engineFolder;
 }
