@@ -94,9 +94,6 @@ struct Lengths {
     mpz_class minimum = -1, maximum = -1;  ///< -1: not known
 };
 
-/// 18 digits, a sign and a point.
-const Lengths kAnyNumber{1, 20};
-
 Lengths ReadLengths(const AppInfos& texts) {
     return {ReadNumber(texts.First("MinimumLength")), ReadNumber(texts.First("MaximumLength"))};
 }
@@ -297,7 +294,8 @@ private:
         Append(range.patterns, patterns);
         range.inputAssistance = AppInfos(type).First("InputAssistance");
         AddCharacterPatterns(format.format, patterns);
-        SetLengths(format, type.annotation ? ReadLengths(AppInfos(type)) : kAnyNumber);
+        const Lengths any{1, 20};  // 18 digits, a sign and a point
+        SetLengths(format, type.annotation ? ReadLengths(AppInfos(type)) : any);
         standard_.AddElementalFieldFormat(&format);
     }
 
