@@ -127,7 +127,7 @@ BaselineImport::~BaselineImport() {
     if (!store_) return;
     try {
         for (const fs::path& folder : added_) RemoveImport(folder);
-        if (!hasLeftovers_) fs::remove(RunningStore(folder_));
+        if (!hasLeftovers_) fs::remove(RunningStore(folder_));  // last: a start knows by it what is left over
         if (isNew_) fs::remove_all(folder_);
     } catch (const std::exception& failure) {  // the next one removes it
         Log_WriteAt(Here(), "Cannot remove an import that has ended: %s", failure.what());

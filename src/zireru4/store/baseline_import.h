@@ -30,8 +30,8 @@
 //
 //   1. A new folder gets definition and schemas.
 //        -> A folder that no list names. The next acceptance removes it, or a start while nobody uses the
-//           baseline. That knows by "importing.unc2" that there is one: a copy of the site brings its files in
-//           any order, and a folder may come before the list that names it.
+//           baseline. That knows by "importing.unc2" that there is one: a copy of the site brings its files
+//           in any order, and a folder may come before the list that names it.
 //   2. "importing.unc2" gets the messages and the longer list. Both steps again for each schema set.
 //        -> A store that the next import replaces. What others have waiting stays.
 //   3. Only offered: it becomes "schemadata.unc2".
@@ -79,7 +79,7 @@ private:
     const boost::filesystem::path folder_;
     const BaselineRight update_;
     bool isNew_ = false;
-    bool hasLeftovers_ = false;  ///< of an import that was killed or given up
+    bool hasLeftovers_ = false;           ///< of an import that was killed or given up
     std::unique_ptr<MappedStore> store_;  ///< until it is offered or accepted
     std::vector<boost::filesystem::path> added_;
 };
