@@ -145,6 +145,24 @@ TEST_F(BadMoments, AHostWorksOnWhenItsCurrentFolderIsGone) {
     });
 }
 
+/// A link to itself stands for a network drive: to look at what lies there fails, which says nothing about
+/// it.
+TEST_F(BadMoments, AHostWorksOnWhileANetworkDriveDoesNotAnswer) {
+    RunHost([&] {
+        UpdateSchemasIfNeeded(nullptr);
+        const auto judge = [&] { return IdOf(legacy_) + ", " + IdOf(standard_); };
+        EXPECT_EQ(judge(), "ARRIVAL, HUT REPORT");
+        const boost::filesystem::path site = folder_ / "settings";
+        rename(site, site.string() + ".away");
+        create_symlink(site, site);
+        EXPECT_EQ(judge(), "ARRIVAL, HUT REPORT");
+        EXPECT_EQ(GetAllZoroList()->size(), 2u);
+        remove(site);
+        rename(site.string() + ".away", site);
+        EXPECT_EQ(judge(), "ARRIVAL, HUT REPORT");
+    });
+}
+
 TEST_F(BadMoments, ADaemonThatClosesAllItHasKeepsWhatItOpensThen) {
     const auto serve = [&] {
         closefrom(3);

@@ -1,5 +1,7 @@
 #include "runtime/platform/file_identity.h"
 
+#include <cerrno>
+
 #include <sys/stat.h>
 
 FileIdentity::FileIdentity(int descriptor) {
@@ -18,8 +20,9 @@ bool FileIdentity::IsOpenAs(int descriptor) const {
 
 bool FileIdentity::IsUnchangedAt(const boost::filesystem::path& file) const {
     struct stat named;
-    return stat(file.c_str(), &named) == 0 && named.st_dev == device_ && named.st_ino == number_ &&
-           named.st_ctim.tv_sec == changed_.tv_sec && named.st_ctim.tv_nsec == changed_.tv_nsec;
+    if (stat(file.c_str(), &named) != 0) return errno != ENOENT && errno != ENOTDIR;
+    return named.st_dev == device_ && named.st_ino == number_ && named.st_ctim.tv_sec == changed_.tv_sec &&
+           named.st_ctim.tv_nsec == changed_.tv_nsec;
 }
 
 std::optional<std::uint64_t> FileIdentity::SizeAt(const boost::filesystem::path& file) const {

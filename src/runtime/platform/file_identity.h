@@ -20,7 +20,8 @@ public:
     bool IsAt(const boost::filesystem::path& file) const { return SizeAt(file).has_value(); }
 
     /// And nobody has written into it since this object was made. A copy may bring the time of its content
-    /// along, but not that of the change. New names and rights count as well.
+    /// along, but not that of the change. New names and rights count as well. True also when the path cannot
+    /// be looked at: a network drive that is away for a moment says nothing about the file.
     bool IsUnchangedAt(const boost::filesystem::path& file) const;
 
     /// The size of this file; none when the path leads elsewhere.

@@ -67,11 +67,14 @@ const Model::MessageSettings& Catalogue::SettingsOf(const Model::Message& messag
     return saved ? saved->settings : message.settings;
 }
 
-bool Catalogue::RefreshSettings() {
+bool Catalogue::RefreshSettings() try {
     if (settings_ && !settings_->IsReplaced()) return false;
     const bool hadSettings = settings_ != nullptr;
     settings_ = OpenSettings(SettingsFile(), hadSettings);
     return hadSettings || settings_;
+} catch (const std::exception&) {
+    if (settings_) throw;
+    return false;  // who works without them goes on, also while a network drive is away
 }
 
 void Catalogue::EnsureSettings() {

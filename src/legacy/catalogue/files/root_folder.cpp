@@ -64,6 +64,12 @@ std::string IdOfCatalogueIn(const Path& folder) {
 
 std::uint64_t seenChanges = 0;  ///< of FolderWatch, when the catalogues were listed last
 
+/// As they were listed last; none when the root folder could not be read yet.
+std::optional<std::vector<ListedCatalogue>>& Known() {
+    static auto& known = *new std::optional<std::vector<ListedCatalogue>>;
+    return known;
+}
+
 /// A catalogue into which nobody may look is one all the same. Whoever opens it says what is wrong.
 std::optional<CatalogueVersion> VersionOf(const Path& catalogueFolder) try {
     return ReadCatalogueVersion(catalogueFolder);
@@ -97,6 +103,7 @@ std::vector<ListedCatalogue> LookForCatalogues() {
 void SetRootFolder(const Path& folder) {
     OpenCatalogues::Instance().CloseAll();
     Root() = folder;
+    Known().reset();
     seenChanges = 0;
 }
 
@@ -140,9 +147,12 @@ void WriteCatalogueState(const Path& catalogueFolder, CatalogueState state) {
 }
 
 std::vector<ListedCatalogue> ListCatalogues() {
-    static auto& known = *new std::vector<ListedCatalogue>;
-    FolderWatch::Instance().WhenChanged(seenChanges, [] { known = LookForCatalogues(); });
-    return known;
+    try {
+        FolderWatch::Instance().WhenChanged(seenChanges, [] { Known() = LookForCatalogues(); });
+    } catch (const std::exception&) {
+        if (!Known()) throw;
+    }
+    return *Known();
 }
 
 std::vector<ListedCatalogue> ListReadableCatalogues() try {

@@ -49,8 +49,8 @@ struct ListedCatalogue {
     CatalogueState state;
 };
 
-/// In the order of their folders. Those of another version cost a line in the log. Throws when the root
-/// folder cannot be read.
+/// In the order of their folders. Those of another version cost a line in the log. While the root folder
+/// cannot be read, those that were there before; throws when it never could.
 std::vector<ListedCatalogue> ListCatalogues();
 /// For questions about messages: a root folder that cannot be read has none, and costs a line in the log.
 std::vector<ListedCatalogue> ListReadableCatalogues();

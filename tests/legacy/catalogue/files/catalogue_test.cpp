@@ -87,6 +87,16 @@ TEST_F(OpenCatalogueTest, ARootFolderThatCannotBeReadIsOnlyForQuestionsAnEmptyOn
     EXPECT_THROW(ListCatalogues(), ZOLT::IOException);
     EXPECT_TRUE(ListReadableCatalogues().empty());
     EXPECT_THAT(log_.Messages().back(), testing::HasSubstr("Cannot look for catalogues: Cannot read folder"));
+
+    const std::size_t lines = log_.Messages().size();
+    const Path folder = folder_.GetPath() / "folder";
+    fs::create_directory(folder);
+    SetRootFolder(folder);
+    EXPECT_TRUE(ListCatalogues().empty());
+    fs::remove(folder);
+    fs::create_symlink(folder, folder);  // as a network drive that is away
+    EXPECT_TRUE(ListCatalogues().empty());
+    EXPECT_EQ(log_.Messages().size(), lines);
 }
 
 TEST_F(OpenCatalogueTest, WhatHostsChangeShowsAtOnceInOtherProcessesAndLeavesTheDefinitionsAlone) {
@@ -151,6 +161,11 @@ TEST_F(OpenCatalogueTest, SettingsThatCannotBeReadStay) {
                     OpenCatalogues::Instance().CloseAll();
                     for (int i = 0; i < 3; ++i) EXPECT_EQ(FirstState(), 1);
                     EXPECT_EQ(SetAsideFirstMessage(), -1);
+                    fs::rename(root_, root_.string() + ".away");
+                    fs::create_symlink(root_, root_);  // as a network drive that does not answer
+                    EXPECT_EQ(FirstState(), 1);
+                    fs::remove(root_);
+                    fs::rename(root_.string() + ".away", root_);
                 }).Succeeds());
     EXPECT_THAT(log_.Messages(), Contains(HasSubstr("Cannot read the store")).Times(1));
     fs::permissions(settings, fs::owner_read);
