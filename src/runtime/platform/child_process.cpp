@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <csignal>
 
+#include <fcntl.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -25,8 +26,18 @@ int RunProgram(const std::vector<std::string>& command) {
     posix_spawnattr_setsigdefault(&attributes, &signals);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF);
 
+    // Without a standard stream the program would print into a file that it opens.
+    posix_spawn_file_actions_t streams;
+    posix_spawn_file_actions_init(&streams);
+    for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
+        const int flags = fcntl(stream, F_GETFD);
+        const bool isInherited = flags != -1 && !(flags & FD_CLOEXEC);
+        if (!isInherited) posix_spawn_file_actions_addopen(&streams, stream, "/dev/null", O_RDWR, 0);
+    }
+
     pid_t child = 0;
-    const int error = posix_spawn(&child, texts.front(), nullptr, &attributes, texts.data(), environ);
+    const int error = posix_spawn(&child, texts.front(), &streams, &attributes, texts.data(), environ);
+    posix_spawn_file_actions_destroy(&streams);
     posix_spawnattr_destroy(&attributes);
     if (error != 0) {
         throw ZOLT::Exception(Here(), "failed to execute the command " + boost::join(command, " ") +
