@@ -43,9 +43,10 @@ public:
 private:
     void AddFormat(const XSD::Sequence& type, const AppInfos& use) {
         const FieldNumbers numbers = ReadFieldNumbers(use);
-        const bool isKnown = numbers.AreSet() ? standard_.Find(kCompositeByKey, numbers.Key(), Report::No)
-                                              : standard_.Find(kCompositeByName, type.name, Report::No);
-        if (isKnown) return;
+        const auto* const known = numbers.AreSet()
+                                      ? standard_.Find(kCompositeByKey, numbers.Key(), Report::No)
+                                      : standard_.Find(kCompositeByName, type.name, Report::No);
+        if (known) return ReportOtherName(errors_, type.name, known->format);
 
         auto* const composite = store_.Make<CompositeFieldFormat>();
         FieldFormat& format = composite->format;

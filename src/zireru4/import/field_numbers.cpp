@@ -4,7 +4,6 @@
 
 #include "runtime/ascii.h"
 #include "runtime/regex.h"
-#include "zireru4/store/definition/field_format.h"
 
 namespace Zireru4 {
 
@@ -27,6 +26,13 @@ FieldNumbers ParseFfirnFudn(const std::string& text) {
         return static_cast<std::uint32_t>(boost::lexical_cast<std::int32_t>(digits));
     };
     return {read(found[1]), read(found[2])};
+}
+
+void ReportOtherName(const XSD::PlacedErrors& errors, std::string_view typeName,
+                     const Definition::FieldFormat& numbered) {
+    if (numbered.name == typeName) return;
+    errors.ReportError(Here(), "'" + std::string(typeName) + "' has the numbers of '" +
+                                   std::string(numbered.name) + "', which counts in its place.");
 }
 
 }  // namespace Zireru4

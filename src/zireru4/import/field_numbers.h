@@ -2,8 +2,11 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "zireru4/import/appinfo.h"
+#include "zireru4/import/xsd/placed_errors.h"
+#include "zireru4/store/definition/field_format.h"
 
 namespace Zireru4 {
 
@@ -22,5 +25,10 @@ FieldNumbers ReadFieldNumbers(const AppInfos& texts);
 
 /// What a set says about a field: "FF1234-1". Both are 0 when there are no numbers in the text.
 FieldNumbers ParseFfirnFudn(const std::string& text);
+
+/// Numbers count more than names. Whoever copies a type or a field may forget to change them, and nothing
+/// else tells.
+void ReportOtherName(const XSD::PlacedErrors& errors, std::string_view typeName,
+                     const Definition::FieldFormat& numbered);
 
 }  // namespace Zireru4

@@ -201,9 +201,13 @@ private:
     ElementalFieldFormat* MakeFormat(const XSD::Node& type, const std::string& typeName) {
         const AppInfos texts(type);
         const FieldNumbers numbers = type.annotation ? ReadFieldNumbers(texts) : FieldNumbers();
-        const bool isKnown = numbers.AreSet() ? standard_.Find(kElementalByKey, numbers.Key(), Report::No)
-                                              : standard_.Find(kElementalByName, typeName, Report::No);
-        if (isKnown) return nullptr;
+        const auto* const known = numbers.AreSet()
+                                      ? standard_.Find(kElementalByKey, numbers.Key(), Report::No)
+                                      : standard_.Find(kElementalByName, typeName, Report::No);
+        if (known) {
+            ReportOtherName(errors_, typeName, known->format);
+            return nullptr;
+        }
 
         auto* const format = store_.Make<ElementalFieldFormat>();
         format->format.name = typeName;

@@ -79,7 +79,10 @@ private:
         const AppInfos texts = AppInfos(type).OnlyFirst();
         const std::string_view name = Ascii::Trim(texts.First("MtfIdentifier"));
         if (name.empty()) errors_.ReportAndThrow(Here(), "Message '" + type.name + "' has no MtfIdentifier.");
-        if (standard_.FindMessageFormat(name, Report::No)) return;
+        if (standard_.FindMessageFormat(name, Report::No)) {
+            return errors_.ReportError(
+                Here(), "Another message has the same MtfIdentifier, and this one does not count.");
+        }
 
         message_ = store_.Make<MessageFormat>(&standard_);
         message_->name = name;

@@ -271,13 +271,24 @@ private:
         if (fieldType.starts_with("f:")) {
             auto* const numbered =
                 numbers.AreSet() ? standard_.Find(kElementalByKey, numbers.Key(), Report::No) : nullptr;
-            return (numbered ? *numbered : standard_.GetElementalFieldFormat(name)).format;
+            if (!numbered) return standard_.GetElementalFieldFormat(name).format;
+            CompareNumbers(numbered->format, standard_.Find(kElementalByName, name, Report::No));
+            return numbered->format;
         }
         auto* format =
             numbers.AreSet() ? standard_.Find(kCompositeByKey, numbers.Key(), Report::Yes) : nullptr;
-        if (!format) format = standard_.Find(kCompositeByName, name, Report::Yes);
+        if (format) {
+            CompareNumbers(format->format, standard_.Find(kCompositeByName, name, Report::No));
+            return format->format;
+        }
+        format = standard_.Find(kCompositeByName, name, Report::Yes);
         if (!format) errors_.ReportAndThrow(Here(), "Unable to find field format in standard, name: " + name);
         return format->format;
+    }
+
+    /// A type without numbers of its own, such as that of free text, may have those of another.
+    void CompareNumbers(const FieldFormat& numbered, const auto* named) const {
+        if (named && named->format.ffirn != 0) ReportOtherName(errors_, named->format.name, numbered);
     }
 
     MappedStore& store_;

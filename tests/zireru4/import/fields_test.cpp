@@ -162,6 +162,9 @@ TEST(ElementalFields, ShareRunningNumbersWhereTheyHaveNone) {
         formats.push_back(format->format.GetFirnFudn() + " " + std::string(format->format.name));
     EXPECT_THAT(formats, ElementsAre("0000000 First", "0000001 SecondType", "0000000 WithoutNumber",
                                      "0012/003 WithNumber", "0000002 Third"));
+    EXPECT_THAT(
+        standard.Reports(),
+        ElementsAre(HasSubstr("'SameNumber' has the numbers of 'WithNumber', which counts in its place.")));
 }
 
 TEST(ElementalFields, TakeNoNumberThatAnotherOneHas) {

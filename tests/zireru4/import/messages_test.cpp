@@ -90,6 +90,7 @@ TEST(Messages, AreNamedByTheirFirstAppInfo) {
                 Set("name=\"Line\"", "", "1")) +
         Message("Second", AppInfo("<MtfIdentifier>SOME NAME</MtfIdentifier>")));
     ASSERT_EQ(standard.Root().messageFormats.size(), 1U);
+    EXPECT_THAT(standard.Reports(), ElementsAre(EndsWith("'Second')")));
     EXPECT_EQ(standard.Root().xmlLang, "en");
     EXPECT_EQ(DefinitionText::Of(*standard.Root().messageFormats.front()),
               "SOME NAME \"TITLE\" <SomeName>\n"

@@ -187,6 +187,15 @@ TEST(Sets, FindFieldFormatsByNumbersBeforeNames) {
     }
 }
 
+TEST(Sets, TellWhichFieldHasTheNumbersOfAnotherType) {
+    SetsStandard standard;
+    standard.Sets(Set("", Field("name=\"A\"") + Field("name=\"B\"", "FF1234-1") +
+                              Field("name=\"Text\"", "FF1234-1", "", "f:FreeTextType")));
+    EXPECT_THAT(
+        standard.Reports(),
+        ElementsAre(HasSubstr("'WordsType' has the numbers of 'OtherType', which counts in its place.")));
+}
+
 TEST(Sets, GiveAFieldWithItsTypeInAnAttributeNoFormat) {
     SetsStandard standard;
     standard.Sets(Set("", "<xsd:element name=\"A\" type=\"f:WordsType\"/>" + Field("name=\"B\"")));
