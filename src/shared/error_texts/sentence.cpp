@@ -43,7 +43,10 @@ std::string FillName(std::string text, std::string_view placeholder, std::string
 /// Where it is: "Exer section", "Order section group" or "form".
 std::string DescribePlace(const MSG_ERRORCODE_LIST_T& error, const std::string& segment,
                           const std::string& set, const ErrorTexts& texts, TextForm form) {
-    const bool isInField = error.field_number || error.component_number;
+    const auto code = static_cast<ErrorCode>(error.code);
+    // Standards do not number a field that stands at the wrong side of its column.
+    const bool isInColumn = code == ErrorCode::NotLeftJustified || code == ErrorCode::NotRightJustified;
+    const bool isInField = error.field_number || error.component_number || isInColumn;
     if (isInField) return FillName(texts.Text(TextRow::SetContext, form), "%s", set);
     // Outside of segments some errors have the number of a set here, but no name.
     const bool isInSegment = error.segment && !segment.empty();

@@ -67,6 +67,12 @@ TEST(ErrorSentence, SaysWhereAPartIsMissing) {
     EXPECT_EQ(missing.Describe({}), "A required Exer section in the form is not filled in");
 }
 
+TEST(ErrorSentence, NamesTheTableOfAValueAtTheWrongSide) {
+    Sample value(26);
+    value.record.field_number = 0;
+    EXPECT_EQ(value.Describe({.longText = true}), "Field value must be right justified in Exer section");
+}
+
 TEST(ErrorSentence, LeavesNoGapForALineWithoutSet) {
     const SentenceOptions longText{.longText = true};
     EXPECT_EQ(Sample(4, "", "").Describe(longText), "section is not recognised");
