@@ -55,12 +55,15 @@ bool IsCopy(const SchemaData& baseline, const fs::path& folder, const OpenStores
 Content ContentOf(const fs::path& folder, const OpenStores& open = {}) {
     if (!fs::exists(AcceptedStore(folder)) && !fs::exists(folder / kImportOrderFile)) {
         if (!fs::exists(LockFileOf(folder))) return Content::NoBaseline;
-        // Imports that were killed or given up leave a store, and one that ends just now brings one.
+        // Imports that were killed or given up leave a store, and one that ends just now brings one. Whoever
+        // begins or removes a baseline just now has a store before there is anything else, and longer: so
+        // look at the rest both before and after.
+        const auto isUsed = [&] { return HoldsImports(folder) || fs::exists(folder / "templates"); };
+        const bool wasUsed = isUsed();
         const fs::path stores[] = {RunningStore(folder), WaitingStore(folder), AcceptedStore(folder)};
         if (std::ranges::any_of(stores, [](const fs::path& file) { return fs::exists(file); }))
             return Content::DeletedBaseline;
-        const bool isUsed = HoldsImports(folder) || fs::exists(folder / "templates");
-        return isUsed ? Content::IncompleteBaseline : Content::NoBaseline;
+        return wasUsed && isUsed() ? Content::IncompleteBaseline : Content::NoBaseline;
     }
     const auto store = MappedStore::Open<SchemaData>(AcceptedStore(folder), MappedStore::Access::Read);
     const auto* const baseline = store ? store->FindRoot<SchemaData>() : nullptr;
