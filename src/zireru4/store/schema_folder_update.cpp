@@ -82,23 +82,35 @@ bool HoldsBaseline(const fs::path& folder, const OpenStores& open) try {
     return true;
 }
 
-/// The log names every schema set that was refused and whose messages no later import has. Older ones judge
-/// them.
-bool HasAllDefinitions(const SchemaData& baseline, const fs::path& folder) {
-    bool hasAll = true;
+/// The folders of schema sets that were refused or are missing, and whose messages no later import has. Older
+/// ones judge them.
+std::vector<fs::path> MissingDefinitions(const SchemaData& baseline, const fs::path& folder) {
+    std::vector<fs::path> missing;
     for (auto import = baseline.imports.begin(); import != baseline.imports.end(); ++import) {
         const auto isDefinedLater = [&](const Text& message) {
             return std::any_of(import + 1, baseline.imports.end(),
                                [&](const ImportData& later) { return later.Defines(message); });
         };
+        const fs::path importFolder = folder / std::string(import->folder);
+        boost::system::error_code isUnknown;
+        const bool isMissing = fs::status(importFolder, isUnknown).type() == fs::file_not_found;
+        if (!import->isRefused && !isMissing) continue;
         const bool isKnown = !import->messages.empty();
-        if (!import->isRefused || (isKnown && std::ranges::all_of(import->messages, isDefinedLater)))
-            continue;
-        ReportError(Here(), "The standard has no definition. Please import it again: " +
-                                (folder / std::string(import->folder)).string());
-        hasAll = false;
+        if (!isKnown || !std::ranges::all_of(import->messages, isDefinedLater))
+            missing.push_back(importFolder);
     }
-    return hasAll;
+    return missing;
+}
+
+/// The log names those that are missing.
+bool HasAllDefinitions(SchemaManager& store) {
+    std::vector<fs::path> missing;
+    do {
+        missing = MissingDefinitions(store.Root(), store.BaselineFolder());
+    } while (!missing.empty() && store.Refresh());  // somebody has replaced them just now
+    for (const fs::path& import : missing)
+        ReportError(Here(), "The standard has no definition. Please import it again: " + import.string());
+    return missing.empty();
 }
 
 /// What is there stays as it is.
@@ -152,7 +164,7 @@ bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
         (*listed)->Refresh();
         UpdateImportOrder(folder);
         SchemaManager* const accepted = (*listed)->Accepted();
-        return !accepted || HasAllDefinitions(accepted->Root(), folder);
+        return !accepted || HasAllDefinitions(*accepted);
     }
     Content content = ContentOf(folder, stores_);
     if (content == Content::UnreadableBaseline) {
@@ -178,9 +190,10 @@ bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
     auto store = std::make_unique<SchemaManager>(AcceptedStore(folder));
     if (!fs::exists(store->Path())) return true;  // somebody has just removed it; from now on nobody can
     store->Refresh();
+    // Who uses the baseline may still accept an import.
+    if (alone) Tidy(FoldersOf(store->Root().imports), folder);
+    const bool hasAll = HasAllDefinitions(*store);
     const SchemaData& baseline = store->Root();
-    if (alone) Tidy(FoldersOf(baseline.imports), folder);  // who uses the baseline may still accept an import
-    const bool hasAll = HasAllDefinitions(baseline, folder);
     const bool isKnown = !baseline.zoroId.empty();  // else all its schemas were refused
     if (baseline.isAccepted && isKnown) stores_.push_back(std::move(store));
     return hasAll;

@@ -176,7 +176,7 @@ TEST(Import, LeavesSchemasFromWhichADamagedDefinitionIsMadeAnew) {
     fs::rename(folder, folder.string() + ".away");
     {
         Zireru4BackEnd host;
-        host.UpdateSchemas(nullptr);
+        EXPECT_FALSE(host.UpdateSchemas(nullptr).result);
         EXPECT_FALSE(host.GetMsgDef(AcceptedStandard::Message("BED REQUEST")).result);
     }
     fs::rename(folder.string() + ".away", folder);
