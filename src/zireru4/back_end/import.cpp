@@ -13,6 +13,7 @@
 #include "zireru4/back_end/zireru4_back_end.h"
 #include "zireru4/import/identity.h"
 #include "zireru4/import/import_schemas.h"
+#include "zireru4/store/import_order.h"
 #include "zireru4/store/store_files.h"
 
 namespace Dunex::Engine {
@@ -112,7 +113,13 @@ private:
             return Refuse(schemaFiles, known != nullptr);
         }
         std::unique_ptr<BaselineImport>& import = imports_[folder];
-        if (!import) import = std::make_unique<BaselineImport>(folder);
+        if (!import) {
+            import = std::make_unique<BaselineImport>(folder);
+            // A site that was not restored whole may lack the store. The log asks for an import then, which
+            // takes along what is there.
+            if (import->Root().imports.empty() && exists(folder / kImportOrderFile))
+                backEnd_.ImportKept(progress_, *import, ReadImportOrder(folder));
+        }
         ImportSchemas(progress_, *import, standard, schemaFiles);
         Path& source = sources_[folder / standard.messageName];
         if (!source.empty()) {

@@ -62,11 +62,16 @@ struct GivenUp {
 SchemaFolderUpdate Zireru4BackEnd::FolderUpdate(MtfProgress* progress) {
     return {baselines_, schemaFolder_,
             [this, progress](BaselineImport& import, const std::vector<ListedImport>& imports) {
-                for (const ListedImport& kept : imports) {
-                    if (!ImportKeptSchemas(progress, import, kept)) import.AddRefused(kept);
-                }
-                RestoreTemplates(import, true);
+                ImportKept(progress, import, imports);
             }};
+}
+
+void Zireru4BackEnd::ImportKept(MtfProgress* progress, BaselineImport& import,
+                                const std::vector<ListedImport>& imports) {
+    for (const ListedImport& kept : imports) {
+        if (!ImportKeptSchemas(progress, import, kept)) import.AddRefused(kept);
+    }
+    RestoreTemplates(import, true);
 }
 
 void Zireru4BackEnd::OpenStoresIfNone() {

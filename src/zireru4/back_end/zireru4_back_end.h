@@ -140,6 +140,8 @@ private:
     /// For operations that also answer before the first UpdateSchemas.
     void OpenStoresIfNone();
     Zireru4::SchemaFolderUpdate FolderUpdate(MtfProgress* progress);
+    void ImportKept(MtfProgress* progress, Zireru4::BaselineImport& import,
+                    const std::vector<Zireru4::ListedImport>& imports);
     void DropUnacceptedBaselines();
     /// Takes a baseline from the list; its folder goes, too, when nobody else uses it.
     void DropBaseline(const Zireru4::SchemaManager& baseline);

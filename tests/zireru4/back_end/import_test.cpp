@@ -150,6 +150,27 @@ TEST(Import, TellsWhoseSchemasReplaceWhose) {
                                                  " replace those in " + one.Schemas().string())));
 }
 
+/// As the log asks for where files of a standard are missing.
+TEST(Import, OfWhatIsMissingLeavesTheOtherSchemaSets) {
+    const OwnSchemaFolder schemas;
+    StandardCopy roads;
+    roads.RenameMessages("ROAD", "RIDE", "FUEL");
+    {
+        Zireru4BackEnd host;
+        ASSERT_EQ(ImportFile(host, StandardCopy().File(), true), 0);
+        ASSERT_EQ(ImportFile(host, roads.File(), true), 0);
+    }
+    const fs::path folder = schemas.Path() / "huts_1.0_RARUVUZO";
+    fs::remove(folder / "schemadata.bin2");
+    fs::remove_all(folder / "ROAD");
+
+    Zireru4BackEnd host;
+    EXPECT_FALSE(host.UpdateSchemas(nullptr).result);
+    ASSERT_EQ(ImportFile(host, roads.File(), true), 0);
+    for (const char* const message : {"HUT REPORT", "ROAD"})
+        EXPECT_TRUE(host.GetMsgDef(AcceptedStandard::Message(message)).result) << message;
+}
+
 TEST(Import, LeavesSchemasFromWhichADamagedDefinitionIsMadeAnew) {
     AcceptedStandard standard;
     StandardCopy next;
