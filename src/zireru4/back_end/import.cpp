@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <set>
 
 #include <boost/filesystem/operations.hpp>
 #include <boost/format.hpp>
@@ -60,7 +61,7 @@ public:
         const std::string extension = is_directory(file) ? "" : Ascii::ToLower(file.extension().string());
         if (extension == ".xsd") return AddSchemas(folder);
         if (extension == ".bin2" && progress_) {
-            auto import = ImportPreparedStores(folder, backEnd_.schemaFolder_);
+            auto import = ImportPreparedStores(folder, backEnd_.schemaFolder_, KnownStandards());
             const Path baseline = import->BaselineFolder();
             imports_[baseline] = std::move(import);
             return 0;
@@ -85,6 +86,16 @@ public:
     }
 
 private:
+    /// Their catalogue ids, also of those that this import has added.
+    std::set<std::string> KnownStandards() const {
+        std::set<std::string> ids;
+        for (const auto& store : backEnd_.baselines_) {
+            if (store->IsThere()) ids.emplace(store->Root().zoroId);
+        }
+        for (const auto& [folder, import] : imports_) ids.emplace(import->Root().zoroId);
+        return ids;
+    }
+
     int Refuse(const Path& folder, bool isKnown) {
         ReportError(Here(), str(boost::format("Failed to import schema '%1%'. (Import: %2%, Manager: %3%)") %
                                 folder.string() % false % isKnown));

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <memory>
+#include <set>
+#include <string>
+
 #include <boost/filesystem/path.hpp>
 
 #include <dunex/identifiers.h>
@@ -25,8 +29,10 @@ bool ImportKeptSchemas(Dunex::Engine::MtfProgress* progress, BaselineImport& imp
 bool MendDefinition(const boost::filesystem::path& importFolder);
 
 /// Begins the import of a folder with prepared store files: a whole baseline folder of another installation.
-/// Refusals are fatal.
+/// Refusals are fatal, also that of a standard whose catalogue id is `known`: of two folders with one
+/// standard only one counts, however they are called.
 std::unique_ptr<BaselineImport> ImportPreparedStores(const boost::filesystem::path& sourceFolder,
-                                                     const boost::filesystem::path& schemaFolder);
+                                                     const boost::filesystem::path& schemaFolder,
+                                                     const std::set<std::string>& known);
 
 }  // namespace Zireru4

@@ -43,8 +43,9 @@ bool IsTaken(const fs::path& schemaFolder, const std::string& name) {
     return fs::exists(schemaFolder / name);
 }
 
-void CheckPrepared(const fs::path& source, const SchemaData& baseline, const fs::path& schemaFolder) {
-    if (IsTaken(schemaFolder, MakeStandardKey(baseline))) {
+void CheckPrepared(const fs::path& source, const SchemaData& baseline, const fs::path& schemaFolder,
+                   const std::set<std::string>& known) {
+    if (known.contains(std::string(baseline.zoroId)) || IsTaken(schemaFolder, MakeStandardKey(baseline))) {
         ReportAndThrow(Here(), std::string(kRefusal) + " The " + std::string(baseline.standard) + "_" +
                                    std::string(baseline.version) +
                                    " baseline is already imported. Please delete it before proceeding.");
@@ -83,10 +84,11 @@ void RemoveOwnTemplates(SchemaData& baseline, const fs::path& folder) {
 }  // namespace
 
 std::unique_ptr<BaselineImport> ImportPreparedStores(const fs::path& sourceFolder,
-                                                     const fs::path& schemaFolder) {
+                                                     const fs::path& schemaFolder,
+                                                     const std::set<std::string>& known) {
     const fs::path source = AbsoluteFolder(sourceFolder);
     const auto prepared = OpenPrepared<SchemaData>(AcceptedStore(source));
-    CheckPrepared(source, *prepared->FindRoot<SchemaData>(), schemaFolder);
+    CheckPrepared(source, *prepared->FindRoot<SchemaData>(), schemaFolder, known);
 
     const fs::path destination = schemaFolder / source.filename();
     const auto refuse = [&] {

@@ -75,6 +75,10 @@ bool SchemaManager::IsGivenUp() const {
     return IsWaiting() && !fs::exists(path_);
 }
 
+bool SchemaManager::IsThere() {
+    return fs::exists(path_) && Root().state != RecordState::Deleted;
+}
+
 void SchemaManager::Accept(const std::function<void(SchemaData&)>& decide) {
     const BaselineRight update = RightToUpdate(BaselineFolder());
     Refresh();

@@ -46,6 +46,7 @@ public:
 
     bool IsWaiting() const;  ///< the store is that of an import which nobody has accepted
     bool IsGivenUp() const;  ///< by another process, and nothing was accepted before
+    bool IsThere();          ///< and nobody has deleted it
     /// Accepts the import that made the store, with what hosts have changed in the baseline while it waited.
     /// `decide` may change the baseline before.
     void Accept(const std::function<void(SchemaData&)>& decide = {});

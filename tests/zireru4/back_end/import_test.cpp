@@ -25,6 +25,40 @@ TEST(Import, TakesTheDefaultVariablesBesideTheFolderHoweverItIsNamed) {
     }
 }
 
+/// Of two folders with one standard only one counts: with the next start the other one would be lost.
+TEST(Import, RefusesPreparedStoresOfAStandardThatIsThereUnderAnotherName) {
+    const StandardCopy elsewhere;
+    const fs::path prepared = elsewhere.Schemas().parent_path() / "prepared";
+    fs::create_directory(prepared);
+    {
+        const AcceptedStandard standard;
+        fs::copy(standard.SchemaFolder() / "huts_1.0_RARUVUZO", prepared / "2026-01",
+                 fs::copy_options::recursive);
+    }
+    fs::copy(prepared / "2026-01", prepared / "2026-07", fs::copy_options::recursive);
+
+    struct : MtfProgress {
+        bool Report(int, const char*) override { return true; }
+    } progress;
+    const OwnSchemaFolder folder;
+    Zireru4BackEnd backEnd;
+    const auto import = [&](const char* name) {
+        const auto files = backEnd.BeginImport(&progress, true);
+        files->Add(prepared / name / "schemadata.bin2");
+        files->Finish();
+    };
+    import("2026-01");
+    EXPECT_THROW(import("2026-07"), ZOLT::Exception);
+    {
+        Zireru4BackEnd other;
+        other.UpdateSchemas(nullptr);
+        EXPECT_EQ(other.DeleteZoro(AcceptedStandard::Id()), 0);
+    }
+    import("2026-07");
+    backEnd.UpdateSchemas(nullptr);
+    EXPECT_TRUE(backEnd.GetMsgDef(AcceptedStandard::Message("HUT REPORT")).result);
+}
+
 TEST(Import, TellsTheHostWhyNothingWasImported) {
     AcceptedStandard standard;
     const auto status = [&](const fs::path& file, bool accept = false) {
