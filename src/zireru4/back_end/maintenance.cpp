@@ -81,6 +81,7 @@ void Zireru4BackEnd::OpenStoresIfNone() {
 
 /// One that cannot be opened concerns nobody who asks for others.
 void Zireru4BackEnd::OpenInstalled() try {
+    messages_.clear();  // those of a copy count no more when the standard itself is there again
     if (!schemaFolder_.empty()) FolderUpdate(nullptr).Run(false);
 } catch (const std::exception& failure) {
     ReportError(Here(), failure.what());
@@ -88,13 +89,7 @@ void Zireru4BackEnd::OpenInstalled() try {
 
 void Zireru4BackEnd::List(std::unique_ptr<SchemaManager> store) {
     messages_.clear();
-    const auto listed =
-        std::ranges::find(baselines_, store->BaselineFolder(), &SchemaManager::BaselineFolder);
-    if (listed == baselines_.end()) {
-        baselines_.push_back(std::move(store));
-    } else {
-        *listed = std::move(store);
-    }
+    PutInPlace(std::move(store), baselines_);
 }
 
 Answer<bool> Zireru4BackEnd::UpdateSchemas(MtfProgress* progress) {

@@ -46,7 +46,8 @@ enum class Content {
 bool IsCopy(const SchemaData& baseline, const fs::path& folder, const OpenStores& open) {
     const std::string name = MakeStandardKey(baseline);
     const auto isOfSame = [&](const auto& store) {
-        return store->BaselineFolder() != folder && store->Root().zoroId == baseline.zoroId;
+        return store->BaselineFolder() != folder && store->Root().state != RecordState::Deleted &&
+               store->IsOfSameStandard(baseline);
     };
     return folder.filename() != name &&
            (fs::exists(AcceptedStore(folder.parent_path() / name)) || std::ranges::any_of(open, isOfSame));
@@ -195,7 +196,7 @@ bool SchemaFolderUpdate::Update(const fs::path& folder, bool removeLeftovers) {
     const bool hasAll = HasAllDefinitions(*store);
     const SchemaData& baseline = store->Root();
     const bool isKnown = !baseline.zoroId.empty();  // else all its schemas were refused
-    if (baseline.isAccepted && isKnown) stores_.push_back(std::move(store));
+    if (baseline.isAccepted && isKnown) PutInPlace(std::move(store), stores_);
     return hasAll;
 }
 

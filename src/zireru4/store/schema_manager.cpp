@@ -1,5 +1,6 @@
 #include "zireru4/store/schema_manager.h"
 
+#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -79,6 +80,10 @@ bool SchemaManager::IsThere() {
     return fs::exists(path_) && Root().state != RecordState::Deleted;
 }
 
+bool SchemaManager::IsOfSameStandard(const SchemaData& baseline) {
+    return Root().zoroId == baseline.zoroId.View();
+}
+
 void SchemaManager::Accept(const std::function<void(SchemaData&)>& decide) {
     const BaselineRight update = RightToUpdate(BaselineFolder());
     Refresh();
@@ -130,6 +135,17 @@ SchemaManager::WriteScope::WriteScope(SchemaManager& manager)
 
 void SchemaManager::WriteScope::Commit() {
     change_->Commit(manager_.path_);
+}
+
+void PutInPlace(std::unique_ptr<SchemaManager> store, OpenStores& open) {
+    const auto before = std::ranges::find_if(open, [&](const auto& other) {
+        return other->BaselineFolder() == store->BaselineFolder() || other->IsOfSameStandard(store->Root());
+    });
+    if (before == open.end()) {
+        open.push_back(std::move(store));
+    } else {
+        *before = std::move(store);
+    }
 }
 
 }  // namespace Zireru4

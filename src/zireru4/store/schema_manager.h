@@ -47,6 +47,7 @@ public:
     bool IsWaiting() const;  ///< the store is that of an import which nobody has accepted
     bool IsGivenUp() const;  ///< by another process, and nothing was accepted before
     bool IsThere();          ///< and nobody has deleted it
+    bool IsOfSameStandard(const SchemaData& baseline);
     /// Accepts the import that made the store, with what hosts have changed in the baseline while it waited.
     /// `decide` may change the baseline before.
     void Accept(const std::function<void(SchemaData&)>& decide = {});
@@ -78,5 +79,8 @@ private:
 };
 
 using OpenStores = std::vector<std::unique_ptr<SchemaManager>>;
+
+/// Of each standard only one folder is open: this one from now on, and a copy of it no more.
+void PutInPlace(std::unique_ptr<SchemaManager> store, OpenStores& open);
 
 }  // namespace Zireru4

@@ -72,5 +72,32 @@ TEST(Baselines, ThatOthersHaveRemovedAreListedNoMoreUnlessTheVolumeIsAway) {
     EXPECT_FALSE(host.GetMsgDef(AcceptedStandard::Message("BED REQUEST")).result);
 }
 
+/// What hosts store in a copy would be gone with the next start.
+TEST(Baselines, OfWhichThereIsACopyAreUsedAsSoonAsTheyAreThereAgain) {
+    const AcceptedStandard standard;
+    const fs::path folder = standard.SchemaFolder() / "huts_1.0_RARUVUZO";
+    const fs::path copy = folder.string() + ".bak", away = standard.SchemaFolder().string() + ".away";
+    fs::copy(folder, copy, fs::copy_options::recursive);
+    fs::rename(folder, away);
+
+    StandardCopy roads;
+    roads.RenameMessages("ROAD", "RIDE", "FUEL");
+
+    Zireru4BackEnd host, importing;
+    for (Zireru4BackEnd* const each : {&host, &importing}) each->UpdateSchemas(nullptr);
+    fs::rename(away, folder);
+    host.UpdateSchemas(nullptr);
+    host.CreateBookEntry(AcceptedStandard::Message("HUT REPORT"), "Mine", "");
+    EXPECT_EQ(ImportFile(importing, roads.File(), true), 0);
+
+    Zireru4BackEnd next;
+    next.UpdateSchemas(nullptr);
+    EXPECT_TRUE(next.GetMsgDef(AcceptedStandard::Message("ROAD")).result);
+    const auto templates = next.GetMtfTemplateList('A', nullptr, 0).result;
+    const MtfTemplateList* entry = templates.get();
+    while (entry && entry->name != "Mine") entry = entry->next.get();
+    EXPECT_TRUE(entry);
+}
+
 }  // namespace
 }  // namespace Dunex::Engine
