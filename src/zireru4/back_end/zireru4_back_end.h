@@ -140,6 +140,7 @@ private:
     /// For operations that also answer before the first UpdateSchemas.
     void OpenStoresIfNone();
     Zireru4::SchemaFolderUpdate FolderUpdate(MtfProgress* progress);
+    /// What Zireru4::Reimport asks for.
     void ImportKept(MtfProgress* progress, Zireru4::BaselineImport& import,
                     const std::vector<Zireru4::ListedImport>& imports);
     void DropUnacceptedBaselines();

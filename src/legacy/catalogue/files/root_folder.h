@@ -52,7 +52,7 @@ struct ListedCatalogue {
 /// In the order of their folders. Those of another version cost a line in the log. While the root folder
 /// cannot be read, those that were there before; throws when it never could.
 std::vector<ListedCatalogue> ListCatalogues();
-/// For questions about messages: a root folder that cannot be read has none, and costs a line in the log.
+/// For questions about messages: none where that throws, which costs a line in the log.
 std::vector<ListedCatalogue> ListReadableCatalogues();
 
 }  // namespace Legacy
