@@ -30,16 +30,17 @@ RAW_T AsRaw(std::string& text) {
 void MakeTemplate(const std::string& file) {
     std::string text = ReadFile(file);
     SchemaReference standard;
-    const MessageIdListHandle candidates = IdentifyMsg(AsRaw(text), &standard);
-    if (!candidates) throw std::runtime_error(file + " has no message that the engine knows");
-    const MsgId message = candidates->id;
-    const TreeHandle tree = ParseMsg(&message, 0, 0, 0, AsRaw(text), false, nullptr).get<1>();
+    const MsgIdHandle message =
+        IdentifyAndValidateMsg(AsRaw(text), kCheckStructure, &standard, nullptr, false).get<0>();
+    TreeHandle tree;
+    if (message) tree = ParseMsg(message.get(), 0, 0, 0, AsRaw(text), false, nullptr).get<1>();
+    if (!tree) throw std::runtime_error(file + " has no message that the engine can read");
 
     MtfTemplate content;
-    content.SetMessage(message);
+    content.SetMessage(*message);
     content.SetTree(tree.get());
-    const std::string name = "My " + message.mtfId;
-    SaveMtfTemplate({message, CreateBookEntry(message, name.c_str(), "")}, &content, name.c_str());
+    const std::string name = "My " + message->mtfId;
+    SaveMtfTemplate({*message, CreateBookEntry(*message, name.c_str(), "")}, &content, name.c_str());
 }
 
 void ShowInPlainWords(std::string text) {
