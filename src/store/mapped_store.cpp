@@ -169,6 +169,12 @@ bool MappedStore::IsReplaced() const {
     return !mapping_->IsNamed(file_);
 }
 
+bool MappedStore::IsLatest() const try {
+    return mapping_->IsSurelyNamed(file_);
+} catch (const ZOLT::NotFoundException&) {
+    return false;
+}
+
 std::unique_ptr<MappedStore> MappedStore::Copy(const boost::filesystem::path& file) const {
     FolderWatch::Instance().Add(file.parent_path());
     auto mapping = std::make_unique<FileMapping>(file, mapping_->Size());

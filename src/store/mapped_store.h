@@ -64,8 +64,11 @@ public:
     }
 
     void ShrinkToFit();  ///< leaves a tenth of what is used free
-    /// The path names another file by now. This asks the system: FolderWatch tells when it is worth it.
+    /// The path names another file by now. This asks the system: FolderWatch tells when it is worth it. While
+    /// the path cannot be looked at, readers go on.
     bool IsReplaced() const;
+    /// The path names this file. Who is about to change something must know: throws when it cannot be opened.
+    bool IsLatest() const;
     std::unique_ptr<MappedStore> Copy(const boost::filesystem::path& file) const;  ///< open for writing
     void Seal();  ///< ends the writing; what is in the store keeps its place
     /// Seals the store and puts its file, complete and on the disk, in the place of `target`.

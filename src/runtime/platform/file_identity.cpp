@@ -18,11 +18,20 @@ bool FileIdentity::IsOpenAs(int descriptor) const {
            open.st_ino == number_;
 }
 
-bool FileIdentity::IsUnchangedAt(const boost::filesystem::path& file) const {
+std::optional<bool> FileIdentity::IsUnchangedAt(const boost::filesystem::path& file) const {
     struct stat named;
-    if (stat(file.c_str(), &named) != 0) return errno != ENOENT && errno != ENOTDIR;
-    return named.st_dev == device_ && named.st_ino == number_ && named.st_ctim.tv_sec == changed_.tv_sec &&
-           named.st_ctim.tv_nsec == changed_.tv_nsec;
+    if (stat(file.c_str(), &named) == 0) return IsUnchangedAs(named);
+    return errno == ENOENT || errno == ENOTDIR ? std::optional(false) : std::nullopt;
+}
+
+bool FileIdentity::IsUnchangedIn(int descriptor) const {
+    struct stat open;
+    return fstat(descriptor, &open) == 0 && IsUnchangedAs(open);
+}
+
+bool FileIdentity::IsUnchangedAs(const struct stat& status) const {
+    return status.st_dev == device_ && status.st_ino == number_ && status.st_ctim.tv_sec == changed_.tv_sec &&
+           status.st_ctim.tv_nsec == changed_.tv_nsec;
 }
 
 std::optional<std::uint64_t> FileIdentity::SizeAt(const boost::filesystem::path& file) const {

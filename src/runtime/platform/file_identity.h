@@ -20,14 +20,17 @@ public:
     bool IsAt(const boost::filesystem::path& file) const { return SizeAt(file).has_value(); }
 
     /// And nobody has written into it since this object was made. A copy may bring the time of its content
-    /// along, but not that of the change. New names and rights count as well. True also when the path cannot
-    /// be looked at: a network drive that is away for a moment says nothing about the file.
-    bool IsUnchangedAt(const boost::filesystem::path& file) const;
+    /// along, but not that of the change. New names and rights count as well. None when the path cannot be
+    /// looked at: a network drive that is away for a moment says nothing about the file.
+    std::optional<bool> IsUnchangedAt(const boost::filesystem::path& file) const;
+    bool IsUnchangedIn(int descriptor) const;
 
     /// The size of this file; none when the path leads elsewhere.
     std::optional<std::uint64_t> SizeAt(const boost::filesystem::path& file) const;
 
 private:
+    bool IsUnchangedAs(const struct stat& status) const;
+
     dev_t device_ = 0;
     ino_t number_ = 0;
     timespec changed_{};

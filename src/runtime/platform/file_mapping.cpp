@@ -134,6 +134,18 @@ void FileMapping::EndWriting() {
     CloseFile();
 }
 
+bool FileMapping::IsNamed(const boost::filesystem::path& file) const {
+    if (access_ == Access::Write) return identity_.IsAt(file);
+    return identity_.IsUnchangedAt(file).value_or(true);
+}
+
+bool FileMapping::IsSurelyNamed(const boost::filesystem::path& file) const {
+    const int descriptor = Open(file, O_RDONLY);
+    const bool isUnchanged = identity_.IsUnchangedIn(descriptor);
+    close(descriptor);
+    return isUnchanged;
+}
+
 void FileMapping::ReadFrom(std::size_t start, const std::function<void(std::string_view)>& use) const {
     constexpr std::size_t kPiece = 120 * 1024;  // from 128 KB on, malloc maps new pages each time
     std::vector<char> piece(std::min(size_ - start, kPiece));

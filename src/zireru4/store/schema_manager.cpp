@@ -58,10 +58,19 @@ fs::path SchemaManager::FindTemplateFile(const fs::path& baselineFolder, const T
 bool SchemaManager::Refresh() {
     const bool isAcceptedReplaced = accepted_ && accepted_->Refresh();
     if (store_ && !store_->IsReplaced()) return isAcceptedReplaced;
+    return Reopen() || isAcceptedReplaced;
+}
+
+void SchemaManager::RefreshToChange() {
+    if (!store_ || !store_->IsLatest()) Reopen();
+}
+
+/// False when there is no store that can be read: the old one stays.
+bool SchemaManager::Reopen() {
     // Another process may have accepted the import.
     const fs::path file = IsWaiting() && !fs::exists(path_) ? AcceptedStore(BaselineFolder()) : path_;
     std::unique_ptr<MappedStore> store = OpenStore<SchemaData>(file);
-    if (!store) return isAcceptedReplaced;
+    if (!store) return false;
     store_ = std::move(store);
     path_ = file;
     if (!IsWaiting()) accepted_.reset();
@@ -86,7 +95,7 @@ bool SchemaManager::IsOfSameStandard(const SchemaData& baseline) {
 
 void SchemaManager::Accept(const std::function<void(SchemaData&)>& decide) {
     const BaselineRight update = RightToUpdate(BaselineFolder());
-    Refresh();
+    RefreshToChange();
     if (IsWaiting()) {
         BaselineImport(BaselineFolder()).Accept(decide);
         Refresh();
@@ -119,17 +128,17 @@ bool SchemaManager::GiveUpWaiting() {
     const BaselineRight update = RightToUpdate(BaselineFolder());
     const fs::path waiting = WaitingStore(BaselineFolder());
     if (fs::exists(waiting)) fs::rename(waiting, RunningStore(BaselineFolder()));  // like a killed import
-    Refresh();
+    RefreshToChange();
     return !IsWaiting();
 }
 
 SchemaManager::WriteScope::WriteScope(SchemaManager& manager)
     : update_(RightToUpdate(manager.BaselineFolder())), manager_(manager) {
-    manager.Refresh();  // another process may have changed the store, the last one just now
-    if (!manager.store_) ThrowUnreadable(manager.path_);
-    if (manager.store_->File() != manager.path_) {
+    if (manager.store_ && manager.store_->File() != manager.path_) {
         throw ZOLT::Exception(Here(), "The store is being changed already: " + manager.path_.string());
     }
+    manager.RefreshToChange();  // another process may have changed the store, the last one just now
+    if (!manager.store_) ThrowUnreadable(manager.path_);
     change_.emplace(manager.store_);
 }
 

@@ -43,6 +43,8 @@ public:
                                                     const TemplateData& record);
 
     bool Refresh();  ///< maps the store that the path names now; true when it is another one
+    /// The same for who is about to change the baseline: throws when that store cannot be opened.
+    void RefreshToChange();
 
     bool IsWaiting() const;  ///< the store is that of an import which nobody has accepted
     bool IsGivenUp() const;  ///< by another process, and nothing was accepted before
@@ -57,6 +59,8 @@ public:
     class WriteScope;
 
 private:
+    bool Reopen();
+
     boost::filesystem::path path_;
     BaselineRight use_;
     std::unique_ptr<MappedStore> store_;       ///< null when the file cannot be read

@@ -157,6 +157,28 @@ TEST_F(SchemaManagerTest, ProcessesThatChangeABaselineTogetherLoseNothing) {
     EXPECT_EQ(*numbers.rbegin(), 1 + kProcesses * kTemplates);
 }
 
+/// A link to itself stands for a network drive that does not answer.
+TEST_F(SchemaManagerTest, WhoCannotLookAtAStoreReadsOnAndReplacesNothing) {
+    ImportMessage(baseline_, "LOGPLAN", "first")->Accept();
+    const auto store = Open(store_);
+    const auto addTemplate = [](SchemaManager& manager) {
+        SchemaManager::WriteScope scope(manager);
+        manager.Root().AddTemplate(*manager.Root().FindMessage("LOGPLAN"));
+        scope.Commit();
+    };
+    addTemplate(*Open(store_));
+    const fs::path away = store_.string() + ".away";
+    fs::rename(store_, away);
+    fs::create_symlink(store_, store_);
+    EXPECT_FALSE(store->Refresh());
+    EXPECT_THROW(addTemplate(*store), ZOLT::Exception);
+    EXPECT_EQ(store->Root().templateCounter, 1);
+    fs::remove(store_);
+    fs::rename(away, store_);
+    addTemplate(*store);
+    EXPECT_EQ(Open(store_)->Root().templateCounter, 3);
+}
+
 TEST_F(SchemaManagerTest, AnImportThatIsNotAcceptedGivesWayToTheAcceptedStore) {
     const auto first = ImportMessage(baseline_, "LOGPLAN", "first");
     EXPECT_EQ(first->Accepted(), nullptr);

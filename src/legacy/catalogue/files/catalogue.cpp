@@ -67,6 +67,13 @@ const Model::MessageSettings& Catalogue::SettingsOf(const Model::Message& messag
     return saved ? saved->settings : message.settings;
 }
 
+bool Catalogue::IsLatest() const {
+    if (definitions_->IsLatest()) return true;
+    // The file may tell another date each time.
+    const auto named = OpenStore<Model::Catalogue>(definitions_->File());
+    return named && named->FindRoot<Model::Catalogue>()->importId == root_.importId;
+}
+
 bool Catalogue::RefreshSettings() try {
     if (settings_ && !settings_->IsReplaced()) return false;
     const bool hadSettings = settings_ != nullptr;
@@ -77,16 +84,21 @@ bool Catalogue::RefreshSettings() try {
     return false;  // who works without them goes on, also while a network drive is away
 }
 
-void Catalogue::EnsureSettings() {
-    if (Settings()) return;
+bool Catalogue::EnsureSettings() {
+    if (Settings()) return true;
     const RootLock lock(RootLock::For::Changes);
     RefreshSettings();
-    if (!Settings()) ChangeSettings([](Model::Settings&) { return 0; });
+    if (Settings()) return true;
+    if (!IsLatest()) return false;
+    ChangeSettings([](Model::Settings&) { return 0; });
+    return true;
 }
 
 int Catalogue::ChangeSettings(const std::function<int(Model::Settings&)>& work) {
-    if (!settings_) settings_ = OpenStore<Model::Settings>(SettingsFile());  // throws: what is there stays
-    if (!settings_) settings_ = NewSettings(SettingsFile());
+    if (!settings_ || !settings_->IsLatest()) {
+        auto latest = OpenStore<Model::Settings>(SettingsFile());  // throws: what is there stays
+        settings_ = latest ? std::move(latest) : NewSettings(SettingsFile());
+    }
     Store::StoreChange change(settings_);
     auto& settings = *settings_->FindRoot<Model::Settings>();
     if (settings.importId != root_.importId) RenewSettings(*this, settings);

@@ -38,13 +38,17 @@ public:
     boost::filesystem::path Folder() const { return definitions_->File().parent_path(); }
     /// By an import: close this one and open the new one.
     bool IsReplaced() const { return definitions_->IsReplaced(); }
+    /// No import has replaced the definitions: what goes with them may be written. Throws when that is
+    /// unknown.
+    bool IsLatest() const;
     /// Takes over the settings that another process has written; true when there were some. What was derived
     /// from the definitions stays.
     bool RefreshSettings();
-    /// Opens settings of this import, or writes some. Takes the lock of changes.
-    void EnsureSettings();
-    /// Lets `work` change a copy of the settings, and puts it in place when that answers 0. The caller holds
-    /// the lock of changes and has refreshed the settings since.
+    /// Opens settings of this import, or writes some. Takes the lock of changes. False when the settings are
+    /// those of a later import: open the catalogue anew.
+    bool EnsureSettings();
+    /// Lets `work` change a copy of the latest settings, and puts it in place when that answers 0. The caller
+    /// holds the lock of changes, and knows since then that the catalogue is the latest.
     int ChangeSettings(const std::function<int(Model::Settings&)>& work);
 
 private:

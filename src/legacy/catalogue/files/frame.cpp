@@ -37,11 +37,10 @@ int ChangeSettings(const char* operation, std::string_view id,
         for (;;) {
             const std::shared_ptr<Catalogue> catalogue = OpenCatalogues::Instance().Get(id);
             const RootLock lock(RootLock::For::Changes);
-            if (catalogue->IsReplaced()) {  // while we waited
+            if (!catalogue->IsLatest()) {  // replaced while we waited
                 OpenCatalogues::Instance().Close(id);
                 continue;
             }
-            catalogue->RefreshSettings();
             const int status = catalogue->ChangeSettings(
                 [&](Model::Settings& settings) { return work(*catalogue, settings); });
             if (status == 0 && afterwards) afterwards();

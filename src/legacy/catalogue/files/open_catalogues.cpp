@@ -10,12 +10,14 @@ namespace Legacy {
 namespace {
 
 /// An import that was killed, lost settings and those of another layout need nothing of their own: whoever
-/// finds that the settings do not fit renews them, or waits for the import that is just doing so.
-void RenewSettingsIfNeeded(Catalogue& catalogue) try {
-    catalogue.EnsureSettings();
+/// finds that the settings do not fit renews them, or waits for the import that is just doing so. False when
+/// the catalogue has been replaced meanwhile.
+bool RenewSettingsIfNeeded(Catalogue& catalogue) try {
+    return catalogue.EnsureSettings();
 } catch (const std::exception& failure) {
     Log_WriteAt(Here(), "No settings for the catalogue in %s: %s", catalogue.Folder().c_str(),
                 failure.what());
+    return true;
 }
 
 }  // namespace
@@ -58,8 +60,7 @@ std::shared_ptr<Catalogue> OpenCatalogues::Open(const std::string& id) {
                                   "ZORO has changed ID. OLD_ID=" + std::string(catalogue->Root().id) +
                                       " NEW_ID=" + id + " DIR=" + folder.string());
     }
-    RenewSettingsIfNeeded(*catalogue);
-    return catalogue;
+    return RenewSettingsIfNeeded(*catalogue) ? catalogue : Open(id);
 }
 
 void OpenCatalogues::Refresh() {
@@ -67,10 +68,9 @@ void OpenCatalogues::Refresh() {
         for (auto entry = open_.begin(); entry != open_.end();) {
             Catalogue& catalogue = *entry->second;
             const bool hasOtherSettings = catalogue.RefreshSettings();  // first, see Catalogue::Open
-            if (catalogue.IsReplaced()) {
+            if (catalogue.IsReplaced() || (hasOtherSettings && !RenewSettingsIfNeeded(catalogue))) {
                 entry = open_.erase(entry);
             } else {
-                if (hasOtherSettings) RenewSettingsIfNeeded(catalogue);
                 ++entry;
             }
         }

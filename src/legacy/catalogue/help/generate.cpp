@@ -64,7 +64,7 @@ int GenerateHelp(std::string_view catalogueId, std::string_view messageId, std::
             WithCatalogue("mtfss_GenMsgHtmlHelp", catalogueId, [&](const Catalogue& catalogue) {
                 if (pages) return WritePages(catalogue, messageId, className, pages);
                 const ImportLock lock;  // an import removes the pages of the old catalogue
-                isReplaced = catalogue.IsReplaced();
+                isReplaced = !catalogue.IsLatest();
                 return isReplaced ? 0 : WritePages(catalogue, messageId, className, nullptr);
             });
         if (!isReplaced) return status;

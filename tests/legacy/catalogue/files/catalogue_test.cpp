@@ -172,6 +172,30 @@ TEST_F(OpenCatalogueTest, SettingsThatCannotBeReadStay) {
     EXPECT_EQ(FirstState(), 2);
 }
 
+/// A link to itself stands for a network drive that does not answer.
+TEST_F(OpenCatalogueTest, WhoCannotLookAtACatalogueReadsOnAndReplacesNothing) {
+    for (const std::string hidden : {"settings.store", "catalogue.store"}) {
+        SCOPED_TRACE(hidden);
+        EXPECT_EQ(Import("old"), 0);
+        EXPECT_EQ(FirstState(), 1);
+        EXPECT_TRUE(Process([&] {
+                        if (hidden == "catalogue.store") {
+                            EXPECT_EQ(Import("new"), 0);
+                        }
+                        EXPECT_EQ(SetAsideFirstMessage(), 0);
+                    }).Succeeds());
+        const Path file = Folder() / hidden, away = file.string() + ".away";
+        fs::rename(file, away);
+        fs::create_symlink(file, file);
+        EXPECT_EQ(FirstState(), 1);
+        EXPECT_EQ(SetAsideFirstMessage(), -1);
+        EXPECT_EQ(FirstState(), 1);
+        fs::remove(file);
+        fs::rename(away, file);
+        EXPECT_EQ(FirstState(), 2);
+    }
+}
+
 TEST_F(OpenCatalogueTest, ChangesOfSeveralProcessesAddUp) {
     constexpr int kProcesses = 4, kChanges = 20;
     std::vector<Process> writers;
