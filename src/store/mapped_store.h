@@ -69,6 +69,7 @@ public:
     bool IsReplaced() const;
     /// The path names this file. Who is about to change something must know: throws when it cannot be opened.
     bool IsLatest() const;
+    bool CanBeRead() const { return mapping_->CanBeRead(); }
     std::unique_ptr<MappedStore> Copy(const boost::filesystem::path& file) const;  ///< open for writing
     void Seal();  ///< ends the writing; what is in the store keeps its place
     /// Seals the store and puts its file, complete and on the disk, in the place of `target`.

@@ -136,7 +136,8 @@ void FileMapping::EndWriting() {
 
 bool FileMapping::IsNamed(const boost::filesystem::path& file) const {
     if (access_ == Access::Write) return identity_.IsAt(file);
-    return identity_.IsUnchangedAt(file).value_or(true);
+    const std::optional<bool> isUnchanged = identity_.IsUnchangedAt(file);
+    return isUnchanged ? *isUnchanged : CanBeRead();
 }
 
 bool FileMapping::IsSurelyNamed(const boost::filesystem::path& file) const {
@@ -144,6 +145,10 @@ bool FileMapping::IsSurelyNamed(const boost::filesystem::path& file) const {
     const bool isUnchanged = identity_.IsUnchangedIn(descriptor);
     close(descriptor);
     return isUnchanged;
+}
+
+bool FileMapping::CanBeRead() const {
+    return madvise(data_, size_, MADV_POPULATE_READ) == 0 || errno != EFAULT;  // old systems cannot tell
 }
 
 void FileMapping::ReadFrom(std::size_t start, const std::function<void(std::string_view)>& use) const {

@@ -36,12 +36,15 @@ public:
     void EndWriting();  ///< from here on a write ends the process; closes the file
     /// What is in memory stays, whatever becomes of the number that the file had.
     void CloseFile();
-    /// The path leads to this file, and nobody has written into it since: cp does so with a backup. This is so,
-    /// too, while the path cannot be looked at.
+    /// The path leads to this file, and nobody has written into it since: cp does so with a backup. While the
+    /// path cannot be looked at, this is so as long as all of the file can be read.
     bool IsNamed(const boost::filesystem::path& file) const;
     /// The same for who must know. Opens the path, and throws when that fails: a look may fail for a moment,
     /// and a network drive may answer it with what was there a few seconds ago.
     bool IsSurelyNamed(const boost::filesystem::path& file) const;
+    /// All of the file is in memory, or can be brought there. To read it ends the process otherwise, as when
+    /// a network drive is away.
+    bool CanBeRead() const;
 
     /// Hands out the bytes from `start` on, in pieces. To read a large file once, this is much faster than to
     /// go through it in memory, and does not bring it there.

@@ -65,12 +65,15 @@ void SchemaManager::RefreshToChange() {
     if (!store_ || !store_->IsLatest()) Reopen();
 }
 
-/// False when there is no store that can be read: the old one stays.
+/// False when there is no store that can be read: the old one stays as long as it can.
 bool SchemaManager::Reopen() {
     // Another process may have accepted the import.
     const fs::path file = IsWaiting() && !fs::exists(path_) ? AcceptedStore(BaselineFolder()) : path_;
     std::unique_ptr<MappedStore> store = OpenStore<SchemaData>(file);
-    if (!store) return false;
+    if (!store) {
+        if (store_ && !store_->CanBeRead()) store_.reset();
+        return false;
+    }
     store_ = std::move(store);
     path_ = file;
     if (!IsWaiting()) accepted_.reset();

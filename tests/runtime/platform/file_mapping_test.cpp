@@ -44,6 +44,19 @@ TEST_F(FileMappingTest, KeepsItsAddressAndContentWhileItGrowsAndShrinks) {
     EXPECT_EQ(start[8999], 0);
 }
 
+/// A link to itself stands for a network drive that is away, and a cut file for what it would have to bring.
+TEST_F(FileMappingTest, IsNamedWhileThePathCannotBeLookedAtAsLongAsAllOfItCanBeRead) {
+    { FileMapping(file_, 5000).EndWriting(); }
+    const FileMapping reader(file_, Access::Read);
+    const boost::filesystem::path away = folder_.GetPath() / "away";
+    rename(file_, away);
+    create_symlink(file_, file_);
+    EXPECT_TRUE(reader.IsNamed(file_));
+    EXPECT_THROW(reader.IsSurelyNamed(file_), ZOLT::IOException);
+    resize_file(away, 0);
+    EXPECT_FALSE(reader.IsNamed(file_));
+}
+
 TEST_F(FileMappingTest, LeavesAddressesToOthersWhereThereAreFew) {
     Process host([&] {
         rlim_t pages = 0;

@@ -179,6 +179,23 @@ TEST_F(SchemaManagerTest, WhoCannotLookAtAStoreReadsOnAndReplacesNothing) {
     EXPECT_EQ(Open(store_)->Root().templateCounter, 3);
 }
 
+/// A cut file stands for a network drive that was unmounted since its server has gone.
+TEST_F(SchemaManagerTest, AMissingStoreCountsAsLongAsItCanBeRead) {
+    ImportMessage(baseline_, "LOGPLAN", "first")->Accept();
+    const auto store = Open(store_);
+    const fs::path backup = store_.string() + ".backup", missing = store_.string() + ".missing";
+    fs::copy_file(store_, backup);
+    fs::rename(store_, missing);
+    EXPECT_FALSE(store->Refresh());
+    EXPECT_TRUE(store->Root().FindMessage("LOGPLAN"));
+    fs::resize_file(missing, 0);
+    EXPECT_FALSE(store->Refresh());
+    EXPECT_THROW(store->Root(), ZOLT::Exception);
+    fs::rename(backup, store_);
+    EXPECT_TRUE(store->Refresh());
+    EXPECT_TRUE(store->Root().FindMessage("LOGPLAN"));
+}
+
 TEST_F(SchemaManagerTest, AnImportThatIsNotAcceptedGivesWayToTheAcceptedStore) {
     const auto first = ImportMessage(baseline_, "LOGPLAN", "first");
     EXPECT_EQ(first->Accepted(), nullptr);
