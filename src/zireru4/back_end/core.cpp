@@ -30,10 +30,9 @@ Zireru4BackEnd::Zireru4BackEnd()
 
 void Zireru4BackEnd::Refresh() {
     FolderWatch::Instance().WhenChanged(seenChanges_, [&] {
-        bool changed = false;
-        for (const auto& baseline : baselines_) changed |= baseline->Refresh();
-        changed |= std::erase_if(standards_, [](const auto& store) { return store->IsReplaced(); }) > 0;
-        if (changed) messages_.clear();
+        messages_.clear();  // also when a change by this host has taken over what others have imported
+        for (const auto& baseline : baselines_) baseline->Refresh();
+        std::erase_if(standards_, [](const auto& store) { return store->IsReplaced(); });
     });
 }
 

@@ -115,6 +115,21 @@ TEST(Import, OutlivesOldListsOfOtherHosts) {
     EXPECT_EQ(next.GetAllZoroList().result.size(), 1U);
 }
 
+TEST(Import, CountsAlsoForWhoStoresSomethingBeforeHeLooks) {
+    AcceptedStandard standard;
+    Zireru4BackEnd& host = standard.BackEnd();
+    const MsgId message = AcceptedStandard::Message("BED REQUEST");
+    const auto nameOfFirstSet = [&] { return std::string(host.GetMsgDef(message).result->sets->set_name); };
+    EXPECT_EQ(nameOfFirstSet(), "IDENTITY");
+    Zireru4BackEnd other;
+    StandardCopy next;
+    next.Replace("messages.xsd", "IDENTITY<", "WHO AND WHAT<");
+    ASSERT_EQ(ImportFile(other, next.File(), true), 0);
+    EXPECT_EQ(host.CreateBookEntry(message, "Mine", "").status, 0);
+    host.Refresh();
+    EXPECT_EQ(nameOfFirstSet(), "WHO AND WHAT");
+}
+
 /// Until it is accepted, with whatever import. Then others may delete it.
 TEST(Import, IsNoOfferOnceItIsAccepted) {
     AcceptedStandard standard;
