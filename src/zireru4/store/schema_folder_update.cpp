@@ -105,10 +105,10 @@ std::vector<fs::path> MissingDefinitions(const SchemaData& baseline, const fs::p
 
 /// The log names those that are missing.
 bool HasAllDefinitions(SchemaManager& store) {
-    std::vector<fs::path> missing;
+    std::vector<fs::path> missing, before;
     do {
-        missing = MissingDefinitions(store.Root(), store.BaselineFolder());
-    } while (!missing.empty() && store.Refresh());  // somebody has replaced them just now
+        before = std::exchange(missing, MissingDefinitions(store.Root(), store.BaselineFolder()));
+    } while (missing != before && store.Refresh());  // somebody may have replaced them just now
     for (const fs::path& import : missing)
         ReportError(Here(), "The standard has no definition. Please import it again: " + import.string());
     return missing.empty();
