@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <map>
 #include <memory>
-#include <set>
 
 #include <boost/filesystem/operations.hpp>
 #include <boost/format.hpp>
@@ -61,7 +60,9 @@ public:
         const std::string extension = is_directory(file) ? "" : Ascii::ToLower(file.extension().string());
         if (extension == ".xsd") return AddSchemas(folder);
         if (extension == ".bin2" && progress_) {
-            auto import = ImportPreparedStores(folder, backEnd_.schemaFolder_, KnownStandards());
+            auto import = ImportPreparedStores(folder, backEnd_.schemaFolder_, [this](const auto& standard) {
+                return MakeRoomFor(standard);
+            });
             const Path baseline = import->BaselineFolder();
             imports_[baseline] = std::move(import);
             return 0;
@@ -86,14 +87,17 @@ public:
     }
 
 private:
-    /// Their catalogue ids, also of those that this import has added.
-    std::set<std::string> KnownStandards() const {
-        std::set<std::string> ids;
-        for (const auto& store : backEnd_.baselines_) {
-            if (store->IsThere()) ids.emplace(store->Root().zoroId);
+    /// False when the standard counts already, or this import has added it.
+    bool MakeRoomFor(const std::string& catalogueId) {
+        for (const auto& [folder, import] : imports_) {
+            if (import->Root().zoroId == catalogueId) return false;
         }
-        for (const auto& [folder, import] : imports_) ids.emplace(import->Root().zoroId);
-        return ids;
+        SchemaManager* const baseline = backEnd_.FindBaseline(catalogueId);
+        if (!baseline) return true;
+        if (SchemaManager* const accepted = baseline->Accepted()) return !accepted->IsThere();
+        backEnd_.offers_.erase(catalogueId);
+        backEnd_.DropBaseline(*baseline);
+        return true;
     }
 
     int Refuse(const Path& folder, bool isKnown) {

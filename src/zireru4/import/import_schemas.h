@@ -1,7 +1,7 @@
 #pragma once
 
+#include <functional>
 #include <memory>
-#include <set>
 #include <string>
 
 #include <boost/filesystem/path.hpp>
@@ -28,11 +28,14 @@ bool ImportKeptSchemas(Dunex::Engine::MtfProgress* progress, BaselineImport& imp
 /// thrown as above.
 bool MendDefinition(const boost::filesystem::path& importFolder);
 
+/// Whether the standard may come; one that was only offered gives way to it.
+using MakeRoom = std::function<bool(const std::string& catalogueId)>;
+
 /// Begins the import of a folder with prepared store files: a whole baseline folder of another installation.
-/// Refusals are fatal, also that of a standard whose catalogue id is `known`: of two folders with one
-/// standard only one counts, however they are called.
+/// Refusals are fatal, also that of a standard for which there is no room: of two folders with one standard
+/// only one counts, however they are called.
 std::unique_ptr<BaselineImport> ImportPreparedStores(const boost::filesystem::path& sourceFolder,
                                                      const boost::filesystem::path& schemaFolder,
-                                                     const std::set<std::string>& known);
+                                                     const MakeRoom& makeRoom);
 
 }  // namespace Zireru4

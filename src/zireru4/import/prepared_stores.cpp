@@ -44,16 +44,16 @@ bool IsTaken(const fs::path& schemaFolder, const std::string& name) {
 }
 
 void CheckPrepared(const fs::path& source, const SchemaData& baseline, const fs::path& schemaFolder,
-                   const std::set<std::string>& known) {
-    if (known.contains(std::string(baseline.zoroId)) || IsTaken(schemaFolder, MakeStandardKey(baseline))) {
-        ReportAndThrow(Here(), std::string(kRefusal) + " The " + std::string(baseline.standard) + "_" +
-                                   std::string(baseline.version) +
-                                   " baseline is already imported. Please delete it before proceeding.");
-    }
+                   const MakeRoom& makeRoom) {
     for (const ImportData& import : baseline.imports) {
         const std::string folder(import.folder);
         if (!IsPlainFileName(folder)) throw ZOLT::Exception(Here(), "Not a standard folder: " + folder);
         if (!import.isRefused) OpenPrepared<Definition::Standard>(DefinitionStore(source / folder));
+    }
+    if (!makeRoom(std::string(baseline.zoroId)) || IsTaken(schemaFolder, MakeStandardKey(baseline))) {
+        ReportAndThrow(Here(), std::string(kRefusal) + " The " + std::string(baseline.standard) + "_" +
+                                   std::string(baseline.version) +
+                                   " baseline is already imported. Please delete it before proceeding.");
     }
 }
 
@@ -84,11 +84,10 @@ void RemoveOwnTemplates(SchemaData& baseline, const fs::path& folder) {
 }  // namespace
 
 std::unique_ptr<BaselineImport> ImportPreparedStores(const fs::path& sourceFolder,
-                                                     const fs::path& schemaFolder,
-                                                     const std::set<std::string>& known) {
+                                                     const fs::path& schemaFolder, const MakeRoom& makeRoom) {
     const fs::path source = AbsoluteFolder(sourceFolder);
     const auto prepared = OpenPrepared<SchemaData>(AcceptedStore(source));
-    CheckPrepared(source, *prepared->FindRoot<SchemaData>(), schemaFolder, known);
+    CheckPrepared(source, *prepared->FindRoot<SchemaData>(), schemaFolder, makeRoom);
 
     const fs::path destination = schemaFolder / source.filename();
     const auto refuse = [&] {

@@ -59,6 +59,52 @@ TEST(Import, RefusesPreparedStoresOfAStandardThatIsThereUnderAnotherName) {
     EXPECT_TRUE(backEnd.GetMsgDef(AcceptedStandard::Message("HUT REPORT")).result);
 }
 
+/// Whatever their folders are called, and although the second edition lacks a schema set of the first.
+TEST(Import, OfPreparedStoresTakesThePlaceOfOnesThatWereOnlyOffered) {
+    const TemporaryDirectory elsewhere;
+    StandardCopy roof;
+    roof.RenameMessages("ROOF", "LADDER", "TILE");
+    {
+        AcceptedStandard standard;
+        const auto keep = [&](const char* edition) {
+            fs::copy(standard.SchemaFolder(), elsewhere.GetPath() / edition, fs::copy_options::recursive);
+        };
+        keep("second");
+        ASSERT_EQ(ImportFile(standard.BackEnd(), roof.File(), true), 0);
+        keep("first");
+    }
+    const std::string key = "huts_1.0_RARUVUZO";
+    fs::copy(elsewhere.GetPath() / "first" / key, elsewhere.GetPath() / "first" / "2026-01",
+             fs::copy_options::recursive);
+
+    struct : MtfProgress {
+        bool Report(int, const char*) override { return true; }
+    } progress;
+    const auto offer = [&](Zireru4BackEnd& backEnd, const fs::path& edition) {
+        const auto files = backEnd.BeginImport(&progress, false);
+        files->Add(elsewhere.GetPath() / edition / "schemadata.bin2");
+        return files->Finish();
+    };
+    for (const std::string& name : {key, std::string("2026-01")}) {
+        const OwnSchemaFolder folder;
+        Zireru4BackEnd backEnd;
+        EXPECT_EQ(offer(backEnd, fs::path("first") / name).at(0)->messages.size(), 6U);
+        const CatalogueList second = offer(backEnd, fs::path("second") / key);
+        EXPECT_EQ(second.at(0)->messages.size(), 3U);
+        EXPECT_EQ(backEnd.SaveAllZoroList(second), 0);
+        EXPECT_THROW(offer(backEnd, fs::path("first") / name), ZOLT::Exception) << "now it counts";
+        EXPECT_TRUE(backEnd.GetMsgDef(AcceptedStandard::Message("HUT REPORT")).result);
+    }
+
+    const OwnSchemaFolder folder;
+    Zireru4BackEnd one, other;
+    ASSERT_EQ(ImportFile(one, StandardCopy().File(), false), 0);
+    ASSERT_EQ(ImportFile(other, roof.File(), false), 0);
+    EXPECT_THROW(offer(other, fs::path("first") / "2026-01"), ZOLT::Exception) << "others wait, too";
+    EXPECT_EQ(one.SaveAllZoroList(one.GetAllZoroList().result), 0);
+    EXPECT_TRUE(one.GetMsgDef(AcceptedStandard::Message("ROOF")).result);
+}
+
 TEST(Import, TellsTheHostWhyNothingWasImported) {
     AcceptedStandard standard;
     const auto status = [&](const fs::path& file, bool accept = false) {

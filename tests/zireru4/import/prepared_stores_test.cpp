@@ -43,7 +43,7 @@ protected:
 
     /// Leaves the import waiting.
     std::unique_ptr<SchemaManager> Import() {
-        const auto import = ImportPreparedStores(prepared_, schemas_, {});
+        const auto import = ImportPreparedStores(prepared_, schemas_, [](const auto&) { return true; });
         import->Offer();
         return std::make_unique<SchemaManager>(WaitingStore(import->BaselineFolder()));
     }
