@@ -25,11 +25,6 @@ bool IsComposite(const MtfNode* field) {
     return field->GetKind() == MtfNodeKind::CompositeField;
 }
 
-/// Components need no number of their own: they have that of their field.
-int FieldNumberOf(const MtfNode* field) {
-    return (field->GetKind() == MtfNodeKind::Component ? field->parent : field)->GetApos();
-}
-
 /// True when no field of the group says anything. In a component "-" is a value like any other.
 bool IsEmptyGroup(const MtfNode* group) {
     for (const MtfNode* field = group->GetFirstChild(); field; field = field->next) {
@@ -78,7 +73,8 @@ void SetContentCheck::CheckGroups(const MtfNode* set) {
 void SetContentCheck::CheckField(const MtfNode* field) {
     const bool hasValue = !TextOf(field->GetValue()).empty();
     if (!hasValue && field->IsAbsent()) return;
-    const Position* const position = FindPosition(field);
+    // A component has its place in a composite field only.
+    const Position* const position = IsField(*field) ? FindPosition(field->GetApos()) : nullptr;
     if (!position) return errors_.AddValueError(ErrorCode::FieldBehindLast, field, 0);
     const bool mustHaveValue = position->IsRequired() && options_.reportEmptyRequiredFields;
     if (!hasValue && !mustHaveValue && !IsComposite(field)) return;
@@ -92,8 +88,7 @@ void SetContentCheck::CheckField(const MtfNode* field) {
 }
 
 /// Null when the set has no field of this number.
-const SetContentCheck::Position* SetContentCheck::FindPosition(const MtfNode* field) const {
-    const int number = FieldNumberOf(field);
+const SetContentCheck::Position* SetContentCheck::FindPosition(int number) const {
     if (next_ < format_.fieldPositions.size()) {
         const Position& due = *format_.fieldPositions[next_];
         const auto offset = static_cast<std::size_t>(number - due.automatNumber);
@@ -187,7 +182,7 @@ void SetContentCheck::CheckGroupCount(const MtfNode* lastGroup) {
     if (isAbove) {
         errors_.AddNodeError(ErrorCode::TooManyGroups, lastGroup);
     } else if (isBelow) {
-        errors_.AddNodeError(ErrorCode::TooFewGroups, lastGroup, lastGroup->parent);
+        errors_.AddErrorAtSet(ErrorCode::TooFewGroups, lastGroup);
     }
 }
 
@@ -230,12 +225,11 @@ void SetContentCheck::CheckOuterBlanks(const MtfNode* field, std::string_view va
 }
 
 void SetContentCheck::CheckComponents(const MtfNode* field, const Position& position) {
-    const Definition::FieldFormat& format =
-        *position.ElementFromAutomatNumber(FieldNumberOf(field))->fieldFormat;
+    const Definition::FieldFormat& format = *position.ElementFromAutomatNumber(field->GetApos())->fieldFormat;
     std::size_t missing = format.IsComposite() ? format.composite->elements.size() : 0;
     for (const MtfNode* child = field->GetFirstChild(); child; child = child->next) {
         if (child->GetKind() != MtfNodeKind::Component) continue;
-        CheckComponent(child, position);
+        CheckComponent(child, position, format);
         if (missing > 0) --missing;
     }
     // One without a node is as good as empty.
@@ -246,15 +240,14 @@ void SetContentCheck::CheckComponents(const MtfNode* field, const Position& posi
     }
 }
 
-void SetContentCheck::CheckComponent(const MtfNode* component, const Position& position) {
+void SetContentCheck::CheckComponent(const MtfNode* component, const Position& position,
+                                     const Definition::FieldFormat& format) {
     const auto fieldNumber = static_cast<std::uint32_t>(position.positionNumber);
     const std::string_view value = TextOf(component->GetValue());
     if (value.empty() && options_.reportEmptyRequiredFields && position.IsRequired()) {
         errors_.AddValueError(ErrorCode::EmptyField, component, fieldNumber);
         return;
     }
-    const Definition::FieldFormat& format =
-        *position.ElementFromAutomatNumber(FieldNumberOf(component))->fieldFormat;
     const Definition::ElementalFieldFormat* const element =
         format.IsComposite() ? format.composite->FindElement(component->GetCompNo()) : nullptr;
     if (!element) return;
@@ -265,7 +258,8 @@ void SetContentCheck::CheckComponent(const MtfNode* component, const Position& p
 }
 
 void SetContentCheck::CheckSingleField(const MtfNode* field) {
-    const Position* const position = FindPosition(field);
+    const int number = Mtf_ParseTreeGetApos(field);  // a component needs none of its own
+    const Position* const position = FindPosition(number);
     if (!position) return errors_.AddValueError(ErrorCode::FieldBehindLast, field, 0);
     if (!HasText(*field)) {
         if (position->IsRequired() ? !options_.reportEmptyRequiredFields : !IsComposite(field)) return;
@@ -277,7 +271,7 @@ void SetContentCheck::CheckSingleField(const MtfNode* field) {
     if (IsComposite(field)) {
         CheckComponents(field, *position);
     } else if (field->GetKind() == MtfNodeKind::Component) {
-        CheckComponent(field, *position);
+        CheckComponent(field, *position, *position->ElementFromAutomatNumber(number)->fieldFormat);
     } else {
         CheckValue(field, *position);
     }

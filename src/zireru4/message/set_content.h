@@ -39,14 +39,15 @@ public:
 private:
     using Position = Definition::FieldFormatPosition;
 
-    const Position* FindPosition(const Node* field) const;
+    const Position* FindPosition(int number) const;
     void MoveTo(const Position& position, const Node* field);
     void ReportWhenRequired(const Position& position, const Node* place);
 
     void CheckValue(const Node* field, const Position& position);
     void CheckOuterBlanks(const Node* field, std::string_view value, const Position& position);
     void CheckComponents(const Node* field, const Position& position);
-    void CheckComponent(const Node* component, const Position& position);
+    void CheckComponent(const Node* component, const Position& position,
+                        const Definition::FieldFormat& format);
     void CheckGroupCount(const Node* lastGroup);
 
     const Definition::SetFormatPosition& place_;

@@ -18,13 +18,21 @@ std::shared_ptr<const ErrorDetail> DescribeLimits(const Definition::ElementalFie
 }
 
 void TreeErrors::EnterSet(const Node* set) {
-    if (!locations_) return;
     set_ = set;
-    setLocation_ = locations_->Find(set);
+    if (locations_) setLocation_ = locations_->Find(set);
 }
 
-void TreeErrors::AddNodeError(ErrorCode code, const Node* node, const Node* place) {
-    Add(code, node, place);
+void TreeErrors::EnterSetOf(const Node* node) {
+    while (node && node->GetKind() != MtfNodeKind::Set) node = node->parent;
+    EnterSet(node);
+}
+
+void TreeErrors::AddNodeError(ErrorCode code, const Node* node) {
+    Add(code, node, node);
+}
+
+void TreeErrors::AddErrorAtSet(ErrorCode code, const Node* group) {
+    Add(code, group, set_);
 }
 
 void TreeErrors::AddSegmentError(ErrorCode code, const Node* segment) {
@@ -41,7 +49,7 @@ void TreeErrors::AddValueError(ErrorCode code, const Node* field, std::uint32_t 
                                const Definition::ElementalFieldFormat* format,
                                std::string illegalCharacters) {
     ValidationError& error = Add(code, field, field);
-    const std::uint32_t counted = ordinals_.CountFieldOrdinal(field);
+    const std::uint32_t counted = ordinals_.CountFieldOrdinal(set_, field);
     error.fieldOrdinal = counted != 0 ? counted : fieldOrdinal;
     error.componentNumber = static_cast<std::uint32_t>(field->GetCompNo());
     if (!format) return;
@@ -64,20 +72,29 @@ void TreeErrors::AddRuleError(ErrorCode code, const Node* node, std::string rule
         errors_.push_back({.code = code, .location = {}, .detail = detail});
         return;
     }
-    ValidationError& error = Add(code, node, node->IsAbsent() ? EnclosingSet(node) : node);
-    error.fieldOrdinal = ordinals_.CountFieldOrdinal(node);
+    ValidationError& error = Add(code, node, node->IsAbsent() ? set_ : node);
+    error.fieldOrdinal = ordinals_.CountFieldOrdinal(set_, node);
     error.componentNumber = static_cast<std::uint32_t>(node->GetCompNo());
     error.detail = detail;
 }
 
 void TreeErrors::FixLocation(ValidationError& error) {
     if (!error.node) return;
-    const auto [ordinal, segmentStart] = ordinals_.LocateSet(error.node);
+    EnterSetOf(error.node);
+    PutIntoTree(error);
+}
+
+void TreeErrors::PutIntoTree(ValidationError& error) {
+    const Node* set = set_;
+    if (error.node->GetKind() == MtfNodeKind::Segment) {
+        set = error.node;  // its first one
+        while (set && set->GetKind() == MtfNodeKind::Segment) set = set->GetFirstChild();
+    }
+    const auto [ordinal, segmentStart] = ordinals_.LocateSet(set);
     error.setOrdinal = ordinal;
     error.segmentStart = segmentStart;
     // A field that was moved still has the number of its old set.
-    const bool isSegment = error.node->GetKind() == MtfNodeKind::Segment;
-    const Node* const named = isSegment ? error.node : EnclosingSet(error.node);
+    const Node* const named = error.node->GetKind() < MtfNodeKind::FieldGroup ? error.node : set_;
     if (named) error.automatNumber = static_cast<std::uint32_t>(named->GetProd());
 }
 
@@ -85,7 +102,7 @@ ValidationError& TreeErrors::Add(ErrorCode code, const Node* node, const Node* p
     NodeLocation location;
     if (locations_) location = place == set_ ? setLocation_ : locations_->Find(place);
     errors_.push_back({.code = code, .location = location, .node = node});
-    FixLocation(errors_.back());
+    PutIntoTree(errors_.back());
     return errors_.back();
 }
 

@@ -24,13 +24,15 @@ public:
     TreeErrors(ValidationErrors& errors, const Node* root, NodeLocations* locations = nullptr)
         : errors_(errors), ordinals_(root), locations_(locations) {}
 
-    /// Notes where the set stands. Findings about it may come when the text behind it has been passed.
+    /// What follows is about this set or stands in it. Nodes are not asked: those of a host may name another
+    /// parent. Where the set stands in the text is noted, as findings may come when it has been passed.
     void EnterSet(const Node* set);
+    void EnterSetOf(const Node* node);  ///< for a single node, which has to know
 
-    /// About a set, a segment or a group. `place` is the node where it shows in the text.
-    void AddNodeError(ErrorCode code, const Node* node, const Node* place);
-    void AddNodeError(ErrorCode code, const Node* node) { AddNodeError(code, node, node); }
+    /// About a set, a segment or a group.
+    void AddNodeError(ErrorCode code, const Node* node);
     void AddSegmentError(ErrorCode code, const Node* segment);
+    void AddErrorAtSet(ErrorCode code, const Node* group);  ///< it shows in the text where the set begins
 
     /// About a field that is not there; `node` is what stands in its place.
     void AddFieldError(ErrorCode code, const Node* node, int setNumber, std::uint32_t fieldOrdinal);
@@ -50,8 +52,10 @@ public:
     void FixLocation(ValidationError& error);
 
 private:
-    /// A finding with its places and the number of its set or segment.
+    /// A finding with its places and the number of its set or segment. `place` is the node where it shows in
+    /// the text.
     ValidationError& Add(ErrorCode code, const Node* node, const Node* place);
+    void PutIntoTree(ValidationError& error);
 
     ValidationErrors& errors_;
     TreeOrdinals ordinals_;

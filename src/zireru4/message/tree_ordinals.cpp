@@ -7,18 +7,12 @@ using Dunex::Engine::MtfNodeKind;
 
 namespace Zireru4 {
 
-const MtfNode* EnclosingSet(const MtfNode* node) {
-    while (node && node->GetKind() == MtfNodeKind::Segment) node = node->GetFirstChild();
-    while (node && node->GetKind() != MtfNodeKind::Set) node = node->parent;
-    return node;
-}
-
-TreeOrdinals::SetPlace TreeOrdinals::LocateSet(const MtfNode* node) {
+TreeOrdinals::SetPlace TreeOrdinals::LocateSet(const MtfNode* set) {
     if (sets_.IsEmpty()) {
         std::uint32_t lastOrdinal = 0;
         NumberSets(root_, lastOrdinal);
     }
-    const SetPlace* place = sets_.Find(EnclosingSet(node));
+    const SetPlace* place = sets_.Find(set);
     return place ? *place : SetPlace();
 }
 
@@ -36,10 +30,8 @@ void TreeOrdinals::NumberSets(const MtfNode* first, std::uint32_t& lastOrdinal) 
     }
 }
 
-std::uint32_t TreeOrdinals::CountFieldOrdinal(const MtfNode* field) {
-    if (field->GetKind() < MtfNodeKind::FieldGroup) return 0;
-    const MtfNode* set = EnclosingSet(field);
-    if (!set) return 0;
+std::uint32_t TreeOrdinals::CountFieldOrdinal(const MtfNode* set, const MtfNode* field) {
+    if (!set || field->GetKind() < MtfNodeKind::FieldGroup) return 0;
     if (set != setOfFields_) {
         setOfFields_ = set;
         fields_.Clear();

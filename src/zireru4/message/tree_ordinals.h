@@ -6,9 +6,6 @@
 
 namespace Zireru4 {
 
-/// The set to which a node belongs: for a segment the first one in it, null for a node outside every set.
-const Dunex::Engine::MtfNode* EnclosingSet(const Dunex::Engine::MtfNode* node);
-
 /// Says where in a message tree a node stands, in the numbers that findings have. All sets are numbered with
 /// the first question, and the fields of a set when a question is about another set than the one before, so
 /// that questions in message order cost no more than a walk through the tree.
@@ -22,8 +19,9 @@ public:
 
     explicit TreeOrdinals(const Dunex::Engine::MtfNode* root) : root_(root) {}
 
-    SetPlace LocateSet(const Dunex::Engine::MtfNode* node);  ///< of its set; zeros outside the tree
-    std::uint32_t CountFieldOrdinal(const Dunex::Engine::MtfNode* field);  ///< 0 for what is no field
+    SetPlace LocateSet(const Dunex::Engine::MtfNode* set);  ///< zeros outside the tree
+    /// 0 for what is no field of the set.
+    std::uint32_t CountFieldOrdinal(const Dunex::Engine::MtfNode* set, const Dunex::Engine::MtfNode* field);
 
 private:
     void NumberSets(const Dunex::Engine::MtfNode* first, std::uint32_t& lastOrdinal);

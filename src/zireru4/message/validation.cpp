@@ -16,7 +16,8 @@ bool KeepsRules(const MessageIndex& index, const Dunex::Engine::MtfNode* tree, c
     for (const SN::PreparedRule& rule : index.Rules()) {
         const std::optional<SN::Violation> violation = SN::Evaluate(rule, message, text);
         if (!violation) continue;
-        errors.AddRuleError(ErrorCode::BrokenRule, violation->node, violation->text);
+        if (violation->place.set) errors.EnterSet(violation->place.set);
+        errors.AddRuleError(ErrorCode::BrokenRule, violation->place.node, violation->text);
         keepsAll = false;
     }
     return keepsAll;

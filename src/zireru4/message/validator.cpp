@@ -17,15 +17,6 @@ bool HasPlace(const MtfNode& set) {
     return !IsRemark(set) && !IsUnrecognised(set);
 }
 
-/// What follows in the message, also behind the end of a segment.
-const MtfNode* NextWithPlace(const MtfNode* node) {
-    do {
-        while (node && !node->next) node = node->parent;
-        if (node) node = node->next;
-    } while (node && !HasPlace(*node));
-    return node;
-}
-
 }  // namespace
 
 Validator::Validator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields)
@@ -36,18 +27,22 @@ bool Validator::Validate(const MtfNode* root, ValidationErrors& errors, int firs
     const std::size_t errorsBefore = errors.size();
     errors_.emplace(errors, root, contentOptions_.locations);
     isWhole_ = last == 0;
+    const OpenSegment around{root ? root->parent : nullptr, nullptr};
+    if (!isWhole_ && around.node) open_ = &around;  // a part may stand in its message
     if (!isWhole_ && first != 0) {
         const PlaceEntry* const start = index_.PlaceAt(first);
         if (start) walk_.Resync(*start->component);
         if (start && first != last) restart_ = start->component;
     }
     VisitMessage(root);
+    open_ = nullptr;
     return errors.size() == errorsBefore;
 }
 
 bool Validator::ValidateField(const MtfNode* field, ValidationErrors& errors) {
     const std::size_t errorsBefore = errors.size();
     errors_.emplace(errors, nullptr, contentOptions_.locations);
+    errors_->EnterSetOf(field);
     const Component* const component = ComponentOf(field->parent);
     if (const SetPosition* position = component ? component->AsSetPosition() : nullptr) {
         SetContentCheck(*position, *errors_, contentOptions_).CheckSingleField(field);
@@ -81,7 +76,10 @@ void Validator::VisitSegment(const MtfNode* segment) {
 
     Counts outerCounts = std::exchange(counts_, CountPlaces(segment->GetFirstChild()));
     before_ = nullptr;
+    const OpenSegment open{segment, open_};
+    open_ = &open;
     MtfVisitor::VisitSegment(segment);
+    open_ = open.outer;
     before_ = segment;
     counts_ = std::move(outerCounts);
     isMisplaced_ = wasMisplaced;
@@ -156,8 +154,12 @@ void Validator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
 /// True when what follows in the message still belongs here, and could not come behind the node. It takes two
 /// others: a single one may be late itself.
 bool Validator::IsTooEarly(const MtfNode* node, const Component& component) {
+    const OpenSegment* open = open_;
     for (int i = 0; i < 2; ++i) {
-        node = NextWithPlace(node);
+        do {  // also behind the end of a segment
+            while (node && !node->next) node = open ? std::exchange(open, open->outer)->node : nullptr;
+            if (node) node = node->next;
+        } while (node && !HasPlace(*node));
         const Component* const next = node ? ComponentOf(node) : nullptr;
         if (!next || !walk_.Excludes(component, *next)) return false;
     }
@@ -225,13 +227,13 @@ void Validator::CheckRepetitions(const MtfNode* node, const Component& component
 /// message directly.
 void Validator::CheckNarrative(const MtfNode* set) {
     if (set->GetProd() != kGroupInformation) return;
-    const bool isMisplaced = set->parent ? set->parent->GetFirstChild() == set : setCount_ == 2;
+    const bool isMisplaced = open_ ? open_->node->GetFirstChild() == set : setCount_ == 2;
     if (isMisplaced) errors_->AddNodeError(ErrorCode::NarrativeOutOfPlace, set);
 }
 
 /// In a segment no amplification set stands behind a free text.
 void Validator::CheckAmplification(const MtfNode* set) {
-    if (set->GetProd() != kSetInformation || !set->parent) return;
+    if (set->GetProd() != kSetInformation || !open_) return;
     const PlaceEntry* const place = index_.PlaceAt((before_ ? before_ : set)->GetProd());
     if (place && place->set && place->set->shape == SetShape::Gentext) {
         errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);

@@ -46,6 +46,11 @@ private:
         ErrorCode tooFew, tooMany;
     };
 
+    struct OpenSegment {
+        const Node* node;
+        const OpenSegment* outer;
+    };
+
     void VisitMessage(const Node* tree) override;
     void VisitSegment(const Node* segment) override;
     void VisitSet(const Node* set) override;
@@ -78,6 +83,7 @@ private:
                                           ///< when a finding says that it does so too often
     std::uint32_t setCount_ = 0;          ///< with the present set
     std::uint32_t openSegments_ = 0;      ///< those that were entered and not passed to their end since
+    const OpenSegment* open_ = nullptr;   ///< around the present node, whose `parent` may be wrong
     const Node* before_ = nullptr;        ///< the node before the present one, in the same segment
     SetContentCheck* content_ = nullptr;  ///< of the present set
 };

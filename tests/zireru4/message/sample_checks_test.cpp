@@ -5,6 +5,8 @@
 
 #include "api/plain/error_codes.h"
 #include "api/tree/mtf_visitor.h"
+#include "api/tree/node_kinds.h"
+#include "api/tree/owned_tree.h"
 #include "end_to_end/message_generator.h"
 #include "zireru4/message/processing.h"
 #include "zireru4/message/sample_standard.h"
@@ -13,6 +15,7 @@
 
 using namespace Zireru4;
 using Dunex::Engine::MtfNode;
+using Dunex::Engine::MtfNodeKind;
 
 namespace {
 
@@ -67,10 +70,8 @@ TEST(Validator, FindsARequiredFieldThatARowOfADocumentLacks) {
 
 /// What is wrong with a tree, in numbers.
 std::string Findings(const Definition::MessageFormat& format, const MtfNode* tree, NodeLocations* locations) {
-    Validator validator(format, true);
-    validator.SetNodeLocations(locations);
     ValidationErrors errors;
-    validator.Validate(tree, errors);
+    ValidateMessage(format, tree, errors, {}, {.reportEmptyRequiredFields = true}, locations);
     std::string text;
     for (const ValidationError& error : errors) {
         for (const auto number : {static_cast<std::uint32_t>(error.code), error.setOrdinal,
@@ -102,6 +103,37 @@ TEST(Validator, FindsTheSameWithAndWithoutWhatReadingHasAccepted) {
         }
     }
     EXPECT_GT(trees, 1000);
+}
+
+/// Hosts may set `next` alone: then a node has no parent, or still that from which it was taken.
+void SetParents(MtfNode* node, MtfNode* parent) {
+    for (; node; node = node->next) {
+        node->parent = parent;
+        SetParents(node->GetFirstChild(), parent);
+    }
+}
+
+TEST(Validator, FindsTheSameWhateverTheNodesTakeForTheirParent) {
+    SampleStandard standard;
+    const Definition::MessageFormat& format = standard.Format("HUT REPORT");
+    const Dunex::Engine::OwnedTree other(Dunex::Engine::CreateSetNode(1));
+    other->next = Dunex::Engine::CreateSetNode(2);
+    MessageGenerator generator(2);
+    int wrong = 0;
+    for (int round = 0; round < 1000; ++round) {
+        std::string text = generator.Message();
+        if (!text.starts_with("MSGID/HUT REPORT")) continue;
+        if (round % 2 != 0) text = generator.Damage(text);
+        ValidationErrors ofReading;
+        const ParseResult read = ParseMessageAs(MessageForm::Text, text, format, ofReading);
+        const std::string findings = Findings(format, read.tree.get(), nullptr);
+        wrong += findings.empty() ? 0 : 1;
+        for (MtfNode* const parent : {static_cast<MtfNode*>(nullptr), other.get()}) {
+            SetParents(read.tree.get(), parent);
+            EXPECT_EQ(Findings(format, read.tree.get(), nullptr), findings) << text;
+        }
+    }
+    EXPECT_GT(wrong, 100);
 }
 
 }  // namespace

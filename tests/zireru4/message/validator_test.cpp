@@ -364,6 +364,7 @@ TEST(TreeErrors, PlaceRulesAtSetsFieldsAndComponents) {
     TreeErrors treeErrors(errors, tree.Root());
     for (const Dunex::Engine::MtfNode* node : std::initializer_list<const Dunex::Engine::MtfNode*>{
              tree.Root()->next->next, tree.Root()->next, vehicle, arrival, arrival->GetFirstChild()}) {
+        treeErrors.EnterSetOf(node);
         treeErrors.AddRuleError(ErrorCode::BrokenRule, node, "A RULE");
     }
     EXPECT_EQ(Texts(errors), "35 4#9, 35 2/2#2, 35 2/2#3, 35 3/3#5f2, 35 3/3#5f2.1");
@@ -381,7 +382,9 @@ TEST(TreeErrors, NameTheSetThatAFieldStandsIn) {
     auto* const absent = tree.Root()->GetFirstChild()->next;
     absent->SetProd(9);  // it was moved from there
     ValidationErrors errors;
-    TreeErrors(errors, tree.Root(), &tree.locations).AddRuleError(ErrorCode::BrokenRule, absent, "");
+    TreeErrors treeErrors(errors, tree.Root(), &tree.locations);
+    treeErrors.EnterSet(tree.Root());
+    treeErrors.AddRuleError(ErrorCode::BrokenRule, absent, "");
     EXPECT_EQ(Texts(errors), "35@1 1/1#1f2");
 }
 

@@ -53,7 +53,7 @@ public:
     tribool Judge() { return Value(0); }
 
     /// The most specific node that the statement is about, at the occurrences where judging ended.
-    const MtfNode* FindPlace() {
+    Violation::Place FindPlace() {
         const PathInstance& place = rule_.Place();
         const auto segments =
             static_cast<std::size_t>(std::count_if(place.begin(), place.end(), [](const PathStep& step) {
@@ -63,9 +63,12 @@ public:
         const bool endsWithGroup = place.back().target->kind == ElementKind::FieldGroup;
         for (std::size_t length = place.size() - (endsWithGroup ? 1 : 0); length >= segments && length > 0;
              --length) {
-            if (const auto* found = Find(std::span(place).first(length))) return found->node;
+            const Element* const found = Find(std::span(place).first(length));
+            if (!found) continue;
+            if (length <= segments) return {found->node, nullptr};
+            return {found->node, Find(std::span(place).first(segments + 1))->node};
         }
-        return nullptr;
+        return {};
     }
 
 private:
@@ -192,7 +195,8 @@ private:
     tribool CompareFormats(const RuleNode& node) {
         std::string joined;
         if (!TextAt(node.path, joined)) return indeterminate;
-        const FieldFormatRef used = message_.FormatOf(*Find(node.path));
+        const Element* const set = Find(std::span(node.path).first(node.path.size() - 1));
+        const FieldFormatRef used = message_.FormatOf(*set, *Find(node.path));
         return FitsAny(node.operands, [&](const PreparedOperand& operand) -> tribool {
             return std::get<FieldFormatRef>(operand) == used;
         });

@@ -12,8 +12,13 @@
 namespace Zireru4::SN {
 
 struct Violation {
-    std::string text;                    ///< the rule in English; empty when its phrases do not fit
-    const Dunex::Engine::MtfNode* node;  ///< the most specific node that it concerns, or null
+    struct Place {
+        const Dunex::Engine::MtfNode* node = nullptr;  ///< null for the whole message
+        const Dunex::Engine::MtfNode* set = nullptr;   ///< in which the node stands, or which it is
+    };
+
+    std::string text;  ///< the rule in English; empty when its phrases do not fit
+    Place place;       ///< the most specific one that the rule concerns
 };
 
 /// Nothing when the message keeps the rule or the rule cannot be decided; nothing and a line in the log when

@@ -189,10 +189,8 @@ Contents& Message::ListContents(const Element& container) {
     return *contents;
 }
 
-FieldFormatRef Message::FormatOf(const Element& field) const {
-    const MtfNode* holder = field.node->parent;
-    if (holder->GetKind() == MtfNodeKind::FieldGroup) holder = holder->parent;
-    return definition_.GetFieldNumbers(holder->GetProd(), field.node->GetApos());
+FieldFormatRef Message::FormatOf(const Element& set, const Element& field) const {
+    return definition_.GetFieldNumbers(set.node->GetProd(), field.node->GetApos());
 }
 
 std::optional<std::string_view> ValueOf(const Element& field, std::string& joined) {

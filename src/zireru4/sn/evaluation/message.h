@@ -43,7 +43,7 @@ public:
     /// How often the last element of the path occurs; none when the message lacks what would hold it.
     std::optional<std::size_t> Count(std::span<const PathStep> path, std::span<const Quantor> quantors);
 
-    FieldFormatRef FormatOf(const Element& field) const;
+    FieldFormatRef FormatOf(const Element& set, const Element& field) const;
 
     WorkLimit work;  ///< of judging this message
 

@@ -28,7 +28,7 @@ public:
         const TextSettings settings{definition_, phrases_, false, false};
         const auto violation = Evaluate(rule, message_, settings);
         if (!violation) return kKept;
-        return violation->text + " @ " + definition_.Describe(tree_, violation->node);
+        return violation->text + " @ " + definition_.Describe(tree_, violation->place.node);
     }
 
 private:
