@@ -1,5 +1,6 @@
 #include "zireru4/message/validator.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "api/plain/error_codes.h"
@@ -28,7 +29,10 @@ bool Validator::Validate(const MtfNode* root, ValidationErrors& errors, int firs
     errors_.emplace(errors, root, contentOptions_.locations);
     isWhole_ = last == 0;
     const OpenSegment around{root ? root->parent : nullptr, nullptr};
-    if (!isWhole_ && around.node) open_ = &around;  // a part may stand in its message
+    if (isWhole_)
+        level_ = index_.Format().mainStructure.get();
+    else if (around.node)
+        open_ = &around;  // a part may stand in its message
     if (!isWhole_ && first != 0) {
         const PlaceEntry* const start = index_.PlaceAt(first);
         if (start) walk_.Resync(*start->component);
@@ -71,6 +75,7 @@ void Validator::VisitSegment(const MtfNode* segment) {
         ++openSegments_;
     }
     const AutomatonMoves::Id place = walk_.Place();
+    const Component* const outerLevel = level_;
     const bool isInPlace = CheckSegmentPlace(segment, component);
     const bool wasMisplaced = std::exchange(isMisplaced_, isMisplaced_ || !isInPlace);
 
@@ -81,6 +86,7 @@ void Validator::VisitSegment(const MtfNode* segment) {
     MtfVisitor::VisitSegment(segment);
     open_ = open.outer;
     before_ = segment;
+    level_ = outerLevel;
     counts_ = std::move(outerCounts);
     isMisplaced_ = wasMisplaced;
     if (!isInPlace) walk_.GoTo(place);
@@ -133,9 +139,14 @@ bool Validator::CheckSegmentPlace(const MtfNode* segment, const Component* compo
                                      firstComponent->alternative->IsExclusive()));
     if (!component || !mayBegin) {
         errors_->AddSegmentError(ErrorCode::NoInitialSet, segment);
+        level_ = nullptr;
         return true;
     }
-    if (walk_.Advance(component) || (!IsTooEarly(segment, *component) && JumpBehind(component))) return true;
+    const bool isInPlace =
+        IsAtItsLevel(*component) &&
+        (walk_.Advance(component) || (!IsTooEarly(segment, *component) && JumpBehind(component)));
+    level_ = component;
+    if (isInPlace) return true;
     errors_->AddNodeError(ErrorCode::SegmentOutOfPlace, segment);
     walk_.Resync(*component);
     walk_.Advance(component);
@@ -144,11 +155,18 @@ bool Validator::CheckSegmentPlace(const MtfNode* segment, const Component* compo
 
 void Validator::CheckSetPlace(const MtfNode* set, const SetPosition& position) {
     if (set->GetProd() == kUnrecognisedSet) errors_->AddNodeError(ErrorCode::UnrecognisedSet, set);
+    if (HasPlace(*set) && !IsAtItsLevel(position))
+        return errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
     if (walk_.Advance(&position)) return;
     // The way to one set too many leads through another segment, which nobody misses.
     const bool isSurplus = isWhole_ && counts_[set->GetProd()] == 0;
     if (HasPlace(*set) && !IsTooEarly(set, position) && JumpBehind(&position, !isSurplus)) return;
     errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
+}
+
+/// The walk knows what follows what, but not how deep: hosts and XML may have a set beside its segment.
+bool Validator::IsAtItsLevel(const Component& component) const {
+    return !level_ || level_ == component.alternative->parentSegment.get();
 }
 
 /// True when what follows in the message still belongs here, and could not come behind the node. It takes two
@@ -167,11 +185,17 @@ bool Validator::IsTooEarly(const MtfNode* node, const Component& component) {
 }
 
 /// Moves on to the component, for null to the end of the message, and reports what had to stand before it.
-/// False when it cannot come after the present place.
+/// False when it cannot come after the present place, or only once the present segment has begun anew.
 bool Validator::JumpBehind(const Component* next, bool reportsMissing) {
+    const AutomatonMoves::Id place = walk_.Place();
     AutomatonWalk::Path passed;
     const bool isPossible = walk_.JumpBehind(next, passed, false);
     if (!reportsMissing || isMisplaced_) return isPossible;
+    const auto beginsAnew = [&](const auto* move) { return move->label == level_ && !move->isSegmentEnd; };
+    if (std::ranges::any_of(passed, beginsAnew)) {
+        walk_.GoTo(place);
+        return false;
+    }
     for (const AutomatonMoves::Transition* transition : passed) ReportMissing(*transition);
     return isPossible;
 }

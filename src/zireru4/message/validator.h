@@ -13,9 +13,9 @@
 // The checks of a tree, be it from a text, from XML or from a host.
 //
 // The validator visits the nodes and walks over the automaton of the message beside them. Where a node is not
-// next, the shortest way to it tells what is missing. It is out of place where there is no way, or none from
-// there to the nodes that follow. What a set holds is the matter of set_content.h. The rules of a message are
-// judged only when its tree is right: see validation.cpp.
+// next, the shortest way to it tells what is missing. It is out of place in a segment that is not its own,
+// and where there is no way, or none from there to the nodes that follow. What a set holds is the matter of
+// set_content.h. The rules of a message are judged only when its tree is right: see validation.cpp.
 
 namespace Zireru4 {
 
@@ -60,6 +60,7 @@ private:
     // The checks. Each adds the findings that its name suggests.
     bool CheckSegmentPlace(const Node* segment, const Component* component);
     void CheckSetPlace(const Node* set, const SetPosition& position);
+    bool IsAtItsLevel(const Component& component) const;
     bool IsTooEarly(const Node* node, const Component& component);
     bool JumpBehind(const Component* next, bool reportsMissing = true);
     void ReportMissing(const AutomatonMoves::Transition& passed);
@@ -83,6 +84,7 @@ private:
                                           ///< when a finding says that it does so too often
     std::uint32_t setCount_ = 0;          ///< with the present set
     std::uint32_t openSegments_ = 0;      ///< those that were entered and not passed to their end since
+    const Component* level_ = nullptr;    ///< the segment around the present node; null where nobody knows
     const OpenSegment* open_ = nullptr;   ///< around the present node, whose `parent` may be wrong
     const Node* before_ = nullptr;        ///< the node before the present one, in the same segment
     SetContentCheck* content_ = nullptr;  ///< of the present set

@@ -86,6 +86,11 @@ TEST(Validator, FindsSetsAndSegmentsThatAreMissingOrOutOfPlace) {
         {"1/TRIP/A; 50/X; 9/E16", "4@11 2/1#50"},
         {"1/TRIP/A; 50(3/VAN); 9/E16", "29@14/2#50"},
         {"1/TRIP/A; 995/X; 9/E16", "60@11 2/1#995"},
+        // Beside the segment that they belong to.
+        {"1/TRIP/A; 3/VAN; 9/E16", "34@11 2/1#3"},
+        {"1/TRIP/A; 2(3/VAN); 4(5/OSLO/121400); 9/E16", "34@23 3/3#4"},
+        {"1/TRIP/A; 5/OSLO/121400; 2(3/VAN); 9/E16", "34@11 2/1#5"},
+        {"1/TRIP/A; 2(3/VAN; 9/E16); 10/FERRY", "34@20 3/2#9"},
         {"1/TRIP/A; 2(3/VAN); 10/FAR TOO LONG", "63@24 3#10f1"},
     };
     for (const Case& each : cases)
@@ -107,6 +112,29 @@ TEST(Validator, FindsMissingSegmentsWithTheirRequiredSets) {
     EXPECT_EQ(Validate(format, "1; 9; 10"), "32#2, 30/2#3");
     EXPECT_EQ(Validate(format, "1; 2(3); 10"), "31/3#9");
     EXPECT_EQ(Validate(format, "1; 9"), "32#2, 30/2#3, 30#10") << "the way behind a segment closes it";
+}
+
+TEST(Validator, KnowsWhereASegmentEndsThatBeginsWithAChoice) {
+    DefinitionBuilder build;
+    const MessageFormat& format = *build.Message(
+        "M", {build.Segment("S",
+                            {build.Choice(AlternativeKind::OneRequired,
+                                          {build.Set("A", {.number = 1}), build.Set("B", {.number = 2})}),
+                             build.Set("C", {.number = 3})},
+                            {.maximum = -1})});
+    // 1 S, 2 A, 3 B, 4 C
+    EXPECT_EQ(Validate(format, "1(2; 4); 1(3)"), "");
+    EXPECT_EQ(Validate(format, "1(2; 4; 3)"), "34@9 3/1#3") << "its text would have two segments";
+    EXPECT_EQ(Validate(format, "1(2; 3; 4)"), "34@6 2/1#3");
+
+    const WrittenTree tree(format, "1(2; 4)");
+    tree.Root()->GetFirstChild()->next->parent = nullptr;  // so it is when a host adds a list of nodes
+    EXPECT_EQ(Validate(format, tree, {}), "");
+
+    const WrittenTree moved(format, "1(2; 4; 3); 996/X");
+    // So it is when it has taken the node out of the segment.
+    moved.Root()->next->parent = moved.Root()->GetFirstChild()->parent;
+    EXPECT_EQ(Validate(format, moved, {}), "34 3/1#3");
 }
 
 TEST(Validator, MissesNothingAroundASetThatStandsTwiceInItsSegment) {
