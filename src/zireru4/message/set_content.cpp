@@ -100,9 +100,14 @@ const SetContentCheck::Position* SetContentCheck::FindPosition(int number) const
 
 /// Passes the positions up to that of the field.
 void SetContentCheck::MoveTo(const Position& position, const MtfNode* field) {
+    // XML has no place for a value that stands beside its group.
+    const bool isInPlace = isInGroup_ || position.groupAutomatNumber == -1 || !HasText(*field);
     while (next_ < format_.fieldPositions.size()) {
         const Position& due = *format_.fieldPositions[next_++];
-        if (&due == &position) return;
+        if (&due == &position) {
+            if (isInPlace) return;
+            break;
+        }
         ReportWhenRequired(due, field);
     }
     errors_.AddValueError(ErrorCode::FieldBehindLast, field,
@@ -134,10 +139,11 @@ void SetContentCheck::CheckEnd(const MtfNode* set) {
 bool SetContentCheck::EnterGroup(const MtfNode* group) {
     if (groupCount_++ == 0) {
         // What is missing in front of the groups is missing once.
-        for (; static_cast<int>(next_) < format_.FirstGroupPositionIndex(); ++next_) {
+        const int start = format_.FirstGroupPositionIndex();
+        for (; static_cast<int>(next_) < start; ++next_) {
             ReportWhenRequired(*format_.fieldPositions[next_], group);
         }
-        groupStart_ = next_;
+        groupStart_ = start < 0 ? next_ : static_cast<std::size_t>(start);
         isOnlyGroup_ = !group->next;
         hasFilledGroup_ = AnyGroup(group, [](const MtfNode* each) { return !IsEmptyGroup(each); });
     }
@@ -150,11 +156,13 @@ bool SetContentCheck::EnterGroup(const MtfNode* group) {
         }
     }
     if (!group->next) CheckGroupCount(group);
-    return filledGroups_ != 0 || hasFilledGroup_ || format_.groupOccurrence == kMandatory;
+    isInGroup_ = filledGroups_ != 0 || hasFilledGroup_ || format_.groupOccurrence == kMandatory;
+    return isInGroup_;
 }
 
 /// The last group ends with the set.
 void SetContentCheck::LeaveGroup(const MtfNode* group) {
+    isInGroup_ = false;
     if (!NextGroup(group->next)) return;
     for (; next_ < format_.fieldPositions.size(); ++next_) {
         const Position& position = *format_.fieldPositions[next_];

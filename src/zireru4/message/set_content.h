@@ -57,6 +57,7 @@ private:
 
     std::size_t next_ = 0;         ///< index of the field position that is due
     std::size_t groupStart_ = 0;   ///< the one where each group begins
+    bool isInGroup_ = false;       ///< the present field is
     bool isOnlyGroup_ = false;     ///< one group, and nothing behind it
     bool hasFilledGroup_ = false;  ///< there is more than "-" in some group of the set
     // Of the groups up to the present one:

@@ -93,6 +93,8 @@ void Validator::VisitSegment(const MtfNode* segment) {
 }
 
 void Validator::VisitSet(const MtfNode* set) {
+    // In another set: texts have no place for it.
+    if (content_) return errors_->AddNodeError(ErrorCode::SetOutOfPlace, set);
     ++setCount_;
     errors_->EnterSet(set);
     const Component* const component = ComponentOf(set);

@@ -275,6 +275,36 @@ TEST(Validator, JudgesFieldsOfHostsThatNumberThemTheirOwnWay) {
     EXPECT_EQ(Texts(errors), "12#5f4");
 }
 
+/// XML has no place for a field beside its group, and text none for a set inside another.
+TEST(Validator, FindsNodesThatHostsHaveHungUpInTheWrongPlace) {
+    using namespace Dunex::Engine;
+    const SampleMessage sample;
+    const auto validate = [&](const OwnedTree& load) {
+        ValidationErrors errors;
+        Validator(sample.format, true).Validate(load.get(), errors, 6, 6);
+        return Texts(errors);
+    };
+    const OwnedTree withoutRow(CreateSetNode(6));
+    withoutRow->AddChild(CreateElementalFieldNode(6, 1))->SetValue("TIMBER");
+    withoutRow->AddChild(CreateSetNode(996));
+    withoutRow->AddChild(CreateElementalFieldNode(6, 2))->SetValue("900");
+    EXPECT_EQ(validate(withoutRow), "12 1/1#6f1, 34 1/1#996, 12 1/1#6f2");
+
+    const OwnedTree besideRow(CreateSetNode(6));
+    MtfNode* const row = besideRow->AddChild(CreateFieldGroupNode(6, 1));
+    row->AddChild(CreateElementalFieldNode(6, 1))->SetValue("NAILS");
+    row->AddChild(CreateComponentNode(6, 2, 1))->SetValue("12");
+    besideRow->AddChild(CreateElementalFieldNode(6, 2))->SetValue("12");
+    EXPECT_EQ(validate(besideRow), "12 1/1#6f2.1, 12 1/1#6f3");
+
+    const OwnedTree beforeRow(CreateSetNode(6));
+    beforeRow->AddChild(CreateElementalFieldNode(6, 1))->SetValue("TIMBER");
+    MtfNode* const next = beforeRow->AddChild(CreateFieldGroupNode(6, 1));
+    next->AddChild(CreateElementalFieldNode(6, 1))->SetValue("NAILS");
+    next->AddChild(CreateElementalFieldNode(6, 2))->SetValue("12");
+    EXPECT_EQ(validate(beforeRow), "12 1/1#6f1");
+}
+
 TEST(Validator, SaysWhatAValueHasToKeepTo) {
     const SampleMessage sample;
     const WrittenTree tree(sample.format, "1/TRIP/A*/000; 9/E16");
