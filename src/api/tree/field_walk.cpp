@@ -11,6 +11,12 @@ bool IsFieldWithValue(const MtfNode* node, bool checkValue) {
     return !value.empty() && value != "-";
 }
 
+bool IsSpareField(const MtfNode& field, int first, int end, bool isThere) {
+    if (end - first < 2 || HasText(field)) return false;
+    const MtfNode* const next = field.next;
+    return isThere || (next && IsField(*next) && next->GetApos() > field.GetApos() && next->GetApos() < end);
+}
+
 MtfFieldIterator::MtfFieldIterator(const MtfNode* firstChild, bool onlyWithValue)
     : current(firstChild), onlyWithValue_(onlyWithValue) {
     FindField();
@@ -19,25 +25,21 @@ MtfFieldIterator::MtfFieldIterator(const MtfNode* firstChild, bool onlyWithValue
 void MtfFieldIterator::Next() {
     if (!current) return;
     current = current->next;
-    ++position;
     FindField();
 }
 
 /// Moves on from `current` until it is a field that counts, or the set has no more.
 void MtfFieldIterator::FindField() {
-    while (current || group_) {
+    while (current || group) {
         if (!current) {
-            current = group_->next;
-            group_ = nullptr;
-        } else if (!group_ && current->GetKind() == MtfNodeKind::FieldGroup && current->firstChild) {
-            if (groupStart_ < 0) groupStart_ = position;
-            position = groupStart_;
-            group_ = current;
-            current = group_->firstChild;
+            current = group->next;
+            group = nullptr;
+        } else if (!group && current->GetKind() == MtfNodeKind::FieldGroup && current->firstChild) {
+            group = current;
+            current = group->firstChild;
         } else if (IsFieldWithValue(current, onlyWithValue_)) {
             return;
         } else {
-            if (IsField(*current)) ++position;
             current = current->next;
         }
     }

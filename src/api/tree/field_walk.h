@@ -7,6 +7,10 @@ namespace Dunex::Engine {
 /// True for a field of a set; with `checkValue` only when it says something, so neither nothing nor "-".
 bool IsFieldWithValue(const MtfNode* node, bool checkValue);
 
+/// A position with several formats has a number for each, from `first` to before `end`, and a host may make a
+/// node for each of them. An empty one says nothing beside another: before it, when `isThere`, or behind it.
+bool IsSpareField(const MtfNode& field, int first, int end, bool isThere);
+
 /// Walks the fields of a set in message order, those of its field groups included.
 ///
 ///     for (MtfFieldIterator field(set->GetFirstChild()); !field.AtEnd(); field.Next()) ...
@@ -19,15 +23,11 @@ public:
     void Next();
 
     const MtfNode* current;
-
-    /// Counts the fields that the set may have, from 0. Each field group starts where the first one did.
-    int position = 0;
+    const MtfNode* group = nullptr;  ///< that `current` stands in; null outside of groups
 
 private:
     void FindField();
 
-    const MtfNode* group_ = nullptr;  // the one that `current` stands in
-    int groupStart_ = -1;
     bool onlyWithValue_;
 };
 

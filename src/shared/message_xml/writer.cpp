@@ -41,6 +41,7 @@ public:
         path_.push_back(0);
         int count = 0;             // nodes of this level
         bool isBehindSet = false;  // amplification goes into that set
+        const MtfNode* before = nullptr;
         for (const MtfNode* node = first; node; node = node->next) {
             path_.back() = count;
             ghosts = WriteGhosts(ghosts, count);
@@ -49,6 +50,8 @@ public:
                 ++count_;
                 continue;
             }
+            if (IsSpare(*node, before)) continue;
+            before = node;
             WriteNode(*node, GhostsInside(ghosts, count));
             isBehindSet = node->GetKind() == MtfNodeKind::Set;
         }
@@ -174,6 +177,19 @@ private:
 
     const FieldAlternative* DefinitionOf(const MtfNode& field) const {
         return set_ ? set_->Definition().FindField(field.GetApos()) : nullptr;
+    }
+
+    /// A host may make a node for each alternative of a position. Where empty fields are written, too, an
+    /// empty one has no place beside another.
+    bool IsSpare(const MtfNode& node, const MtfNode* before) const {
+        return allFields_ && IsField(node) && !HasText(node) &&
+               (AreAlternatives(node, before) || AreAlternatives(node, node.next));
+    }
+
+    bool AreAlternatives(const MtfNode& field, const MtfNode* other) const {
+        if (!other || !IsField(*other) || field.GetApos() == other->GetApos()) return false;
+        const FieldAlternative *const one = DefinitionOf(field), *const two = DefinitionOf(*other);
+        return one && two && one->position == two->position;
     }
 
     struct Field {

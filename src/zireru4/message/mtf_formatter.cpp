@@ -10,6 +10,7 @@
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
 
+using Dunex::Engine::IsSpareField;
 using Dunex::Engine::MtfFieldIterator;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
@@ -56,13 +57,19 @@ constexpr int kSetTerminatorLength = static_cast<int>(Standard::kSetTerminator.s
 constexpr int kFieldSeparatorLength = static_cast<int>(Standard::kFieldSeparator.size());
 
 /// A required field is written even when it is empty, but not for a group that the message does without.
-bool KeepsRequiredFields(const MtfNode& set, const MtfNode* parent, const SetFormat& format) {
-    if (!parent || parent->GetKind() != MtfNodeKind::FieldGroup) return true;
+bool KeepsRequiredFields(const MtfNode& set, const MtfNode* group, const SetFormat& format) {
+    if (!group) return true;
     if (format.MayLackGroup()) return false;
 
     const MtfNode* firstGroup = set.GetFirstChild();
     while (firstGroup && firstGroup->GetKind() != MtfNodeKind::FieldGroup) firstGroup = firstGroup->next;
-    return parent == firstGroup || HasText(*parent);
+    return group == firstGroup || HasText(*group);
+}
+
+/// False for a field that the set does not have.
+bool IsRequired(int number, const SetFormat& set) {
+    const bool isKnown = number >= 1 && number <= set.CountAssignedFieldFormats();
+    return isKnown && set.PositionFromAutomatNumber(number)->IsRequired();
 }
 
 std::string_view HeaderOf(const FieldFormatPosition& position) {
@@ -101,6 +108,7 @@ void Formatter::VisitSet(const MtfNode* set) {
     const SetFormatPosition* const place = messageFormat_.FindComponentSetFormatPosition(set->GetProd());
     if (!place) return;
     const SetFormat* const outerSet = std::exchange(set_, place->setFormat.get());
+    const int outerNext = std::exchange(next_, 1);
 
     if (IsUnrecognised(*set)) {
         writer_.WriteText(set->GetText());
@@ -114,12 +122,16 @@ void Formatter::VisitSet(const MtfNode* set) {
     }
     writer_.EndSet();
     set_ = outerSet;
+    next_ = outerNext;
 }
 
 void Formatter::WriteFields(const MtfNode* set) {
     const MtfNode* const last = FindLastNeededField(set);
     if (!last) return;
+    const MtfNode* group = nullptr;
     for (MtfFieldIterator field(set->GetFirstChild()); !field.AtEnd(); field.Next()) {
+        if (field.group && field.group != group) BeginGroup();
+        group = field.group;
         VisitField(field.current);
         if (field.current == last) return;
     }
@@ -129,20 +141,21 @@ void Formatter::WriteFields(const MtfNode* set) {
 const MtfNode* Formatter::FindLastNeededField(const MtfNode* set) const {
     const MtfNode* needed = nullptr;
     const MtfNode* previous = nullptr;
+    const MtfNode* group = nullptr;
     bool isRequiredHere = true;
     for (MtfFieldIterator field(set->GetFirstChild()); !field.AtEnd(); field.Next()) {
         const MtfNode* const current = field.current;
-        const bool isFirstOfParent = !previous || previous->parent != current->parent;
-        if (isFirstOfParent) isRequiredHere = KeepsRequiredFields(*set, current->parent, *set_);
+        const bool isFirstOfLevel = !previous || field.group != group;
+        group = field.group;
+        if (isFirstOfLevel) isRequiredHere = KeepsRequiredFields(*set, group, *set_);
 
         if (HasText(*current)) {
             needed = current;
         } else if (trimBySiblingValues_) {
             // An empty text, unlike none, still needs the fields before it.
-            if (!isFirstOfParent && current->GetValue()) needed = previous;
-        } else if (isRequiredHere) {
-            const FieldFormatPosition* const position = set_->GetFieldFormatPosition(field.position + 1);
-            if (position && position->IsRequired()) needed = current;
+            if (!isFirstOfLevel && current->GetValue()) needed = previous;
+        } else if (isRequiredHere && IsRequired(current->GetApos(), *set_)) {
+            needed = current;
         }
         previous = current;
     }
@@ -164,6 +177,7 @@ void Formatter::WriteTable(const MtfNode* set) {
 }
 
 void Formatter::VisitFieldGroup(const MtfNode* group) {
+    BeginGroup();
     MtfVisitor::VisitFieldGroup(group);
     const bool isRowBeforeAnother = group->next && group->next->GetKind() == MtfNodeKind::FieldGroup;
     if (set_->columnar && isRowBeforeAnother) writer_.NewLine();
@@ -181,12 +195,34 @@ bool Formatter::IsBehindRow(const MtfNode* field) const {
 
 // ---- Fields
 
+/// The end of a line ends the row of a table. Other groups have all their fields, but for the last one.
+void Formatter::BeginGroup() {
+    const int index = std::max(0, set_->FirstGroupPositionIndex());
+    const FieldFormatPosition* const first = set_->GetFieldFormatPosition(index + 1);
+    if (!first || next_ <= first->automatNumber) return;
+    if (!set_->columnar) WriteEmptyBefore(set_->CountAssignedFieldFormats() + 1);
+    next_ = first->automatNumber;
+}
+
 void Formatter::VisitField(const MtfNode* field) {
-    const FieldFormatPosition& position = *set_->PositionFromAutomatNumber(field->GetApos());
-    const AssignedFieldFormat& format = *position.ElementFromAutomatNumber(field->GetApos());
+    const int number = field->GetApos();
+    const FieldFormatPosition& position = *set_->PositionFromAutomatNumber(number);
     if (set_->columnar && IsBehindRow(field)) return;
 
-    std::string value = GetMtfNodeValue(field);
+    WriteEmptyBefore(position.automatNumber);
+    const int end = position.EndNumber();
+    if (IsSpareField(*field, position.automatNumber, end, next_ == end)) return;
+    WriteField(position, number, GetMtfNodeValue(field));
+}
+
+/// For positions that have no nodes.
+void Formatter::WriteEmptyBefore(int number) {
+    while (next_ < number) WriteField(*set_->PositionFromAutomatNumber(next_), next_, "");
+}
+
+void Formatter::WriteField(const FieldFormatPosition& position, int number, std::string value) {
+    const AssignedFieldFormat& format = *position.ElementFromAutomatNumber(number);
+    next_ = position.EndNumber();
     if (value.empty()) {
         value += Standard::kNoDataMarker;
         noDataWritten_ = true;
@@ -195,13 +231,9 @@ void Formatter::VisitField(const MtfNode* field) {
         value = std::string(format.descriptor) + std::string(Standard::kDescriptorSeparator) + value;
     }
     if (set_->columnar) value = Align(value, position, format, *set_);
-    const bool isFreeText = IsFreeText(*field);
+    const bool isFreeText = set_->freeText || (set_->identifier == "GENTEXT" && number == 2);
     WriteValue(value, isFreeText);
     if (isFreeText && value.ends_with(':')) writer_.NewLine();  // "://" does not end a set
-}
-
-bool Formatter::IsFreeText(const MtfNode& field) const {
-    return set_->freeText || (set_->identifier == "GENTEXT" && field.GetApos() == 2);
 }
 
 void Formatter::WriteValue(std::string_view value, bool isFreeText) {

@@ -11,7 +11,7 @@
 // Each node names its place by number; all else, the words that open sets, descriptors, columns, comes from
 // the definition. A text must give the same tree when it is read again, which decides what is written of
 // empty fields: those behind the last one that is needed are left out, those before it become "-", since
-// fields are told apart by their order alone.
+// fields are told apart by their order alone. So does a field for which a host has made no node.
 
 namespace Zireru4 {
 
@@ -57,7 +57,9 @@ private:
     const Dunex::Engine::MtfNode* FindLastNeededField(const Dunex::Engine::MtfNode* set) const;
     void WriteTable(const Dunex::Engine::MtfNode* set);
     bool IsBehindRow(const Dunex::Engine::MtfNode* field) const;
-    bool IsFreeText(const Dunex::Engine::MtfNode& field) const;
+    void BeginGroup();
+    void WriteEmptyBefore(int number);
+    void WriteField(const Definition::FieldFormatPosition& position, int number, std::string value);
     void WriteValue(std::string_view value, bool isFreeText);
     void WriteWrappedText(std::string_view value);
     void WriteWrappedLine(std::string_view line);
@@ -69,6 +71,7 @@ private:
 
     LineWriter writer_;
     const Definition::SetFormat* set_ = nullptr;  ///< of the node that is visited
+    int next_ = 1;  ///< number of the first field behind the position that was written last
     bool noDataWritten_ = false;
     bool lineTooLong_ = false;
 };

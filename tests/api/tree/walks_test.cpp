@@ -46,18 +46,20 @@ TEST(MtfVisitor, VisitsWhatMayStandAtEachLevelInMessageOrder) {
     EXPECT_EQ(idle.notes, "");
 }
 
-/// "position:value" for each field of the walk.
+/// "group:value" for each field of the walk, 0 outside of groups.
 std::string Walk(const MtfNode* set, bool onlyWithValue) {
     std::string text;
     for (MtfFieldIterator field(set->GetFirstChild(), onlyWithValue); !field.AtEnd(); field.Next()) {
-        text += std::to_string(field.position) + ':' + GetMtfNodeValue(field.current) + ' ';
+        text += std::to_string(field.group ? field.group->GetApos() : 0) + ':' +
+                GetMtfNodeValue(field.current) + ' ';
     }
     return text;
 }
 
-TEST(MtfFieldIterator, CountsTheFieldsOfEachGroupFromThePlaceOfTheFirst) {
-    const auto group = [](std::initializer_list<MtfNode*> fields) {
-        return With(CreateFieldGroupNode(1, 1), fields);
+TEST(MtfFieldIterator, KnowsTheGroupOfEachField) {
+    int groups = 0;
+    const auto group = [&groups](std::initializer_list<MtfNode*> fields) {
+        return With(CreateFieldGroupNode(1, ++groups), fields);
     };
     const auto field = [](const char* value) { return Field(1, 1, value); };
     const struct {
@@ -65,12 +67,12 @@ TEST(MtfFieldIterator, CountsTheFieldsOfEachGroupFromThePlaceOfTheFirst) {
         std::string all, withValue;
     } cases[] = {
         {{}, "", ""},
-        {{field("A"), field("-"), field(nullptr), field("D")}, "0:A 1:- 2: 3:D ", "0:A 3:D "},
+        {{field("A"), field("-"), field(nullptr), field("D")}, "0:A 0:- 0: 0:D ", "0:A 0:D "},
         {{field("A"), group({field("B"), field("C")}), group({}), group({field("-"), field("E")}), group({}),
           field("F")},
-         "0:A 1:B 2:C 1:- 2:E 3:F ",
-         "0:A 1:B 2:C 2:E 3:F "},
-        {{group({field(""), field("B")}), group({field("C")})}, "0: 1:B 0:C ", "1:B 0:C "},
+         "0:A 1:B 1:C 3:- 3:E 0:F ",
+         "0:A 1:B 1:C 3:E 0:F "},
+        {{group({field(""), field("B")}), group({field("C")})}, "5: 5:B 6:C ", "5:B 6:C "},
         {{CreateSetNode(1), field("A")}, "0:A ", "0:A "},
     };
     for (const auto& c : cases) {

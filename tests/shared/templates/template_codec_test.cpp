@@ -52,6 +52,7 @@ protected:
         for (const char* const day : {"-", "12"}) {
             GrowingTree::Level heading{tree.Append(sets, MtfNodeKind::Set, 1)};
             tree.Append(heading, MtfNodeKind::ElementalField, 1, 1);
+            tree.Append(heading, MtfNodeKind::ElementalField, 1, 2);  // a host may make all alternatives
             tree.AppendValue(heading, MtfNodeKind::ElementalField, 1, 3, day);
         }
         GrowingTree::Level unset{tree.Append(sets, MtfNodeKind::Set, 1)};

@@ -94,6 +94,44 @@ TEST(Formatter, WritesAValueThatTheHostGaveToAFieldWithoutOne) {
               "-WALKERS\n/NAME                /AGE/MEAL\n/MIA                 /  -/ANY//");
 }
 
+TEST(Formatter, KeepsValuesInTheirPlacesWhereAHostHasMadeNoNode) {
+    using namespace Dunex::Engine;
+    const HutReport report;
+    const OwnedTree hut = Own(With(CreateSetNode(2), {Field(2, 3, "R07")}));
+    EXPECT_EQ(Write(report, hut.get()), "-HUT/-/-/R07//");
+    const auto night = [] { return With(CreateFieldGroupNode(4, 2), {Field(4, 3, "12")}); };
+    const OwnedTree beds = Own(With(CreateSetNode(4), {Field(4, 1, "112"), night(), night()}));
+    EXPECT_EQ(Write(report, beds.get()), "-BEDS/112/-/12/-/12//");
+    const OwnedTree nights =
+        Own(With(CreateSetNode(4), {With(CreateFieldGroupNode(4, 2), {Field(4, 2, "14SEP")}), night()}));
+    EXPECT_EQ(Write(report, nights.get()), "-BEDS/-/14SEP/-/-/12//");
+    const OwnedTree walkers = Own(
+        With(CreateSetNode(7), {With(CreateFieldGroupNode(7, 1), {Field(7, 1, "MIA"), Field(7, 3, "ANY")})}));
+    EXPECT_TRUE(Write(report, walkers.get()).ends_with("\n/MIA                 /  -/ANY//"));
+}
+
+TEST(Formatter, WritesAPositionOnceWhereAHostHasMadeANodeForEachFormat) {
+    using namespace Dunex::Engine;
+    const HutReport report;
+    const auto write = [&](const char* square, const char* distance, const char* words) {
+        const OwnedTree damage = Own(With(CreateSetNode(15), {Field(15, 1, "ROPE"), Field(15, 2, square),
+                                                              Field(15, 3, distance), Field(15, 4, words)}));
+        return Write(report, damage.get());
+    };
+    EXPECT_EQ(write("B 12", nullptr, nullptr), "DAMAGE/ROPE/AT:B 12//");
+    EXPECT_EQ(write(nullptr, "1.5", nullptr), "DAMAGE/ROPE/KM:1.5//");
+    EXPECT_EQ(write(nullptr, nullptr, "NEAR THE HUT"), "DAMAGE/ROPE/NEAR THE HUT//");
+    EXPECT_EQ(write(nullptr, nullptr, nullptr), "-DAMAGE/ROPE/-//");
+}
+
+TEST(Formatter, AsksNoFieldForItsParent) {
+    using namespace Dunex::Engine;
+    const HutReport report;
+    const auto tree = report.Read("<Beds><Beds>9</Beds></Beds>");
+    tree->GetFirstChild()->next->GetFirstChild()->next->parent = nullptr;  // a host may have set `next` alone
+    EXPECT_EQ(Write(report, tree.get()), "BEDS/9//");
+}
+
 TEST(Formatter, KeepsTheEndOfASetApartFromAColonBeforeIt) {
     const HutReport report;
     const auto tree = report.Read("<Greeting><FreeText>SEE BELOW:</FreeText></Greeting>");

@@ -18,6 +18,8 @@ struct FieldFormatPosition {
 
     bool IsRequired() const { return minimum != 0; }
     bool HasSeveralFieldFormats() const { return assignedFieldFormats.size() > 1; }
+    /// The automaton number behind that of its last assigned field format.
+    int EndNumber() const { return automatNumber + static_cast<int>(assignedFieldFormats.size()); }
     const AssignedFieldFormat* FindAssignedFieldFormat(std::string_view xmlName) const;
     const AssignedFieldFormat* ElementFromAutomatNumber(int number) const;  ///< throws std::out_of_range
     std::uint32_t GetColumnWidth() const;
