@@ -189,7 +189,7 @@ SN::NodeNumbers MessageIndex::GetNodeNumbers(int setProduction, std::uint32_t fi
     const std::vector<FieldEntry>& fields = PlaceAt(setProduction)->set->fields;
     if (fieldPosition == 0 || fieldPosition > fields.size()) return {};
     const FieldEntry& field = fields[fieldPosition - 1];
-    return {field.automatNumber, field.automatNumber + static_cast<int>(field.formats.size())};
+    return {field.automatNumber, field.position->EndNumber(), field.inGroup};
 }
 
 SN::FieldFormatRef MessageIndex::GetFieldNumbers(int setProduction, int field) const {

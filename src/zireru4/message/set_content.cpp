@@ -5,12 +5,14 @@
 #include <utility>
 
 #include "api/plain/error_codes.h"
+#include "api/tree/field_walk.h"
 #include "api/tree/node_kinds.h"
 #include "runtime/c_memory.h"
 #include "runtime/text_numbers.h"
 #include "zireru4/message/special_places.h"
 #include "zireru4/store/definition/standard.h"
 
+using Dunex::Engine::IsSpareField;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
@@ -76,6 +78,8 @@ void SetContentCheck::CheckField(const MtfNode* field) {
     // A component has its place in a composite field only.
     const Position* const position = IsField(*field) ? FindPosition(field->GetApos()) : nullptr;
     if (!position) return errors_.AddValueError(ErrorCode::FieldBehindLast, field, 0);
+    const bool isThere = static_cast<int>(next_) >= position->positionNumber;
+    if (IsSpareField(*field, position->automatNumber, position->EndNumber(), isThere)) return;
     const bool mustHaveValue = position->IsRequired() && options_.reportEmptyRequiredFields;
     if (!hasValue && !mustHaveValue && !IsComposite(field)) return;
 
@@ -124,9 +128,9 @@ void SetContentCheck::ReportWhenRequired(const Position& position, const MtfNode
 
 void SetContentCheck::CheckEnd(const MtfNode* set) {
     if (!options_.reportEmptyRequiredFields || next_ == format_.fieldPositions.size()) return;
-    const bool mayLackGroups =
-        format_.MayLackGroup() &&
+    const bool isAnyEmpty =
         AnyGroup(set->GetFirstChild(), [](const MtfNode* group) { return !HasText(*group); });
+    const bool mayLackGroups = format_.MayLackGroup() && (groupCount_ == 0 || isAnyEmpty);
     for (; next_ < format_.fieldPositions.size(); ++next_) {
         const Position& position = *format_.fieldPositions[next_];
         const bool isInGroup = position.groupAutomatNumber != -1;

@@ -136,4 +136,60 @@ TEST(Validator, FindsTheSameWhateverTheNodesTakeForTheirParent) {
     EXPECT_GT(wrong, 100);
 }
 
+/// As hosts make trees: with nodes for values alone, or with one for each format that a field may have.
+void RemoveEmptyFields(MtfNode*& first) {
+    for (MtfNode** link = &first; *link;) {
+        MtfNode* const node = *link;
+        if (!HoldsValue(*node)) RemoveEmptyFields(node->firstChild);
+        const bool isEmpty = HoldsValue(*node) ? !HasText(*node) || node->GetValue() == std::string("-")
+                                               : node->GetKind() > MtfNodeKind::Set && !node->firstChild;
+        if (!isEmpty) {
+            link = &node->next;
+            continue;
+        }
+        *link = node->next;
+        node->FreeNode();
+    }
+}
+
+void AddOtherFormats(const Definition::MessageFormat& format, const Definition::SetFormat* set,
+                     MtfNode*& first) {
+    for (MtfNode** link = &first; *link; link = &(*link)->next) {
+        MtfNode* const node = *link;
+        if (node->GetKind() == MtfNodeKind::Set)
+            set = format.FindComponentSetFormatPosition(node->GetProd())->setFormat.get();
+        if (node->GetKind() < MtfNodeKind::CompositeField) AddOtherFormats(format, set, node->firstChild);
+        if (!IsField(*node)) continue;
+        const auto& position = *set->PositionFromAutomatNumber(node->GetApos());
+        MtfNode* const behind = node->next;
+        for (int number = position.automatNumber; number < position.EndNumber(); ++number) {
+            if (number > position.automatNumber) link = &(*link)->next;
+            *link = number == node->GetApos() ? node : Dunex::Engine::CreateElementalFieldNode(0, number);
+        }
+        (*link)->next = behind;
+    }
+}
+
+TEST(Validator, FindsNothingInRightMessagesWhateverNodesTheirEmptyFieldsHave) {
+    SampleStandard standard;
+    MessageGenerator generator(3);
+    int right = 0;
+    for (int round = 0; round < 1500; ++round) {
+        const std::string text = generator.Message(), name = text.substr(6, text.find('/', 6) - 6);
+        const Definition::MessageFormat& format = standard.Format(name);
+        for (const bool isSparse : {true, false}) {
+            ValidationErrors errors;
+            const ParseResult read = ParseMessageAs(MessageForm::Text, text, format, errors);
+            if (!Findings(format, read.tree.get(), nullptr).empty()) break;
+            if (isSparse)
+                RemoveEmptyFields(read.tree->next);
+            else
+                AddOtherFormats(format, nullptr, read.tree->next);
+            EXPECT_EQ(Findings(format, read.tree.get(), nullptr), "") << text << (isSparse ? " sparse" : "");
+            ++right;
+        }
+    }
+    EXPECT_GT(right, 500);
+}
+
 }  // namespace

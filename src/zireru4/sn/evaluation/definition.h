@@ -14,6 +14,7 @@ struct NodeNumbers {
 
     int first = 0;
     int end = 0;
+    bool isInGroup = false;  ///< each field group has the position
 };
 
 /// What a message format tells its rules.

@@ -8,6 +8,7 @@
 #include "api/tree/field_walk.h"
 
 using Dunex::Engine::IsFieldWithValue;
+using Dunex::Engine::IsSpareField;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
@@ -87,6 +88,13 @@ bool HoldsContent(const MtfNode& group) {
     return false;
 }
 
+/// Stands for a field for which a host has made no node.
+const MtfNode* FieldWithoutNode() {
+    static MtfNode* const field = Dunex::Engine::CreateElementalFieldNode(0, 0);
+    field->SetAbsent(true);
+    return field;
+}
+
 /// The field groups of a set, or its fields of one position, in the order of the message.
 void SelectInSet(const DefinitionForRules& definition, const MtfNode& set, const Target& target,
                  Nodes& fitting) {
@@ -97,16 +105,24 @@ void SelectInSet(const DefinitionForRules& definition, const MtfNode& set, const
         return;
     }
     const NodeNumbers numbers = definition.GetNodeNumbers(set.GetProd(), target.first);
+    std::size_t before = 0;  // what was found in front of the present group
     const auto select = [&](const MtfNode* field) {
-        if (numbers.Contains(field->GetApos()) && IsFieldWithValue(field, target.onlyWithValue))
+        const bool isThere = fitting.size() > before;
+        if (numbers.Contains(field->GetApos()) && IsFieldWithValue(field, target.onlyWithValue) &&
+            !IsSpareField(*field, numbers.first, numbers.end, isThere)) {
             fitting.push_back(field);
+        }
     };
     for (const MtfNode* node = set.GetFirstChild(); node; node = node->next) {
-        if (node->GetKind() == MtfNodeKind::FieldGroup) {
-            for (const MtfNode* field = node->GetFirstChild(); field; field = field->next) select(field);
-        } else {
+        if (node->GetKind() != MtfNodeKind::FieldGroup) {
             select(node);
+            continue;
         }
+        before = fitting.size();
+        for (const MtfNode* field = node->GetFirstChild(); field; field = field->next) select(field);
+        // Rules tell groups apart by counting.
+        const bool lacksNode = numbers.isInGroup && fitting.size() == before && node->GetFirstChild();
+        if (lacksNode && !target.onlyWithValue) fitting.push_back(FieldWithoutNode());
     }
 }
 
