@@ -206,13 +206,14 @@ private:
         const bool isNoData = !value.empty() && value == field.noData, hasData = !value.empty() && !isNoData;
         const bool mayBeMissing = value.empty() && !definition->IsMandatory();
 
-        // The parts of a field with a template have no names: they are written as one value.
-        if (node.GetKind() == MtfNodeKind::CompositeField && !definition->HasTemplate()) {
+        // Only the parts of a composite field have names. All others are written as one value.
+        if (node.GetKind() == MtfNodeKind::CompositeField && definition->IsComposite()) {
             if (HasComponentWithData(node, field))
                 WriteContent(field, false, [&] { WriteComponents(field, node); });
             else if ((node.GetFirstChild() && !mayBeMissing) || allFields_)
                 WriteEmpty(field, isNoData || !(options_.isDraft || mayBeMissing), false);
-        } else if (node.GetKind() == MtfNodeKind::CompositeValue && !options_.isDraft && split_) {
+        } else if (node.GetKind() == MtfNodeKind::CompositeValue && definition->IsComposite() &&
+                   !options_.isDraft && split_) {
             if (hasData)
                 WriteContent(field, true, [&] { WriteParts(field, value); });
             else if ((isNoData && definition->IsMandatory()) || allFields_)

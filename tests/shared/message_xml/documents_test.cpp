@@ -186,6 +186,20 @@ TEST(XmlDocuments, MayHaveACompositeValueInOnePiece) {
         "S1(E1.1=A R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5) E1.6?)");
 }
 
+TEST(XmlDocuments, HaveTheValueOfAFieldWhateverKindOfNodeAHostHasMade) {
+    using namespace Dunex::Engine;
+    const Tides message;
+    const auto trip = [&](MtfNode* field) {
+        const OwnedTree tree = Own(With(CreateSetNode(1), {field}));
+        return message.Read(message.Write(tree.get()));
+    };
+    const auto components = {WithValue(CreateComponentNode(1, 1, 1), "A"),
+                             WithValue(CreateComponentNode(1, 1, 2), "1")};
+    EXPECT_THAT(trip(WithValue(CreateCompositeValueNode(1, 1), "A1")), testing::StartsWith("S1(E1.1=A1 "));
+    EXPECT_THAT(trip(With(CreateCompositeFieldNode(1, 1), components)), testing::StartsWith("S1(E1.1=A1 "));
+    EXPECT_THAT(trip(With(CreateFieldGroupNode(1, 5), {Field(1, 5, "A1")})), testing::HasSubstr("V1.5=A1"));
+}
+
 TEST(XmlDocuments, MayHaveNotesWithinTexts) {
     EXPECT_THAT(Tides().Read("<?a b?><tides><port>A<?a b?><!--c-->B</port></tides>"),
                 testing::StartsWith("S1(E1.1=AB "));
