@@ -1,7 +1,9 @@
 #include <dunex/mtf_node.h>
 
+#include "api/tree/field_walk.h"
 #include "runtime/c_memory.h"
 
+using Dunex::Engine::MtfFieldIterator;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
@@ -49,9 +51,9 @@ char* Mtf_GetParseTreeFieldValue(const parse_node_t* node, int* allocated) {
 }
 
 int Mtf_ParseTreeSetIsEmpty(const parse_node_t* set) {
-    for (const MtfNode* child = set->GetFirstChild(); child; child = child->next) {
+    for (MtfFieldIterator field(set->GetFirstChild()); !field.AtEnd(); field.Next()) {
         int allocated = 0;
-        char* value = Mtf_GetParseTreeFieldValue(child, &allocated);
+        char* value = Mtf_GetParseTreeFieldValue(field.current, &allocated);
         if (allocated) std::free(value);
         if (value) return 0;
     }

@@ -108,6 +108,14 @@ TEST(MtfNode, JoinsTheValuesOfComponents) {
     }
 }
 
+TEST(MtfNode, OfASetIsNotEmptyWhileAnyFieldOfAGroupHasAValue) {
+    MtfNode* const row = With(CreateFieldGroupNode(1, 1), {Field(1, 1, nullptr), Field(1, 2, nullptr)});
+    const OwnedTree set = Own(With(CreateSetNode(1), {row}));
+    EXPECT_EQ(Mtf_ParseTreeSetIsEmpty(set.get()), 1);
+    row->GetFirstChild()->next->SetValue("second");
+    EXPECT_EQ(Mtf_ParseTreeSetIsEmpty(set.get()), 0);
+}
+
 TEST(MtfNode, IsCopiedWithItsSiblingsAndAllBelow) {
     const OwnedTree segment =
         Own(With(CreateSegmentNode(1),
