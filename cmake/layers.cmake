@@ -139,6 +139,8 @@ function(dunex_programs)
     dunex_tests(end_to_end FOLDER end_to_end USES dunexEngine dunex_sample_catalogue LibXml2::LibXml2)
     if(BUILD_TESTING)
         dunex_host_examples()
+        add_dependencies(end_to_end_tests example_form)
+        target_compile_definitions(end_to_end_tests PRIVATE DUNEX_EXAMPLE_FORM="$<TARGET_FILE:example_form>")
         add_executable(example_site ${PROJECT_SOURCE_DIR}/examples/site/site.cpp)
         target_link_libraries(example_site PRIVATE Dunex::Engine)
         add_test(NAME "example: site" COMMAND bash -o pipefail -c "\"$@\" | sed '1,/Another site/d' | grep -F 'My ARRIVAL'"

@@ -32,7 +32,9 @@ public:
     void Insert(std::string text) {
         std::vector<Place> places = FindRoom();
         // Sets that may repeat are not always listed, and those for remarks never.
-        if (cursor_) places.push_back({0, &cursor_->next, cursor_->parent});
+        if (cursor_) {
+            for (const int set : {lastSet_, 0}) places.push_back({set, &cursor_->next, cursor_->parent});
+        }
         const Place* best = nullptr;
         int least = 0;
         for (const Place& place : places) {
@@ -42,7 +44,8 @@ public:
             int harm = 0;  // broken rules do not count: they only show when all else is right
             for (const auto* error = errors.get(); error; error = error->next) {
                 const bool isOutOfPlace = error->code == 34;  // it stays so, while what is missing may follow
-                harm += isOutOfPlace ? 1000 : error->code != 35;
+                const bool mayFollow = error->missing_set > place.set;
+                harm += isOutOfPlace ? 10'000 : mayFollow ? 1 : error->code != 35 ? 100 : 0;
             }
             if (!best || harm <= least) best = &place, least = harm;
             *place.link = std::exchange(node->next, nullptr);
@@ -51,6 +54,8 @@ public:
         std::cout << text << (best ? "" : "    There is no room for it.\n");
         if (best) cursor_ = Link(text, *best);
         while (best && cursor_->GetKind() == MtfNodeKind::Segment) cursor_ = cursor_->firstChild;
+        const bool isRemark = !cursor_ || cursor_->GetProd() > static_cast<int>(sets_.size());
+        if (!isRemark) lastSet_ = cursor_->GetProd();
 
         const ErrorListHandle errors = Check();
         for (MSG_ERRORCODE_LIST_T* error = errors.get(); error; error = error->next) {
@@ -132,6 +137,7 @@ private:
     std::vector<const MESSAGE_AUTOMAT_T*> sets_;
     TreeHandle tree_;
     MtfNode* cursor_ = nullptr;  ///< the set that was inserted last
+    int lastSet_ = 0;            ///< the number of the last one that is no remark
     TemplateId draft_;
     std::string draftName_ = "Draft";
 };

@@ -1,3 +1,4 @@
+#include <cstdlib>
 #include <string>
 
 #include <dunex/engine.h>
@@ -7,6 +8,7 @@
 #include "end_to_end/libxml_standard.h"
 #include "end_to_end/message_generator.h"
 #include "end_to_end/message_trips.h"
+#include "runtime/files.h"
 
 // Messages by chance, as the engine must bring them through all its forms.
 
@@ -81,6 +83,34 @@ TEST_F(RoundTrip, SoDoMessagesOfOtherStandards) {
             SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text);
             ExpectToComeBack(text, schema, kNone);
         }
+    }
+}
+
+/// Into the form of the examples, which keeps it as a draft.
+TEST_F(RoundTrip, AMessageIsTheSameWhenItIsTypedSetBySet) {
+    LargeStandard standard(2, {.fields = 50, .sets = 60, .messages = 10, .longestMessage = 40});
+    ImportMissionFile(nullptr, standard.File().c_str(), true);
+    const LibXml::Schema schema = LibXml::Compile(standard.File());
+    for (std::size_t length = 300; length <= 800 && !HasFailure(); length += 100) {
+        const std::string text = standard.Message(length);
+        SCOPED_TRACE(text);
+        const MsgId id = Identify(text);
+        WriteWholeFile("message.txt", text + '\n');
+        const std::string command = "'" DUNEX_EXAMPLE_FORM "' '" + id.mtfId + "' <message.txt >output.txt";
+        ASSERT_EQ(std::system(command.c_str()), 0);
+
+        MessageIdList wanted;
+        wanted.id = id;
+        const TemplateId draft = GetMtfTemplateList('M', &wanted, 0)->id;
+        const TreeHandle tree(GetMtfTemplate(draft)->GetTree());
+        DeleteMtfTemplate(draft);  // else the next message would begin with it
+
+        constexpr int kAll = kCheckStructure | kCheckValues | kCheckRules | kCheckRequiredFields;
+        EXPECT_FALSE(ValidateMsg(&id, kAll, 0, 0, 0, tree.get(), false, nullptr));
+        const MessageTrips trips(id);
+        EXPECT_EQ(trips.Write(tree, 't'), text);
+        const std::string xml = trips.Write(tree, 'x');
+        EXPECT_TRUE(LibXml::IsValid(LibXml::Read(xml), schema)) << xml;
     }
 }
 
