@@ -11,7 +11,7 @@
 // Each node names its place by number; all else, the words that open sets, descriptors, columns, comes from
 // the definition. A text must give the same tree when it is read again, which decides what is written of
 // empty fields: those behind the last one that is needed are left out, those before it become "-", since
-// fields are told apart by their order alone. So does a field for which a host has made no node.
+// fields are told apart by their order alone. One for which a host has made no node is as good as empty.
 
 namespace Zireru4 {
 

@@ -79,7 +79,7 @@ void SetContentCheck::CheckField(const MtfNode* field) {
     const Position* const position = IsField(*field) ? FindPosition(field->GetApos()) : nullptr;
     if (!position) return errors_.AddValueError(ErrorCode::FieldBehindLast, field, 0);
     const bool isThere = static_cast<int>(next_) >= position->positionNumber;
-    if (IsSpareField(*field, position->automatNumber, position->EndNumber(), isThere)) return;
+    if (!hasValue && IsSpareField(*field, position->automatNumber, position->EndNumber(), isThere)) return;
     const bool mustHaveValue = position->IsRequired() && options_.reportEmptyRequiredFields;
     if (!hasValue && !mustHaveValue && !IsComposite(field)) return;
 
@@ -128,9 +128,9 @@ void SetContentCheck::ReportWhenRequired(const Position& position, const MtfNode
 
 void SetContentCheck::CheckEnd(const MtfNode* set) {
     if (!options_.reportEmptyRequiredFields || next_ == format_.fieldPositions.size()) return;
-    const bool isAnyEmpty =
-        AnyGroup(set->GetFirstChild(), [](const MtfNode* group) { return !HasText(*group); });
-    const bool mayLackGroups = format_.MayLackGroup() && (groupCount_ == 0 || isAnyEmpty);
+    const auto isEmpty = [](const MtfNode* group) { return !HasText(*group); };
+    const bool mayLackGroups =
+        format_.MayLackGroup() && (groupCount_ == 0 || AnyGroup(set->GetFirstChild(), isEmpty));
     for (; next_ < format_.fieldPositions.size(); ++next_) {
         const Position& position = *format_.fieldPositions[next_];
         const bool isInGroup = position.groupAutomatNumber != -1;
