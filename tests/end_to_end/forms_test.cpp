@@ -343,6 +343,33 @@ TEST_F(Forms, AreWrongWhereAFieldLacksComponents) {
     }
 }
 
+TEST_F(Forms, MayHoldValuesInNewNodesBehindTheEmptyOnes) {
+    std::string text = Sample("standard/messages/hut-report.txt");
+    const std::string_view contact = "/R07";
+    text.erase(text.find(contact), contact.size());  // the tree has an empty node for it
+    const Form form(text);
+    std::vector<MtfNode*> levels;
+    ForEachNode(form.tree.get(), [&](MtfNode& node) {
+        const MtfNode* const first = node.GetFirstChild();
+        if (first && first->GetKind() >= MtfNodeKind::CompositeValue) levels.push_back(&node);
+    });
+    for (MtfNode* const level : levels) {
+        std::vector<MtfNode*> values;  // those in front of rows would come behind them
+        for (MtfNode* node = level->firstChild; node; node = node->next) {
+            if (node->GetKind() == MtfNodeKind::FieldGroup) values.clear();
+            if (node->GetKind() >= MtfNodeKind::CompositeValue && node->GetValue()) values.push_back(node);
+        }
+        for (MtfNode* const old : values) {
+            MtfNode* const field = MtfNode::CreateMtfNode(old->GetKind(), old->GetProd(), old->GetApos(), 0);
+            level->AddChild(field)->SetValue(old->GetValue());
+            old->SetValue(nullptr);
+        }
+    }
+    EXPECT_FALSE(form.Judge());
+    EXPECT_EQ(form.Send().first + '\n', text);
+    EXPECT_EQ(form.Send('x'), Form(text).Send('x'));
+}
+
 TEST_F(Forms, HaveWrongValuesWhereTheirTextsHaveThem) {
     for (const std::string& text : AllSamples()) {
         const Form form(text);

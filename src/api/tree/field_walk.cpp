@@ -11,10 +11,12 @@ bool IsFieldWithValue(const MtfNode* node, bool checkValue) {
     return !value.empty() && value != "-";
 }
 
-bool IsSpareField(const MtfNode& field, int first, int end, bool isThere) {
-    if (end - first < 2 || HasText(field)) return false;
-    const MtfNode* const next = field.next;
-    return isThere || (next && IsField(*next) && next->GetApos() > field.GetApos() && next->GetApos() < end);
+bool IsSpareField(const MtfNode& field, int end, bool isThere) {
+    if (HasText(field)) return false;
+    const auto isBefore = [end](const MtfNode& other) { return IsField(other) && other.GetApos() < end; };
+    const MtfNode* next = field.next;
+    while (next && !isBefore(*next) && !HasText(*next)) next = next->next;
+    return isThere || (next && isBefore(*next));
 }
 
 MtfFieldIterator::MtfFieldIterator(const MtfNode* firstChild, bool onlyWithValue)

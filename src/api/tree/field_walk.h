@@ -7,9 +7,12 @@ namespace Dunex::Engine {
 /// True for a field of a set; with `checkValue` only when it says something, so neither nothing nor "-".
 bool IsFieldWithValue(const MtfNode* node, bool checkValue);
 
-/// A position with several formats has a number for each, from `first` to before `end`, and a host may make a
-/// node for each of them. An empty one says nothing beside another: before it, when `isThere`, or behind it.
-bool IsSpareField(const MtfNode& field, int first, int end, bool isThere);
+/// Reading leaves an empty field for each position that a message does not have. A host may add others beside
+/// them, in front or behind, also one for each format of a position. Then the empty ones say nothing.
+///
+/// True for an empty field when its position `isThere` already, or when a field follows that belongs there or
+/// before it. `end` is the first number behind the position.
+bool IsSpareField(const MtfNode& field, int end, bool isThere);
 
 /// Walks the fields of a set in message order, those of its field groups included.
 ///

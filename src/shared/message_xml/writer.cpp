@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "api/plain/status.h"
+#include "api/tree/field_walk.h"
 #include "api/tree/node_kinds.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
@@ -12,6 +13,7 @@
 
 namespace Shared {
 
+using Dunex::Engine::IsSpareField;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
@@ -179,17 +181,16 @@ private:
         return set_ ? set_->Definition().FindField(field.GetApos()) : nullptr;
     }
 
-    /// A host may make a node for each alternative of a position. Where empty fields are written, too, an
-    /// empty one has no place beside another.
+    /// Where empty fields are written, too, some have no place beside others.
     bool IsSpare(const MtfNode& node, const MtfNode* before) const {
-        return allFields_ && IsField(node) && !HasText(node) &&
-               (AreAlternatives(node, before) || AreAlternatives(node, node.next));
-    }
-
-    bool AreAlternatives(const MtfNode& field, const MtfNode* other) const {
-        if (!other || !IsField(*other) || field.GetApos() == other->GetApos()) return false;
-        const FieldAlternative *const one = DefinitionOf(field), *const two = DefinitionOf(*other);
-        return one && two && one->position == two->position;
+        if (!allFields_ || !IsField(node) || HasText(node)) return false;
+        const FieldAlternative* const field = DefinitionOf(node);
+        if (!field) return false;
+        const FieldAlternative* const other = before && IsField(*before) ? DefinitionOf(*before) : nullptr;
+        int end = node.GetApos();
+        for (const FieldAlternative* next = field; next && next->position == field->position;)
+            next = set_->Definition().FindField(++end);
+        return IsSpareField(node, end, other && other->position >= field->position);
     }
 
     struct Field {

@@ -209,10 +209,11 @@ void Formatter::VisitField(const MtfNode* field) {
     const FieldFormatPosition& position = *set_->PositionFromAutomatNumber(number);
     if (set_->columnar && IsBehindRow(field)) return;
 
+    std::string value = GetMtfNodeValue(field);
+    const bool isThere = next_ > position.automatNumber;
+    if (value.empty() && IsSpareField(*field, position.EndNumber(), isThere)) return;
     WriteEmptyBefore(position.automatNumber);
-    const int end = position.EndNumber();
-    if (IsSpareField(*field, position.automatNumber, end, next_ == end)) return;
-    WriteField(position, number, GetMtfNodeValue(field));
+    WriteField(position, number, std::move(value));
 }
 
 /// For positions that have no nodes.

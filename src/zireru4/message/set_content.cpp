@@ -79,7 +79,7 @@ void SetContentCheck::CheckField(const MtfNode* field) {
     const Position* const position = IsField(*field) ? FindPosition(field->GetApos()) : nullptr;
     if (!position) return errors_.AddValueError(ErrorCode::FieldBehindLast, field, 0);
     const bool isThere = static_cast<int>(next_) >= position->positionNumber;
-    if (!hasValue && IsSpareField(*field, position->automatNumber, position->EndNumber(), isThere)) return;
+    if (!hasValue && IsSpareField(*field, position->EndNumber(), isThere)) return;
     const bool mustHaveValue = position->IsRequired() && options_.reportEmptyRequiredFields;
     if (!hasValue && !mustHaveValue && !IsComposite(field)) return;
 

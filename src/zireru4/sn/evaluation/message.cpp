@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "api/tree/field_walk.h"
+#include "api/tree/node_kinds.h"
 
 using Dunex::Engine::IsFieldWithValue;
-using Dunex::Engine::IsSpareField;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
@@ -107,11 +107,13 @@ void SelectInSet(const DefinitionForRules& definition, const MtfNode& set, const
     const NodeNumbers numbers = definition.GetNodeNumbers(set.GetProd(), target.first);
     std::size_t before = 0;  // what was found in front of the present group
     const auto select = [&](const MtfNode* field) {
+        if (!numbers.Contains(field->GetApos()) || !IsFieldWithValue(field, target.onlyWithValue)) return;
+        // Of several nodes for the position the one with a value counts.
         const bool isThere = fitting.size() > before;
-        if (numbers.Contains(field->GetApos()) && IsFieldWithValue(field, target.onlyWithValue) &&
-            !IsSpareField(*field, numbers.first, numbers.end, isThere)) {
+        if (!isThere || (HasText(*field) && HasText(*fitting.back())))
             fitting.push_back(field);
-        }
+        else if (!HasText(*fitting.back()))
+            fitting.back() = field;
     };
     for (const MtfNode* node = set.GetFirstChild(); node; node = node->next) {
         if (node->GetKind() != MtfNodeKind::FieldGroup) {
