@@ -130,6 +130,7 @@ struct Form {
     MsgId id;
     TreeHandle tree;
 
+    Form(MsgId message, TreeHandle content) : id(std::move(message)), tree(std::move(content)) {}
     explicit Form(const std::string& text) {
         SchemaReference standard;
         id = *IdentifyAndValidateMsg(AsRaw(text), kChecks, &standard, nullptr, false).get<0>();
@@ -143,6 +144,16 @@ struct Form {
         const auto sent = FormatMsg(&id, tree.get(), kLeaveOutEmpty, true, form, nullptr);
         const TextHandle text = sent.get<0>();
         return {text ? std::string(text->buffer, text->length) : "", sent.get<1>()};
+    }
+
+    /// As it comes back out of a template.
+    Form Saved() const {
+        MtfTemplate content;
+        content.SetMessage(id);
+        content.SetTree(tree.get());
+        const MtfTemplateFile file("", "", content);
+        const TextHandle text = FormatTemplate(&file);
+        return {id, TreeHandle(ParseTemplate({text->length, text->buffer})->content.GetTree())};
     }
 
     ErrorListHandle JudgeText() const {
@@ -368,6 +379,26 @@ TEST_F(Forms, MayHoldValuesInNewNodesBehindTheEmptyOnes) {
     EXPECT_FALSE(form.Judge());
     EXPECT_EQ(form.Send().first + '\n', text);
     EXPECT_EQ(form.Send('x'), Form(text).Send('x'));
+    EXPECT_EQ(form.Saved().Send().first + '\n', text);
+}
+
+TEST_F(Forms, MayHoldLinesThatNobodyKnowsInNewNodes) {
+    constexpr int kUnknownLine = 995;
+    for (std::string text : AllSamples()) {
+        const MsgId id = Form(text).id;
+        text.insert(text.find("//\n") + 3, "XYZ/SOME TEXT//\n");
+        const Form form(id, MessageTrips(id, true).Read(text).tree);
+        const auto sent = form.Send(), xml = form.Send('x'), saved = form.Saved().Send();
+        ForEachNode(form.tree.get(), [](MtfNode& line) {
+            if (line.GetProd() != kUnknownLine || line.GetKind() != MtfNodeKind::Set) return;
+            line.AddChild(CreateElementalFieldNode(kUnknownLine, 1))->SetValue("SOME TEXT");
+            line.firstChild->SetValue(nullptr);
+        });
+        EXPECT_NE(sent.first.find("XYZ/SOME TEXT//"), std::string::npos);
+        EXPECT_EQ(form.Send(), sent);
+        EXPECT_EQ(form.Send('x'), xml);
+        EXPECT_EQ(form.Saved().Send(), saved);
+    }
 }
 
 TEST_F(Forms, HaveWrongValuesWhereTheirTextsHaveThem) {

@@ -19,6 +19,12 @@ bool IsSpareField(const MtfNode& field, int end, bool isThere) {
     return isThere || (next && isBefore(*next));
 }
 
+const MtfNode* OnlyField(const MtfNode& set) {
+    const MtfNode* field = set.GetFirstChild();
+    while (field && field->next && !HasText(*field)) field = field->next;
+    return field;
+}
+
 MtfFieldIterator::MtfFieldIterator(const MtfNode* firstChild, bool onlyWithValue)
     : current(firstChild), onlyWithValue_(onlyWithValue) {
     FindField();

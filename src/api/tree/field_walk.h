@@ -14,6 +14,9 @@ bool IsFieldWithValue(const MtfNode* node, bool checkValue);
 /// before it. `end` is the first number behind the position.
 bool IsSpareField(const MtfNode& field, int end, bool isThere);
 
+/// Of a set with one position the field with a value, if any has one. Null when there is none at all.
+const MtfNode* OnlyField(const MtfNode& set);
+
 /// Walks the fields of a set in message order, those of its field groups included.
 ///
 ///     for (MtfFieldIterator field(set->GetFirstChild()); !field.AtEnd(); field.Next()) ...

@@ -16,6 +16,7 @@ namespace Shared {
 using Dunex::Engine::IsSpareField;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
+using Dunex::Engine::OnlyField;
 
 namespace {
 
@@ -129,7 +130,7 @@ private:
     void WriteAmplification(const MtfNode& node) {
         const IndexedSet* const set = index_.FindSet(node.GetProd());
         if (!set) return;
-        const MtfNode* const text = node.GetFirstChild();
+        const MtfNode* const text = OnlyField(node);
         const Name name = NameOf(names_.Of(*set), node.GetProd());
         StartTag(name);
         WriteElement(NameOf(names_.OfPosition(set->Definition(), 1), 1), {kPreserve},
@@ -140,7 +141,7 @@ private:
     /// Its identifier goes with the text: "XYZ/SOME TEXT".
     void WriteUnrecognised(const MtfNode& node) {
         std::string text = node.GetText();
-        const MtfNode* const field = node.GetFirstChild();
+        const MtfNode* const field = OnlyField(node);
         const bool hasValue = field && (!options_.isDraft || field->GetValue());
         if (hasValue) text += '/' + GetMtfNodeValue(field);
         path_.push_back(0);

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "api/tree/field_walk.h"
 #include "api/tree/mtf_visitor.h"
 #include "api/tree/node_kinds.h"
 #include "runtime/ascii.h"
@@ -13,6 +14,7 @@
 
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
+using Dunex::Engine::OnlyField;
 
 namespace Zireru4 {
 
@@ -228,7 +230,7 @@ private:
     /// The word that opens the line has no other place than the text.
     void WriteUnrecognisedLine(const MtfNode* set) {
         std::string line = set->GetText();
-        const std::string rest = set->GetFirstChild() ? GetMtfNodeValue(set->GetFirstChild()) : "";
+        const std::string rest = GetMtfNodeValue(OnlyField(*set));
         if (!rest.empty()) line += std::string(Standard::kFieldSeparator) + rest;
         StartElement(set_->GetFieldFormatPosition(1)->xmlName);
         writer_.WriteString(line);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "api/tree/field_walk.h"
 #include "api/tree/node_kinds.h"
 #include "legacy/message/processing.h"
 #include "legacy/text/legacy_text.h"
@@ -11,6 +12,7 @@ namespace Legacy {
 
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
+using Dunex::Engine::OnlyField;
 
 namespace {
 
@@ -179,7 +181,7 @@ private:
         else
             lines_.Write(Ascii::IsDigit(line.front()) ? line + '\n' : line);
         if (!set.definition || node.GetKind() != MtfNodeKind::Set) return;
-        if (set.setNumber == kUnrecognisedSet) return WriteLines(GetMtfNodeValue(node.GetFirstChild()));
+        if (set.setNumber == kUnrecognisedSet) return WriteLines(GetMtfNodeValue(OnlyField(node)));
         if (set.definition->IsColumnar()) BeginTable(*set.definition);
         WriteFields(*set.definition, node.GetFirstChild(), Length(endOfSet_));
     }
