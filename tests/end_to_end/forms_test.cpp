@@ -354,6 +354,54 @@ TEST_F(Forms, AreWrongWhereAFieldLacksComponents) {
     }
 }
 
+MtfNode* FirstRowOf(const Form& form) {
+    MtfNode* row = nullptr;
+    ForEachNode(form.tree.get(), [&](MtfNode& node) {
+        if (!row && node.GetKind() == MtfNodeKind::FieldGroup) row = &node;
+    });
+    return row;
+}
+
+/// A tree that was read has an empty row where the message has none.
+TEST_F(Forms, MayGetTheFirstRowsOfAList) {
+    for (const auto& [file, beforeRows] : {std::pair("standard/messages/hut-report.txt", "BEDS/112"),
+                                           std::pair("standard/messages/supply-order.txt", "PRICE"),
+                                           std::pair("catalogue/messages/arrival.txt", "CARGO/IDA BERG"),
+                                           std::pair("catalogue/messages/tide-table.txt", "HEIGHT")}) {
+        SCOPED_TRACE(file);
+        const std::string text = Sample(file);
+        const std::size_t begin = text.find(beforeRows) + std::string_view(beforeRows).size();
+        const std::string rest = text.substr(0, begin) + text.substr(text.find("//\n", begin));
+        const Form whole(text);
+        for (const bool isBehind : {true, false}) {
+            const Form form(rest);
+            MtfNode* const empty = FirstRowOf(form);
+            MtfNode** link = &empty->parent->firstChild;
+            while (*link != empty) link = &(*link)->next;
+            if (isBehind) link = &empty->next;
+            MtfNode* const behind = *link;
+            Mtf_CopyParseTree(FirstRowOf(whole), link);
+            if (behind) (*link)->AddSibling(behind);
+
+            EXPECT_FALSE(form.Judge());
+            EXPECT_EQ(form.Send().first + '\n', text);
+            EXPECT_EQ(form.Send('x'), whole.Send('x'));
+            EXPECT_EQ(MessageTrips(form.id).Write(form.Saved().tree, 't', true) + '\n', text);
+        }
+    }
+}
+
+TEST_F(Forms, AreWrongWhereARowHasBeenEmptied) {
+    for (const char* const file : {"standard/messages/hut-report.txt", "catalogue/messages/arrival.txt"}) {
+        const Form form(Sample(file));
+        for (MtfNode* value : ValuesOf(*FirstRowOf(form))) value->SetValue("");
+        const auto places = Verdict(form.Judge()).places;
+        EXPECT_FALSE(places.empty()) << file;
+        EXPECT_EQ(Verdict(form.Saved().Judge()).places, places) << file;
+        EXPECT_EQ(form.Saved().Send(), form.Send());
+    }
+}
+
 TEST_F(Forms, MayHoldValuesInNewNodesBehindTheEmptyOnes) {
     std::string text = Sample("standard/messages/hut-report.txt");
     const std::string_view contact = "/R07";

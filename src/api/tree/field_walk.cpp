@@ -19,6 +19,13 @@ bool IsSpareField(const MtfNode& field, int end, bool isThere) {
     return isThere || (next && isBefore(*next));
 }
 
+bool IsSpareGroup(const MtfNode& group, bool isBehindOther) {
+    if (group.GetKind() != MtfNodeKind::FieldGroup || !group.GetFirstChild()) return false;
+    for (const MtfNode* field = group.GetFirstChild(); field; field = field->next)
+        if (!field->IsAbsent() || HasText(*field)) return false;
+    return isBehindOther || (group.next && group.next->GetApos() <= group.GetApos());
+}
+
 const MtfNode* OnlyField(const MtfNode& set) {
     const MtfNode* field = set.GetFirstChild();
     while (field && field->next && !HasText(*field)) field = field->next;

@@ -14,6 +14,12 @@ inline bool IsField(const Dunex::Engine::MtfNode& node) {
            kind <= Dunex::Engine::MtfNodeKind::ElementalField;
 }
 
+/// Groups of the same fields, such as two rows of a table. There may be no `other`.
+inline bool AreRepetitions(const Dunex::Engine::MtfNode& node, const Dunex::Engine::MtfNode* other) {
+    return other && other->GetKind() == Dunex::Engine::MtfNodeKind::FieldGroup &&
+           node.GetKind() == other->GetKind() && node.GetApos() == other->GetApos();
+}
+
 /// Whether something in the node has a value, be it "-", or it is a line that nobody knows.
 inline bool HasText(const Dunex::Engine::MtfNode& node) {
     if (HoldsValue(node)) return node.GetValue() && *node.GetValue();

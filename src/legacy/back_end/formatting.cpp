@@ -41,8 +41,10 @@ Answer<WrittenMessage> LegacyBackEnd::FormatMsg(const MsgId* message, const MtfN
     if (!message) return {-1};
     Answer<WrittenMessage> answer;
     const int status = WithMessage("mtfss_FormatMsg", *message, [&](const Legacy::OpenMessage& open) {
+        const bool keepsEmpty = !(options & kLeaveOutEmpty);
+        const bool isWhole = keepsEmpty && form == 'x';  // editors want the places of its nodes
         const Legacy::FilledTree filled =
-            options & kLeaveOutEmpty ? Legacy::WithoutEmptyParts(open.grammar, tree) : Legacy::FilledTree();
+            isWhole ? Legacy::FilledTree() : Legacy::WithoutEmptyParts(open.grammar, tree, keepsEmpty);
         if (filled.first) tree = filled.first;
         return Write(open, tree, options, form, trimFields, answer.result.text);
     });

@@ -6,6 +6,7 @@
 
 #include "api/plain/status.h"
 #include "api/tree/growing_tree.h"
+#include "api/tree/node_kinds.h"
 #include "runtime/ascii.h"
 #include "runtime/log.h"
 #include "runtime/source_location.h"
@@ -172,6 +173,7 @@ private:
                 ReadField(fields, inner, PositionCount(fields.set));
         }
         AddAbsentFields(fields, PositionCount(fields.set) + 1);
+        if (options_.isDraft) KeepEmptyRows(fields);
         if (number == kUnrecognisedSet) TakeIdentifier(*node);
     }
 
@@ -442,6 +444,19 @@ private:
             tree_.Append(fields, kind, fields.production, number)->SetAbsent(true);
         }
         fields.next = std::max(fields.next, end);
+    }
+
+    /// An empty row beside others was there. As in a text, it has a place for each value that it must have.
+    static void KeepEmptyRows(const FieldLevel& fields) {
+        const MtfNode* before = nullptr;
+        for (MtfNode* node = fields.parent->firstChild; node; before = node, node = node->next) {
+            const bool isRow = AreRepetitions(*node, before) || AreRepetitions(*node, node->next);
+            if (!isRow || HasText(*node)) continue;
+            for (MtfNode* field = node->firstChild; field; field = field->next) {
+                const bool isRequired = IsRequired(fields.set.FindField(field->GetApos())->occurrence);
+                if (isRequired) field->SetAbsent(false);
+            }
+        }
     }
 
     const DefinitionIndex& index_;

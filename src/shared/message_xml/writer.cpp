@@ -14,6 +14,7 @@
 namespace Shared {
 
 using Dunex::Engine::IsSpareField;
+using Dunex::Engine::IsSpareGroup;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 using Dunex::Engine::OnlyField;
@@ -152,8 +153,7 @@ private:
     // ---- Fields
 
     void WriteGroup(const MtfNode& group) {
-        const MtfNode* const next = group.next;
-        const bool repeats = next && next->GetKind() == group.GetKind() && next->GetApos() == group.GetApos();
+        const bool repeats = AreRepetitions(group, group.next);
         bool isWritten = allFields_ || repeats;
         for (const MtfNode* field = group.GetFirstChild(); field && !isWritten; field = field->next) {
             const FieldAlternative* const definition = DefinitionOf(*field);
@@ -182,8 +182,10 @@ private:
         return set_ ? set_->Definition().FindField(field.GetApos()) : nullptr;
     }
 
-    /// Where empty fields are written, too, some have no place beside others.
+    /// What has no place beside other nodes. Of fields this only matters where empty ones are written, too.
     bool IsSpare(const MtfNode& node, const MtfNode* before) const {
+        if (node.GetKind() == MtfNodeKind::FieldGroup)
+            return IsSpareGroup(node, AreRepetitions(node, before));
         if (!allFields_ || !IsField(node) || HasText(node)) return false;
         const FieldAlternative* const field = DefinitionOf(node);
         if (!field) return false;

@@ -11,6 +11,7 @@
 #include "zireru4/store/definition/standard.h"
 
 using Dunex::Engine::IsSpareField;
+using Dunex::Engine::IsSpareGroup;
 using Dunex::Engine::MtfFieldIterator;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
@@ -129,9 +130,14 @@ void Formatter::WriteFields(const MtfNode* set) {
     const MtfNode* const last = FindLastNeededField(set);
     if (!last) return;
     const MtfNode* group = nullptr;
+    bool isSpare = false;
     for (MtfFieldIterator field(set->GetFirstChild()); !field.AtEnd(); field.Next()) {
-        if (field.group && field.group != group) BeginGroup();
-        group = field.group;
+        if (field.group != group) {
+            group = field.group;
+            isSpare = group && IsSpareGroup(*group, false);
+            if (group && !isSpare) BeginGroup();
+        }
+        if (isSpare) continue;
         VisitField(field.current);
         if (field.current == last) return;
     }
@@ -177,10 +183,11 @@ void Formatter::WriteTable(const MtfNode* set) {
 }
 
 void Formatter::VisitFieldGroup(const MtfNode* group) {
+    const bool isBehindOther = next_ > BeginOfGroups();
+    if (IsSpareGroup(*group, isBehindOther)) return;
+    if (isBehindOther) writer_.NewLine();
     BeginGroup();
     MtfVisitor::VisitFieldGroup(group);
-    const bool isRowBeforeAnother = group->next && group->next->GetKind() == MtfNodeKind::FieldGroup;
-    if (set_->columnar && isRowBeforeAnother) writer_.NewLine();
 }
 
 /// True when the text of a table had neither this column nor one behind it in the row.
@@ -197,11 +204,17 @@ bool Formatter::IsBehindRow(const MtfNode* field) const {
 
 /// The end of a line ends the row of a table. Other groups have all their fields, but for the last one.
 void Formatter::BeginGroup() {
+    const int first = BeginOfGroups();
+    if (next_ <= first) return;
+    if (!set_->columnar) WriteEmptyBefore(set_->CountAssignedFieldFormats() + 1);
+    next_ = first;
+}
+
+/// The number of the first field that repeats.
+int Formatter::BeginOfGroups() const {
     const int index = std::max(0, set_->FirstGroupPositionIndex());
     const FieldFormatPosition* const first = set_->GetFieldFormatPosition(index + 1);
-    if (!first || next_ <= first->automatNumber) return;
-    if (!set_->columnar) WriteEmptyBefore(set_->CountAssignedFieldFormats() + 1);
-    next_ = first->automatNumber;
+    return first ? first->automatNumber : next_;
 }
 
 void Formatter::VisitField(const MtfNode* field) {

@@ -58,6 +58,7 @@ private:
     void WriteTable(const Dunex::Engine::MtfNode* set);
     bool IsBehindRow(const Dunex::Engine::MtfNode* field) const;
     void BeginGroup();
+    int BeginOfGroups() const;
     void WriteEmptyBefore(int number);
     void WriteField(const Definition::FieldFormatPosition& position, int number, std::string value);
     void WriteValue(std::string_view value, bool isFreeText);

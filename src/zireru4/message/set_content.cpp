@@ -13,6 +13,7 @@
 #include "zireru4/store/definition/standard.h"
 
 using Dunex::Engine::IsSpareField;
+using Dunex::Engine::IsSpareGroup;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
@@ -128,9 +129,7 @@ void SetContentCheck::ReportWhenRequired(const Position& position, const MtfNode
 
 void SetContentCheck::CheckEnd(const MtfNode* set) {
     if (!options_.reportEmptyRequiredFields || next_ == format_.fieldPositions.size()) return;
-    const auto isEmpty = [](const MtfNode* group) { return !HasText(*group); };
-    const bool mayLackGroups =
-        format_.MayLackGroup() && (groupCount_ == 0 || AnyGroup(set->GetFirstChild(), isEmpty));
+    const bool mayLackGroups = format_.MayLackGroup() && (groupCount_ == 0 || filledGroups_ < groupCount_);
     for (; next_ < format_.fieldPositions.size(); ++next_) {
         const Position& position = *format_.fieldPositions[next_];
         const bool isInGroup = position.groupAutomatNumber != -1;
@@ -141,6 +140,10 @@ void SetContentCheck::CheckEnd(const MtfNode* set) {
 // ---- Groups of fields
 
 bool SetContentCheck::EnterGroup(const MtfNode* group) {
+    if (IsSpareGroup(*group, groupCount_ > 0)) {
+        if (!group->next) CheckGroupCount(group);
+        return false;
+    }
     if (groupCount_++ == 0) {
         // What is missing in front of the groups is missing once.
         const int start = format_.FirstGroupPositionIndex();

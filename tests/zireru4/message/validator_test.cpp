@@ -385,7 +385,8 @@ TEST(Validator, MissesAFieldInFrontOfGroupsOnce) {
         {"1/9[1/2][3/4][5/6]", ""},
         {"1/?[1/2][3/4][5/6]", "12@4 1/1#1f1"},
         {"1/?[1/2][3][5/6]", "12@4 1/1#1f1, 12@9 1/1#1f5"},
-        {"1/?[?/?][3/4]", "12@4 1/1#1f1, 57@4 1/1#1f2, 12@4 1/1#1f2, 12@4 1/1#1f3"},
+        {"1/?[/][3/4]", "12@4 1/1#1f1, 57@4 1/1#1f2, 12@5 1/1#1f2, 12@6 1/1#1f3"},
+        {"1/9[?/?][3/4]", ""},  // reading has left the first one
     };
     for (const Case& each : cases) EXPECT_EQ(Validate(format, each.message), each.findings) << each.message;
 }

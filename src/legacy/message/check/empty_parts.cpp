@@ -7,12 +7,14 @@
 #include <boost/container/small_vector.hpp>
 
 #include "api/plain/error_codes.h"
+#include "api/tree/field_walk.h"
 #include "api/tree/growing_tree.h"
 #include "api/tree/node_kinds.h"
 
 namespace Legacy {
 
 using Dunex::Engine::GrowingTree;
+using Dunex::Engine::IsSpareGroup;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
@@ -26,41 +28,49 @@ int CountSets(const MtfNode& node) {
 
 namespace {
 
-/// Rows of the same fields that follow each other, or a single field.
-struct Run {
-    explicit Run(const MtfNode& first) : behindFilled(first.next), end(first.next) {
-        const bool isRow = first.GetKind() == MtfNodeKind::FieldGroup;
-        while (isRow && end && end->GetKind() == first.GetKind() && end->GetApos() == first.GetApos()) {
-            const bool isFilled = HasText(*end);
-            end = end->next;
-            if (isFilled) behindFilled = end;
-        }
-    }
+/// The last row with a value, of those that begin here.
+const MtfNode* FindLastFilled(const MtfNode& first) {
+    const MtfNode* filled = nullptr;
+    for (const MtfNode* row = &first; AreRepetitions(first, row); row = row->next)
+        if (HasText(*row)) filled = row;
+    return filled;
+}
 
-    const MtfNode* behindFilled;  ///< the first one counts in any case: it has the place of the others
-    const MtfNode* end;
-};
+/// Calls use(node, isThere) for the fields and rows of a set. Of several rows one is there in any case: it
+/// has the place of the others.
+template <class Use> void ForEachPart(const MtfNode* first, bool keepsEmpty, const Use& use) {
+    const MtfNode* lastFilled = nullptr;  // of the rows that follow each other; null behind it
+    const MtfNode* before = nullptr;      // a row that is there
+    for (const MtfNode *node = first, *previous = nullptr; node; previous = std::exchange(node, node->next)) {
+        bool isThere = true;
+        if (node->GetKind() == MtfNodeKind::FieldGroup) {
+            if (!AreRepetitions(*node, previous)) lastFilled = FindLastFilled(*node);
+            const bool isBehindOther = AreRepetitions(*node, before);
+            isThere = !IsSpareGroup(*node, isBehindOther) && (keepsEmpty || !isBehindOther || lastFilled);
+            if (node == lastFilled) lastFilled = nullptr;
+            if (isThere) before = node;
+        }
+        use(*node, isThere);
+    }
+}
 
 /// Trees that come out of texts have none.
-bool HasEmptyParts(const MtfNode* part) {
-    for (; part; part = part->next) {
-        if (!HasText(*part)) return true;
-        if (part->GetKind() == MtfNodeKind::Segment) {
-            if (HasEmptyParts(part->GetFirstChild())) return true;
-            continue;
-        }
-        for (const MtfNode* field = part->GetFirstChild(); field;) {
-            const Run run(*field);
-            if (run.behindFilled != run.end) return true;
-            field = run.end;
-        }
+bool HasEmptyParts(const MtfNode* part, bool keepsEmpty) {
+    bool result = false;
+    for (; part && !result; part = part->next) {
+        if (!keepsEmpty && !HasText(*part)) return true;
+        if (part->GetKind() == MtfNodeKind::Segment)
+            result = HasEmptyParts(part->GetFirstChild(), keepsEmpty);
+        else
+            ForEachPart(part->GetFirstChild(), keepsEmpty,
+                        [&](const MtfNode&, bool isThere) { result |= !isThere; });
     }
-    return false;
+    return result;
 }
 
 class Copier {
 public:
-    explicit Copier(const MessageGrammar& message) : message_(message) {}
+    Copier(const MessageGrammar& message, bool keepsEmpty) : message_(message), keepsEmpty_(keepsEmpty) {}
 
     void CopyParts(const MtfNode* first, GrowingTree::Level level) {
         const std::size_t begin = filled_.places.size();
@@ -72,7 +82,7 @@ public:
         for (const MtfNode* part = first; part; part = part->next)
             if (HasText(*part)) take(*part);
         for (const MtfNode* part = first; part; part = part->next) {
-            if (HasText(*part) || (MustCome(*part) && take(*part)))
+            if (keepsEmpty_ || HasText(*part) || (MustCome(*part) && take(*part)))
                 CopyPart(*part, level);
             else
                 sets_ += CountSets(*part);
@@ -107,13 +117,17 @@ private:
 
     void CopyFields(const MtfNode* first, GrowingTree::Level level) {
         fields_ = 0;
-        for (const MtfNode* node = first; node;) {
-            const Run run(*node);
-            for (; node != run.behindFilled; node = node->next) CopyAll(*node, level);
-            const int before = fields_;
-            for (; node != run.end; node = node->next) CountFields(*node);
-            if (node && fields_ > before) filled_.gaps.push_back({sets_, before, fields_ - before});
-        }
+        int leftOut = 0;
+        ForEachPart(first, keepsEmpty_, [&](const MtfNode& node, bool isThere) {
+            if (!isThere) {
+                const int before = fields_;
+                CountFields(node);
+                leftOut += fields_ - before;
+                return;
+            }
+            if (leftOut > 0) filled_.gaps.push_back({sets_, fields_ - leftOut, std::exchange(leftOut, 0)});
+            CopyAll(node, level);
+        });
     }
 
     void CopyAll(const MtfNode& node, GrowingTree::Level& level) {
@@ -136,6 +150,7 @@ private:
     }
 
     const MessageGrammar& message_;
+    const bool keepsEmpty_;
     GrowingTree tree_;
     FilledTree filled_;
     int sets_ = 0;    ///< of the whole tree so far
@@ -144,9 +159,9 @@ private:
 
 }  // namespace
 
-FilledTree WithoutEmptyParts(const MessageGrammar& message, const MtfNode* tree) {
-    if (!HasEmptyParts(tree)) return {.first = tree};
-    Copier copier(message);
+FilledTree WithoutEmptyParts(const MessageGrammar& message, const MtfNode* tree, bool keepsEmpty) {
+    if (!HasEmptyParts(tree, keepsEmpty)) return {.first = tree};
+    Copier copier(message, keepsEmpty);
     copier.CopyParts(tree, {});
     return copier.Take();
 }

@@ -41,6 +41,8 @@ struct FilledTree {
     std::vector<Gap> gaps = {};
 };
 
-FilledTree WithoutEmptyParts(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree);
+/// With `keepsEmpty` only rows are left out that reading has left beside those of a host.
+FilledTree WithoutEmptyParts(const MessageGrammar& message, const Dunex::Engine::MtfNode* tree,
+                             bool keepsEmpty);
 
 }  // namespace Legacy

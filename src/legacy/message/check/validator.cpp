@@ -259,12 +259,9 @@ int ValidateTree(const OpenMessage& message, const MtfNode* tree, int options, i
     if (const int status = message.grammar.CheckPart(firstSet, lastSet)) return status;
     const int first = std::max(1, firstSet), last = lastSet == 0 ? index.RowCount() : lastSet;
 
-    FilledTree filled;
-    if (!(options & Dunex::Engine::kCheckEmptyParts)) {
-        filled = WithoutEmptyParts(message.grammar, tree);
-        tree = filled.first;
-    }
-    const int status = JudgeTree(message, tree, options, {segmentStart, first, last}, isPart, found);
+    const FilledTree filled =
+        WithoutEmptyParts(message.grammar, tree, options & Dunex::Engine::kCheckEmptyParts);
+    const int status = JudgeTree(message, filled.first, options, {segmentStart, first, last}, isPart, found);
     for (Finding& finding : found) filled.NumberAsInWhole(finding);
     return status;
 }

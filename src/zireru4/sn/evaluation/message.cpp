@@ -9,6 +9,7 @@
 #include "api/tree/node_kinds.h"
 
 using Dunex::Engine::IsFieldWithValue;
+using Dunex::Engine::IsSpareGroup;
 using Dunex::Engine::MtfNode;
 using Dunex::Engine::MtfNodeKind;
 
@@ -120,6 +121,8 @@ void SelectInSet(const DefinitionForRules& definition, const MtfNode& set, const
             select(node);
             continue;
         }
+        const bool isBehindOther = !fitting.empty();  // each group has the position
+        if (IsSpareGroup(*node, isBehindOther)) continue;
         before = fitting.size();
         for (const MtfNode* field = node->GetFirstChild(); field; field = field->next) select(field);
         // Rules tell groups apart by counting.

@@ -85,6 +85,40 @@ TEST_F(Trees, NumbersWhatStandsBehindEmptyPartsAsTheHostDoes) {
     EXPECT_EQ(found[0].segment, 2);
 }
 
+/// Rules count rows, and findings the fields of all.
+TEST_F(Trees, DoWithoutTheEmptyRowThatReadingHasLeftBesideOthers) {
+    Mission::File file = SampleCatalogue();
+    std::ranges::find(file.messages, "TIDE TABLE", &Mission::Message::id)->rules = "(3)FG,1F1 < 10\n";
+    const OpenedCatalogue catalogue(file);
+    const OpenMessage message = Open("TIDE TABLE", "HARBOR", catalogue);
+    const auto row = [](const char* day) {
+        MtfNode* const node = CreateFieldGroupNode(3, 1);
+        const char* const values[] = {day, "04", "12", "3.1"};
+        for (int number = 1; number <= 4; ++number) {
+            MtfNode* const field = node->AddChild(Field(3, number, day ? values[number - 1] : nullptr));
+            field->SetAbsent(!day);
+        }
+        return node;
+    };
+    const auto judge = [&](const std::vector<const char*>& days, int options) {
+        const OwnedTree tree = Own(With(CreateSetNode(2), {Field(2, 1, "TIDE TABLE"), Field(2, 2, "MIA"),
+                                                           Field(2, 3, "001"), Field(2, 4, "JUN")}));
+        MtfNode* const table = CreateSetNode(3);
+        tree->AddSibling(table);
+        for (const char* const day : days) table->AddChild(row(day));
+        std::vector<Finding> found;
+        ValidateTree(message, tree.get(), options | 7 | kReportAllErrors, 0, 0, 0, found);
+        return Describe(found);
+    };
+    for (const int options : {0, int(kCheckEmptyParts)}) {
+        for (const auto& days :
+             {std::vector<const char*>{nullptr, "01"}, {"01", nullptr}, {"01", nullptr, "16"}})
+            EXPECT_EQ(judge(days, options), "");
+        EXPECT_EQ(judge({nullptr, "16", "01"}, options), "35 line 0 TIDE.5");
+        EXPECT_EQ(judge({nullptr, "01", "99"}, options), "61 line 0 TIDE.9");
+    }
+}
+
 TEST_F(Trees, MissesNoRowsAndNoOptionalFieldsThatRepeat) {
     Mission::File file = SampleCatalogue();
     Mission::Set& cargo = *std::ranges::find(file.sets, "CARGO", &Mission::Set::id);
