@@ -128,6 +128,7 @@ void SetContentCheck::ReportWhenRequired(const Position& position, const MtfNode
 }
 
 void SetContentCheck::CheckEnd(const MtfNode* set) {
+    if (groupCount_ == 0) CheckGroupCount(set);  // else the last group has been the place for it
     if (!options_.reportEmptyRequiredFields || next_ == format_.fieldPositions.size()) return;
     const bool mayLackGroups = format_.MayLackGroup() && (groupCount_ == 0 || filledGroups_ < groupCount_);
     for (; next_ < format_.fieldPositions.size(); ++next_) {

@@ -340,6 +340,7 @@ TEST(Validator, CountsFilledGroupsAndFindsEmptyOnes) {
     const GroupCase cases[] = {
         {0, "", "", "[A/1][B/2][C/3][D/4]", "51@17 1/1#6"},  // the numbers of the schema: 1 to 3
         {0, "", "", "[/]", "52@1 1/1#6, 12@1 1/1#6f1, 12@1 1/1#6f2"},
+        {0, "", "", "", "52@1 1/1#6, 12@1 1/1#6f1, 12@1 1/1#6f2"},  // a host has taken out the last one
         {'O', "2", "-1", "[A/1][B/2][C/3][D/4]", ""},
         {'O', "2", "-1", "[A/1]", "52@1 1/1#6"},
         {'M', "0", "1", "[A/1][B/2]", "51@7 1/1#6"},

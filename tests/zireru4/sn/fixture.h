@@ -38,7 +38,7 @@ public:
         constexpr std::uint32_t kMostFields = 100;
         if (fieldPosition > kMostFields) return {};
         const int last = 2 * static_cast<int>(fieldPosition);
-        return {last - 1, last + 1};
+        return {last - 1, last + 1, firstInGroup != 0 && fieldPosition >= firstInGroup};
     }
     FieldFormatRef GetFieldNumbers(int set, int field) const override {
         return {static_cast<std::uint32_t>(*GetSetNumber(set)), field % 2 ? 1u : 2u};
@@ -60,6 +60,8 @@ public:
         }
         return "?";
     }
+
+    std::uint32_t firstInGroup = 0;  ///< the first position of each set that is in its groups; 0 for none
 
 private:
     Row Named(int number, bool isSegment) const {

@@ -129,6 +129,8 @@ void SelectInSet(const DefinitionForRules& definition, const MtfNode& set, const
         const bool lacksNode = numbers.isInGroup && fitting.size() == before && node->GetFirstChild();
         if (lacksNode && !target.onlyWithValue) fitting.push_back(FieldWithoutNode());
     }
+    // A set that was read has one group at least.
+    if (numbers.isInGroup && fitting.empty() && !target.onlyWithValue) fitting.push_back(FieldWithoutNode());
 }
 
 /// The segments or sets of some numbers, in the order of the message.

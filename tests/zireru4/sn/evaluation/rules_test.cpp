@@ -208,6 +208,28 @@ TEST(Rules, TieTogetherWhatALetterNames) {
     });
 }
 
+/// Reading leaves an empty node for each field, and an empty group where the message has none.
+TEST(Rules, SayTheSameWhateverEmptyNodesAreThere) {
+    TableDefinition definition({{13, 3, "CARGO", "Cargo"}});
+    definition.firstInGroup = 3;
+    const auto group = [](const char* first, const char* second) {
+        auto* const node = With(Dunex::Engine::CreateFieldGroupNode(13, 5), {F(3, first), F(4, second)});
+        for (auto* field = node->GetFirstChild(); field; field = field->next) field->SetAbsent(!first);
+        return node;
+    };
+    const OwnedTree read = MessageOf({SetNode(13, {F(1, "A"), F(2, nullptr), group(nullptr, nullptr)})}),
+                    made = MessageOf({SetNode(13, {F(1, "A")})}),
+                    added = MessageOf({SetNode(13, {F(1, "A"), F(2, nullptr), group(nullptr, nullptr),
+                                                    F(2, "9"), group("8", "7")})});
+    StepNumbers numbers;
+    const PreparedRule hasOneGroup("[3]FG,ZF3@=1", numbers), saysSo("[3]F2=9([3]FG,1F4=7)", numbers);
+    for (const OwnedTree* const tree : {&read, &made, &added}) {
+        EXPECT_EQ(Judge(definition, tree->get())(hasOneGroup), kKept);
+        EXPECT_EQ(Judge(definition, tree->get())(saysSo), kKept);
+    }
+    EXPECT_NE(Judge(definition, added.get())(PreparedRule("[3]F2=8([3]FG,1F4=7)", numbers)), kKept);
+}
+
 TEST(Rules, GiveEachMessageItsOwnAnswers) {
     const OwnedTree first = MakePortCall();
     const OwnedTree second =
