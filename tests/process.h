@@ -35,6 +35,12 @@ public:
     Process(Process&& other) noexcept : id_(std::exchange(other.id_, -1)) {}
     ~Process() { Kill(); }
 
+    /// False also when it has ended with a failure.
+    bool IsRunning() const {
+        siginfo_t end{};
+        return waitid(P_PID, static_cast<id_t>(id_), &end, WEXITED | WNOHANG | WNOWAIT) == 0 &&
+               end.si_pid == 0;
+    }
     /// True when it has ended without a failure.
     bool Succeeds() {
         int status = -1;

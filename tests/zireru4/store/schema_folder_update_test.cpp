@@ -263,16 +263,14 @@ TEST_F(SchemaFolderUpdateTest, ImportsThatAreGivenUpGoWithTheNextStart) {
 }
 
 TEST_F(SchemaFolderUpdateTest, ABaselineThatSomebodyRemovesJustNowIsNoFailure) {
-    const fs::path done = folder_.GetPath() / "done";
     Process other([&] {
         for (int round = 0; round < 100; ++round) {
             Accept(baseline_, "LOGPLAN", "text");
             Open(store_)->MarkDeleted();
             RemoveBaselineFolderIfUnlocked(baseline_);
         }
-        WriteWholeFile(done, "");
     });
-    while (!fs::exists(done)) ASSERT_NO_THROW(Update());
+    while (other.IsRunning()) ASSERT_NO_THROW(Update());
     EXPECT_TRUE(other.Succeeds());
 }
 
