@@ -169,10 +169,8 @@ bool MappedStore::IsReplaced() const {
     return !mapping_->IsNamed(file_);
 }
 
-bool MappedStore::IsLatest() const try {
+bool MappedStore::IsLatest() const {
     return mapping_->IsSurelyNamed(file_);
-} catch (const ZOLT::NotFoundException&) {
-    return false;
 }
 
 std::unique_ptr<MappedStore> MappedStore::Copy(const boost::filesystem::path& file) const {

@@ -137,14 +137,20 @@ void FileMapping::EndWriting() {
 bool FileMapping::IsNamed(const boost::filesystem::path& file) const {
     if (access_ == Access::Write) return identity_.IsAt(file);
     const std::optional<bool> isUnchanged = identity_.IsUnchangedAt(file);
-    return isUnchanged ? *isUnchanged : CanBeRead();
+    try {
+        return isUnchanged ? *isUnchanged : IsSurelyNamed(file);
+    } catch (const ZOLT::Exception&) {
+        return CanBeRead();
+    }
 }
 
-bool FileMapping::IsSurelyNamed(const boost::filesystem::path& file) const {
+bool FileMapping::IsSurelyNamed(const boost::filesystem::path& file) const try {
     const int descriptor = Open(file, O_RDONLY);
     const bool isUnchanged = identity_.IsUnchangedIn(descriptor);
     close(descriptor);
     return isUnchanged;
+} catch (const ZOLT::NotFoundException&) {
+    return false;
 }
 
 bool FileMapping::CanBeRead() const {

@@ -37,7 +37,7 @@ public:
     /// What is in memory stays, whatever becomes of the number that the file had.
     void CloseFile();
     /// The path leads to this file, and nobody has written into it since: cp does so with a backup. While the
-    /// path cannot be looked at, this is so as long as all of the file can be read.
+    /// path can neither be looked at nor opened, this is so as long as all of the file can be read.
     bool IsNamed(const boost::filesystem::path& file) const;
     /// The same for who must know. Opens the path, and throws when that fails: a look may fail for a moment,
     /// and a network drive may answer it with what was there a few seconds ago.

@@ -1,10 +1,16 @@
 #include "runtime/platform/file_mapping.h"
 
+#include <cerrno>
+#include <cstddef>
 #include <cstring>
 #include <fstream>
 #include <vector>
 
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 
 #include <boost/filesystem/operations.hpp>
 #include <gtest/gtest.h>
@@ -55,6 +61,35 @@ TEST_F(FileMappingTest, IsNamedWhileThePathCannotBeLookedAtAsLongAsAllOfItCanBeR
     EXPECT_THROW(reader.IsSurelyNamed(file_), ZOLT::IOException);
     resize_file(away, 0);
     EXPECT_FALSE(reader.IsNamed(file_));
+}
+
+/// From here on the process can open files, but look at none by its name. False where the system cannot do
+/// that.
+bool RefuseLooks() {
+    constexpr auto kLoad = BPF_LD | BPF_W | BPF_ABS, kIsEqual = BPF_JMP | BPF_JEQ | BPF_K,
+                   kAnswer = BPF_RET | BPF_K;
+    sock_filter filter[] = {
+        BPF_STMT(kLoad, offsetof(seccomp_data, nr)),
+        BPF_JUMP(kIsEqual, SYS_newfstatat, 0, 3),
+        BPF_STMT(kLoad, offsetof(seccomp_data, args[3])),
+        BPF_JUMP(kIsEqual, 0, 0, 1),  // with AT_EMPTY_PATH it means an open file
+        BPF_STMT(kAnswer, SECCOMP_RET_ERRNO | EIO),
+        BPF_STMT(kAnswer, SECCOMP_RET_ALLOW),
+    };
+    const sock_fprog program{sizeof filter / sizeof *filter, filter};
+    return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 &&
+           prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
+}
+
+TEST_F(FileMappingTest, IsOpenedWhenALookFails) {
+    { FileMapping(file_, 5000).EndWriting(); }
+    EXPECT_TRUE(Process([&] {
+                    const FileMapping reader(file_, Access::Read);
+                    if (!RefuseLooks()) GTEST_SKIP() << "this account may not refuse them";
+                    EXPECT_TRUE(reader.IsNamed(file_));
+                    const FileMapping replacement(file_, 100);
+                    EXPECT_FALSE(reader.IsNamed(file_));
+                }).Succeeds());
 }
 
 TEST_F(FileMappingTest, LeavesAddressesToOthersWhereThereAreFew) {
