@@ -76,6 +76,8 @@ public:
             accept_ ? import->Accept() : import->Offer();
             auto store =
                 std::make_unique<SchemaManager>(accept_ ? AcceptedStore(folder) : WaitingStore(folder));
+            // Then nothing else waits, whatever this host has offered before.
+            if (import->IsNew()) backEnd_.offers_.erase(std::string(store->Root().zoroId));
             if (accept_)
                 backEnd_.ForgetOffer(store->Root());
             else
@@ -95,7 +97,6 @@ private:
         SchemaManager* const baseline = backEnd_.FindBaseline(catalogueId);
         if (!baseline) return true;
         if (SchemaManager* const accepted = baseline->Accepted()) return !accepted->IsThere();
-        backEnd_.offers_.erase(catalogueId);
         backEnd_.DropBaseline(*baseline);
         return true;
     }

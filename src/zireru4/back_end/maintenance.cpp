@@ -2,6 +2,7 @@
 #include <iterator>
 #include <utility>
 
+#include <boost/algorithm/string/join.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <dunex/exception.h>
 
@@ -139,9 +140,11 @@ int Zireru4BackEnd::SaveAllZoroList(const CatalogueList& catalogues) {
     messages_.clear();  // also when a later baseline cannot be accepted
     std::vector<std::string> deleted;
     for (const auto& catalogue : catalogues) {
+        const bool isDeleted = static_cast<RecordState>(catalogue->state) == RecordState::Deleted;
+        if (!isDeleted && HasLostOffer(catalogue->zoroId)) return -1;
         for (const auto& baseline : baselines_) {
             if (baseline->Root().zoroId != catalogue->zoroId) continue;
-            if (static_cast<RecordState>(catalogue->state) == RecordState::Deleted) {
+            if (isDeleted) {
                 deleted.push_back(catalogue->zoroId);
             } else {
                 if (!Accept(*baseline, *catalogue)) return -1;
@@ -163,6 +166,16 @@ void Zireru4BackEnd::RememberOffer(const SchemaData& baseline) {
 void Zireru4BackEnd::ForgetOffer(const SchemaData& accepted) {
     std::set<std::string>& offer = offers_[std::string(accepted.zoroId)];
     for (const ImportData& import : accepted.imports) offer.erase(std::string(import.schemaSet));
+}
+
+bool Zireru4BackEnd::HasLostOffer(const std::string& catalogueId) {
+    if (offers_[catalogueId].empty() || FindBaseline(catalogueId)) return false;
+    OpenInstalled();  // others may have accepted it
+    if (FindBaseline(catalogueId)) return false;
+    ReportError(Here(), "An import that failed has taken the place of those that waited for " + catalogueId +
+                            ". Please import again: " +
+                            boost::algorithm::join(std::exchange(offers_[catalogueId], {}), ", "));
+    return true;
 }
 
 bool Zireru4BackEnd::Accept(SchemaManager& baseline, const MtfMfmLmcList& decisions) try {

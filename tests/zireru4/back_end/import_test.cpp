@@ -88,7 +88,13 @@ TEST(Import, OfPreparedStoresTakesThePlaceOfOnesThatWereOnlyOffered) {
     for (const std::string& name : {key, std::string("2026-01")}) {
         const OwnSchemaFolder folder;
         Zireru4BackEnd backEnd;
-        EXPECT_EQ(offer(backEnd, fs::path("first") / name).at(0)->messages.size(), 6U);
+        const CatalogueList first = offer(backEnd, fs::path("first") / name);
+        EXPECT_EQ(first.at(0)->messages.size(), 6U);
+        backEnd.BeginImport(&progress, false)->Add(elsewhere.GetPath() / "second" / key / "schemadata.bin2");
+        EXPECT_EQ(backEnd.SaveAllZoroList(first), -1) << "an import that has ended took its place";
+        EXPECT_THAT(folder.Log(), Contains(HasSubstr("Please import again: HUT_REPORT, ROOF")));
+
+        offer(backEnd, fs::path("first") / name);
         const CatalogueList second = offer(backEnd, fs::path("second") / key);
         EXPECT_EQ(second.at(0)->messages.size(), 3U);
         EXPECT_EQ(backEnd.SaveAllZoroList(second), 0);
@@ -96,13 +102,19 @@ TEST(Import, OfPreparedStoresTakesThePlaceOfOnesThatWereOnlyOffered) {
         EXPECT_TRUE(backEnd.GetMsgDef(AcceptedStandard::Message("HUT REPORT")).result);
     }
 
-    const OwnSchemaFolder folder;
-    Zireru4BackEnd one, other;
-    ASSERT_EQ(ImportFile(one, StandardCopy().File(), false), 0);
-    ASSERT_EQ(ImportFile(other, roof.File(), false), 0);
-    EXPECT_THROW(offer(other, fs::path("first") / "2026-01"), ZOLT::Exception) << "others wait, too";
-    EXPECT_EQ(one.SaveAllZoroList(one.GetAllZoroList().result), 0);
-    EXPECT_TRUE(one.GetMsgDef(AcceptedStandard::Message("ROOF")).result);
+    for (const bool isAcceptedByOthers : {false, true}) {
+        const OwnSchemaFolder folder;
+        Zireru4BackEnd one, other;
+        ASSERT_EQ(ImportFile(one, StandardCopy().File(), false), 0);
+        ASSERT_EQ(ImportFile(other, roof.File(), false), 0);
+        const CatalogueList offered = other.GetAllZoroList().result;
+        EXPECT_THROW(offer(other, fs::path("first") / "2026-01"), ZOLT::Exception) << "others wait, too";
+        const auto accept = [&] { EXPECT_EQ(one.SaveAllZoroList(one.GetAllZoroList().result), 0); };
+        if (isAcceptedByOthers) accept();
+        EXPECT_EQ(other.SaveAllZoroList(offered), isAcceptedByOthers ? 0 : -1);
+        if (!isAcceptedByOthers) accept();
+        EXPECT_TRUE(one.GetMsgDef(AcceptedStandard::Message("ROOF")).result);
+    }
 }
 
 TEST(Import, TellsTheHostWhyNothingWasImported) {
