@@ -141,7 +141,7 @@ int Zireru4BackEnd::SaveAllZoroList(const CatalogueList& catalogues) {
     std::vector<std::string> deleted;
     for (const auto& catalogue : catalogues) {
         const bool isDeleted = static_cast<RecordState>(catalogue->state) == RecordState::Deleted;
-        if (!isDeleted && HasLostOffer(catalogue->zoroId)) return -1;
+        if (!isDeleted && ReportLostOffer(catalogue->zoroId)) return -1;
         for (const auto& baseline : baselines_) {
             if (baseline->Root().zoroId != catalogue->zoroId) continue;
             if (isDeleted) {
@@ -168,7 +168,7 @@ void Zireru4BackEnd::ForgetOffer(const SchemaData& accepted) {
     for (const ImportData& import : accepted.imports) offer.erase(std::string(import.schemaSet));
 }
 
-bool Zireru4BackEnd::HasLostOffer(const std::string& catalogueId) {
+bool Zireru4BackEnd::ReportLostOffer(const std::string& catalogueId) {
     if (offers_[catalogueId].empty() || FindBaseline(catalogueId)) return false;
     OpenInstalled();  // others may have accepted it
     if (FindBaseline(catalogueId)) return false;

@@ -150,8 +150,9 @@ private:
     void List(std::unique_ptr<Zireru4::SchemaManager> store);
     void RememberOffer(const Zireru4::SchemaData& baseline);
     void ForgetOffer(const Zireru4::SchemaData& accepted);
-    /// True when prepared stores that failed have taken the place of what this host has offered.
-    bool HasLostOffer(const std::string& catalogueId);
+    /// Tells the log, once, when prepared stores that failed have taken the place of what this host has
+    /// offered. False when they have not.
+    bool ReportLostOffer(const std::string& catalogueId);
     /// False when the baseline lacks something that this host has offered: another one has given it up, and
     /// nothing changes.
     bool Accept(Zireru4::SchemaManager& baseline, const MtfMfmLmcList& decisions);
