@@ -13,10 +13,11 @@ bool IsFieldWithValue(const MtfNode* node, bool checkValue) {
 
 bool IsSpareField(const MtfNode& field, int end, bool isThere) {
     if (HasText(field)) return false;
+    if (isThere) return true;
     const auto isBefore = [end](const MtfNode& other) { return IsField(other) && other.GetApos() < end; };
     const MtfNode* next = field.next;
     while (next && !isBefore(*next) && !HasText(*next)) next = next->next;
-    return isThere || (next && isBefore(*next));
+    return next && isBefore(*next);
 }
 
 bool IsSpareGroup(const MtfNode& group, bool isBehindOther) {

@@ -44,7 +44,7 @@ template <class Use> void ForEachPart(const MtfNode* first, bool keepsEmpty, con
     for (const MtfNode *node = first, *previous = nullptr; node; previous = std::exchange(node, node->next)) {
         bool isThere = true;
         if (node->GetKind() == MtfNodeKind::FieldGroup) {
-            if (!AreRepetitions(*node, previous)) lastFilled = FindLastFilled(*node);
+            if (!keepsEmpty && !AreRepetitions(*node, previous)) lastFilled = FindLastFilled(*node);
             const bool isBehindOther = AreRepetitions(*node, before);
             isThere = !IsSpareGroup(*node, isBehindOther) && (keepsEmpty || !isBehindOther || lastFilled);
             if (node == lastFilled) lastFilled = nullptr;
