@@ -27,6 +27,13 @@ bool IsSpareGroup(const MtfNode& group, bool isBehindOther) {
     return isBehindOther || (group.next && group.next->GetApos() <= group.GetApos());
 }
 
+const MtfNode* FindLastFilled(const MtfNode& first) {
+    const MtfNode* filled = nullptr;
+    for (const MtfNode* row = &first; AreRepetitions(first, row); row = row->next)
+        if (HasText(*row)) filled = row;
+    return filled;
+}
+
 const MtfNode* OnlyField(const MtfNode& set) {
     const MtfNode* field = set.GetFirstChild();
     while (field && field->next && !HasText(*field)) field = field->next;

@@ -19,6 +19,10 @@ bool IsSpareField(const MtfNode& field, int end, bool isThere);
 /// One that a host has emptied counts.
 bool IsSpareGroup(const MtfNode& group, bool isBehindOther);
 
+/// The last row with a value, of those that begin here: an empty one in front of it keeps its place. Null
+/// when there is none.
+const MtfNode* FindLastFilled(const MtfNode& first);
+
 /// Of a set with one position the field with a value, if any has one. Null when there is none at all.
 const MtfNode* OnlyField(const MtfNode& set);
 

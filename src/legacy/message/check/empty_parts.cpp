@@ -13,6 +13,7 @@
 
 namespace Legacy {
 
+using Dunex::Engine::FindLastFilled;
 using Dunex::Engine::GrowingTree;
 using Dunex::Engine::IsSpareGroup;
 using Dunex::Engine::MtfNode;
@@ -27,14 +28,6 @@ int CountSets(const MtfNode& node) {
 }
 
 namespace {
-
-/// The last row with a value, of those that begin here.
-const MtfNode* FindLastFilled(const MtfNode& first) {
-    const MtfNode* filled = nullptr;
-    for (const MtfNode* row = &first; AreRepetitions(first, row); row = row->next)
-        if (HasText(*row)) filled = row;
-    return filled;
-}
 
 /// Calls use(node, isThere) for the fields and rows of a set. Of several rows one is there in any case: it
 /// has the place of the others.

@@ -1,5 +1,6 @@
 #include "legacy/rules/acn/places.h"
 
+#include "api/tree/field_walk.h"
 #include "api/tree/node_kinds.h"
 #include "legacy/rules/acn/reports.h"
 
@@ -13,11 +14,6 @@ namespace {
 
 bool Holds(const MtfNode* node, MtfNodeKind kind) {
     return node && node->GetKind() == kind && node->GetFirstChild();
-}
-
-/// The parser adds fields and groups that a message lacks. A host may have filled them in since.
-bool IsMissing(const MtfNode* node) {
-    return node->IsAbsent() && !HasText(*node);
 }
 
 int CountSets(const MtfNode* node) {
@@ -95,8 +91,9 @@ AcnPlace AcnMessage::Find(AcnRefKind kind, int number, const AcnPlace& scope) {
     return AcnPlace(entry->second);
 }
 
-/// A subscript can name a field in each group, up to the first group without it, but only the first one of
-/// those outside of groups. All are counted, except for missing groups, and missing fields outside of groups.
+/// A subscript can name a field in each group, from the first one that has it up to the next one that has
+/// not, but only the first one of those outside of groups. Trees have fields and groups that the message
+/// lacks: what has no value does not count, but for groups in front of one that has, and the fields in them.
 AcnOccurrences AcnMessage::ListFields(const AcnOccurrence& set, int position) const {
     const IndexedSet* const row = index_.FindSet(set.row);
     AcnOccurrences found;
@@ -116,26 +113,25 @@ AcnOccurrences AcnMessage::ListFields(const AcnOccurrence& set, int position) co
         return here.definition->position == position;
     };
 
-    std::size_t groups = 0;
     bool isComplete = false;
-    for (const MtfNode* node = set.set->GetFirstChild(); node; node = node->next) {
+    const MtfNode *before = nullptr, *lastFilled = nullptr;  // of the groups that repeat each other
+    for (const MtfNode* node = set.set->GetFirstChild(); node; before = std::exchange(node, node->next)) {
         if (!Holds(node, MtfNodeKind::FieldGroup)) {
-            const bool isFound = isMeant(node);
-            isComplete |= groups > 0;
-            if (isFound) note(node, !isComplete, IsMissing(node));
-            isComplete |= isFound;
+            if (isMeant(node)) note(node, found.items.empty(), !HasText(*node));
             ++here.fieldNumber;
             continue;
         }
-        const bool isMissing = IsMissing(node);
-        if (position == kGroups && !isMissing) note(node, !isComplete, false);
+        if (!AreRepetitions(*node, before)) lastFilled = FindLastFilled(*node);
+        const bool isMissing = !lastFilled;
+        if (node == lastFilled) lastFilled = nullptr;
+        if (position == kGroups && !isMissing) note(node, true, false);
         bool isFirstHere = true;
         for (const MtfNode* field = node->GetFirstChild(); field; field = field->next, ++here.fieldNumber) {
             if (!isMeant(field)) continue;
-            note(field, isFirstHere && !isComplete && found.items.size() == groups, isMissing);
+            note(field, isFirstHere && !isComplete, isMissing);
             isFirstHere = false;
         }
-        ++groups;
+        isComplete |= isFirstHere && !found.items.empty();
     }
     return found;
 }

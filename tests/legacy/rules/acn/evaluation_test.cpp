@@ -1,3 +1,5 @@
+#include <utility>
+
 #include <gmock/gmock.h>
 
 #include "legacy/rules/acn/context.h"
@@ -234,8 +236,41 @@ TEST(AcnConditions, CountWhatTheMessageLacksOnlyAsPartOfAGroup) {
     const TestMessage empty(definition, "BOX//"), half(definition, "BOX/1/A/2//");
     EXPECT_EQ(judge(empty), "false 1, 0 1, true 1, ");
     EXPECT_EQ(judge(half), "true 1/1, 2 1/1, false 1/4, ");
+    empty.Tree()->GetFirstChild()->SetAbsent(false);  // as in a draft or a binary message
+    EXPECT_EQ(judge(empty), "false 1, 0 1, true 1, ");
     empty.Tree()->GetFirstChild()->GetFirstChild()->SetValue("1");  // as a host does in a form
     EXPECT_EQ(judge(empty), "true 1/1, 1 1/1, false 1/2, ");
+}
+
+TEST(AcnConditions, CountEmptyRowsInFrontOfOthers) {
+    const TestDefinition definition("BOX/(O/O)");
+    const TestMessage message(definition, "BOX/1/A/2/B/3/-//");
+    const std::string rule = "for all #US1 BOX.#SF2 MARK indexed by I : "
+                             "when #US1 BOX.#SF1 NO[I] is present : #US1 BOX.#SF2 MARK[I] = \"A\"";
+    const auto empty = [](const Dunex::Engine::MtfNode* row) {
+        for (auto* field = row->GetFirstChild(); field; field = field->next) field->SetValue(nullptr);
+    };
+    const Dunex::Engine::MtfNode* const second = message.Tree()->GetFirstChild()->next;
+    empty(second);
+    EXPECT_EQ(Judge(definition, message, rule), "false 1/6");
+    EXPECT_EQ(Judge(definition, message, "repetitions of #US1 BOX field group"), "3 1/1");
+    empty(second->next);
+    EXPECT_EQ(Judge(definition, message, rule), "true 1/2");
+    EXPECT_EQ(Judge(definition, message, "repetitions of #US1 BOX field group"), "1 1/1");
+}
+
+TEST(AcnConditions, FindFieldsBehindRepeatedOnes) {
+    using namespace Dunex::Engine;
+    const TestDefinition definition("BOX/O/(O)/O/O");
+    const TestMessage message(definition, "BOX/1/2/3//");
+    MtfNode* const last = message.Tree()->GetFirstChild()->next->next->next;
+    last->SetValue("4");
+    // Another field repeats for itself, as in binary messages.
+    MtfNode* const group = CreateFieldGroupNode(1, 4);
+    group->AddChild(std::exchange(last->next, group))->SetValue("5");
+    EXPECT_EQ(Judge(definition, message, "#US1 BOX.#SF2 NUMBER[2] = \"3\""), "true 1/3");
+    EXPECT_EQ(Judge(definition, message, "#US1 BOX.#SF3 REMARK = \"4\""), "true 1/4");
+    EXPECT_EQ(Judge(definition, message, "#US1 BOX.#SF4 REMARK[1] = \"5\""), "true 1/5");
 }
 
 TEST(AcnConditions, FindSegmentsInATreeOfTheContentOfOne) {
