@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <unordered_map>
 
 #include "legacy/rules/acn/expressions.h"
 #include "legacy/rules/acn/reports.h"
@@ -15,7 +14,8 @@ enum class AcnReach { Outside, AtBound, Inside };
 /// What a letter stands for inside the construct that has named it.
 struct AcnAbbreviation {
     AcnValue value = {};
-    bool isReference = false;  ///< stands for the place that the value comes from
+    bool isReference = false;                   ///< stands for the place that the value comes from
+    AcnValueType type = AcnValueType::Invalid;  ///< of the field there; Invalid: as the catalogue has it
     AcnReach reach = AcnReach::Outside;
     bool lastSubscript = false;   ///< the item was named with a subscript at its end
     bool noSubReference = false;  ///< the item was named by a single element
@@ -31,7 +31,6 @@ public:
     void BeginRule(const AcnRange& rows) {
         range = rows;
         work.BeginRule();
-        types.clear();
         letters.clear();
     }
 
@@ -52,8 +51,6 @@ public:
     AcnRange range = {};
     int ruleNumber = 0;
     WorkLimit& work;
-    /// Types that the catalogue gives to elements without one: those of the first occurrences that were read.
-    std::unordered_map<const AcnElement*, AcnValueType> types = {};
     std::map<char, AcnAbbreviation> letters = {};
 };
 

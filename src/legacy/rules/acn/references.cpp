@@ -85,7 +85,7 @@ AcnValue AcnBoundItem::BindFrom(std::size_t number, const AcnPlace& scope) {
         throw AcnRuleError(AcnError::kUnknownAbbreviation, std::string(1, written.letter));
     } else if (element.abbreviated->isReference) {
         element.place = element.abbreviated->value.origin.place;
-        element.type = element.abbreviated->value.type();
+        element.type = element.abbreviated->type;
     } else {
         if (!isLast) throw AcnRuleError(AcnError::kUnknownAbbreviation);
         if (written.subscript) throw Error(AcnError::kSubscriptOfValue, number);
@@ -117,7 +117,7 @@ bool AcnBoundItem::ApplySubscript(std::size_t number, AcnValue& subscript) {
 
 AcnAbbreviation AcnBoundItem::Abbreviate() {
     const Element& last = elements_.back();
-    AcnAbbreviation meaning{.value = Value(), .isReference = true, .reach = Reach()};
+    AcnAbbreviation meaning{.value = Value(), .isReference = true, .type = last.type, .reach = Reach()};
     // Also a field without value is a place.
     if (!meaning.value.origin.IsPositioned()) meaning.value.origin = {last.kind, last.place};
     meaning.lastSubscript = HasSubscript(last);
@@ -133,9 +133,8 @@ AcnValue AcnBoundItem::Value() {
     if (last.kind != AcnRefKind::Field) return AcnValue::Undetermined(origin);
     if (!last.place.HasContent()) return {};
 
-    const bool isTyped = last.written->letter || last.type != AcnValueType::Invalid;
-    AcnValueType& type = isTyped ? last.type : context_.types[last.written];
-    if (type == AcnValueType::Invalid) type = TypeOf(last.place->definition->acnType);
+    const bool isTyped = last.type != AcnValueType::Invalid;
+    const AcnValueType type = isTyped ? last.type : TypeOf(last.place->definition->acnType);
 
     const bool isNumber = type == AcnValueType::Integer || type == AcnValueType::Float;
     if (isNumber && SaysNoData()) return AcnValue::Undetermined(origin);

@@ -223,6 +223,19 @@ TEST(AcnConditions, BindLettersToPlacesValuesAndNumbers) {
     for (const auto& c : cases) EXPECT_EQ(Judge(definition, message, c.rule), c.outcome) << c.rule;
 }
 
+TEST(AcnConditions, GiveEachOccurrenceTheTypeOfItsOwnFormat) {
+    const TestDefinition definition("SHIP+/OfOi BOX/(OfOi)");
+    const TestMessage message(definition, "SHIP/4.5//SHIP/15~2//BOX/4.5/15~2//");
+    const struct {
+        std::string rule, outcome;
+    } cases[] = {
+        {"for all #US1 SHIP indexed by I : #US1 SHIP[I].#UF1 DRAFT is float", "false 2/1"},
+        {"with #US2 BOX.#UF1 NO named N : N[2] is integer", "true 3/2"},
+        {"with #US2 BOX.#SF1 NO named N : N[2] is symbol", "true 3/2"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Judge(definition, message, c.rule), c.outcome) << c.rule;
+}
+
 TEST(AcnConditions, CountWhatTheMessageLacksOnlyAsPartOfAGroup) {
     const TestDefinition definition("BOX/(O/O)");
     const std::string rules[] = {
