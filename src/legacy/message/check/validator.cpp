@@ -230,7 +230,7 @@ int JudgeTree(const OpenMessage& message, const MtfNode* tree, int options, cons
     if (!rules.sn.empty() && withSnRules && !isPart)
         ruleCheck.JudgeSnRules(SnMessageOfTree(index, tree), found);
     if (!rules.acn.empty()) {
-        const AcnRange range{isPart, level.first, level.last};
+        const AcnRange range{isPart, level.first, level.last, level.segment};
         if (const int status = ruleCheck.JudgeConditions(tree, range, found)) return status;
     }
 

@@ -16,9 +16,9 @@ struct AcnAbbreviation {
     AcnValue value = {};
     bool isReference = false;                   ///< stands for the place that the value comes from
     AcnValueType type = AcnValueType::Invalid;  ///< of the field there; Invalid: as the catalogue has it
-    AcnReach reach = AcnReach::Outside;
-    bool lastSubscript = false;   ///< the item was named with a subscript at its end
-    bool noSubReference = false;  ///< the item was named by a single element
+    AcnReach reach = AcnReach::Inside;          ///< a number is never outside
+    bool lastSubscript = false;                 ///< the item was named with a subscript at its end
+    bool noSubReference = false;                ///< the item was named by a single element
 };
 
 /// A message that conditions judge, and what a condition remembers meanwhile.

@@ -152,7 +152,10 @@ AcnValue EvaluateNaming(const AcnExpression& expression, AcnContext& context) {
     const AcnExpression &named = *expression.operands[0], &body = *expression.operands[1];
     if (expression.operation == WithValue) {
         const AcnValue value = Evaluate(named, context);
-        return WithOriginOf(value, EvaluateWith(expression.letter, {.value = value}, body, context));
+        // What has no value may have one outside of the part that is judged.
+        const AcnReach reach = value.IsInvalid() ? AcnReach::Outside : AcnReach::Inside;
+        return WithOriginOf(value,
+                            EvaluateWith(expression.letter, {.value = value, .reach = reach}, body, context));
     }
     AcnBoundItem item(named, context);
     const AcnValue value = item.Bind();

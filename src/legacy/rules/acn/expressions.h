@@ -58,6 +58,7 @@ AcnValue Evaluate(const AcnExpression& expression, AcnContext& context);
 struct AcnRange {
     bool partial = false;
     int first = 0, last = 0;
+    int around = 0;  ///< the segment whose content alone the tree holds, or 0
 };
 
 /// A condition; one without expression says nothing, it only keeps the numbers of those behind it.

@@ -55,6 +55,7 @@ AcnReach AcnBoundItem::ReachOf(const Element& element) const {
     if (!IsSetOrSegment(element.kind)) return AcnReach::Inside;
     const AcnRange& range = context_.range;
     const int row = element.written->number;
+    if (row == range.around) return AcnReach::Outside;
     if (range.first < row && row < range.last) return AcnReach::Inside;
     const bool isBound = row == range.first || row == range.last;
     return isBound && !element.written->subscript ? AcnReach::AtBound : AcnReach::Outside;

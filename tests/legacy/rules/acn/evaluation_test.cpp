@@ -293,6 +293,9 @@ TEST(AcnConditions, FindSegmentsInATreeOfTheContentOfOne) {
     EXPECT_EQ(Judge(definition, content, "#US2 HOLD is present"), "true 1");
     EXPECT_EQ(Judge(definition, content, "repetitions of #US5 BOX"), "1 3");
     EXPECT_EQ(Judge(definition, content, "#US5 BOX is present"), "false 4");
+    const AcnRange range{.partial = true, .first = 1, .last = 7, .around = 1};
+    EXPECT_EQ(Judge(definition, content, "#UI1 HOLDS is present", range), "?");
+    EXPECT_EQ(Judge(definition, content, "#US2 HOLD is present", range), "true 1");
 }
 
 TEST(AcnConditions, AreUndeterminedOutsideOfTheRowsThatAreJudged) {
@@ -307,6 +310,9 @@ TEST(AcnConditions, AreUndeterminedOutsideOfTheRowsThatAreJudged) {
                                                           {"repetitions of #US3 RMKS = 1", "true 3"},
                                                           {"for some #US2 SHIP indexed by I : true", "?"}})
         EXPECT_EQ(Judge(definition, message, rule, range), outcome) << rule;
+    EXPECT_EQ(Judge(definition, message, "for some #US3 RMKS indexed by I : I = 1", range), "true 3");
+    EXPECT_EQ(Judge(definition, message, "with value of #US1 MSGID.#SF1 NAME named N : N is defined", range),
+              "?");
 }
 
 TEST(AcnConditions, ThatKeepTheHostWaitingAreGivenUp) {
