@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "api/tree/node_kinds.h"
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/message/binary/binary_layout.h"
 #include "legacy/message/fields/composite_value.h"
@@ -32,6 +33,9 @@ public:
         return node;
     }
 
+    /// So many fields with a value have been written.
+    std::size_t ValueCount() const { return valueCount_; }
+
 private:
     /// The values of an elemental field, or of the components of a composite one.
     using Parts = std::vector<std::string>;
@@ -60,10 +64,22 @@ private:
             if (!isInOrder) throw BinaryFault::Value;  // the others would be lost
             return;
         }
-        for (int position = 1; position <= row.definition->positionCount; ++position) {
+        const Shared::SetDefinition& set = *row.definition;
+        for (int position = 1; position <= set.positionCount; ++position) {
+            // For all fields that may stand here the first one says how they are told.
+            const auto first =
+                std::ranges::find(set.alternatives, position, &Shared::FieldAlternative::position);
+            if (first == set.alternatives.end()) throw BinaryFault::Value;
             const int number = child ? child->GetApos() : 0;
-            WriteField(FieldAt(*row.definition, number, position), *row.definition, child);
-            while (child && child->GetApos() == number) child = child->next;
+            const Shared::FieldAlternative* const field = set.FindField(number);
+            if (field && field->position == position) {
+                WriteField(*first, set, child);
+                while (child && child->GetApos() == number) child = child->next;
+            } else if (first->group > 0 && !first->IsMandatory()) {
+                bits_.WriteBit(false);  // a host has taken out the last row
+            } else {
+                throw BinaryFault::Value;
+            }
         }
     }
 
@@ -92,7 +108,10 @@ private:
             if (added.parts.size() > added.field->parts.size()) throw BinaryFault::Value;
             const bool hasValue =
                 std::ranges::any_of(added.parts, [](const std::string& part) { return !part.empty(); });
-            if (hasValue) written = occurrences.size();
+            if (hasValue) {
+                written = occurrences.size();
+                ++valueCount_;
+            }
             if (field.group == 0) break;
         }
         if (!field.IsMandatory()) {
@@ -135,7 +154,15 @@ private:
     const ValueRules rules_;
     const BinaryLayout& layout_;
     BitWriter& bits_;
+    std::size_t valueCount_ = 0;
 };
+
+std::size_t CountValues(const MtfNode* node) {
+    std::size_t count = 0;
+    for (; node; node = node->next)
+        count += IsField(*node) ? HasText(*node) : CountValues(node->GetFirstChild());
+    return count;
+}
 
 }  // namespace
 
@@ -152,7 +179,8 @@ int FormatBinary(const OpenMessage& message, const MtfNode* tree, std::string& d
         bits.AlignToByte();
         isOfClass = false;
         const bool isInOrder = !writer.Write(layout->ClassRows() + 1, message.grammar.RowCount(), own);
-        if (!isInOrder) throw BinaryFault::Value;  // the others would be lost
+        // The others would be lost.
+        if (!isInOrder || writer.ValueCount() < CountValues(tree)) throw BinaryFault::Value;
     } catch (const BinaryFault fault) {
         return fault == BinaryFault::Definition ? Status::kDoesNotFit
                : isOfClass                      ? Status::kUnwritable

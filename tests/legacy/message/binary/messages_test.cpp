@@ -1,4 +1,5 @@
 #include <random>
+#include <utility>
 
 #include <gtest/gtest.h>
 
@@ -12,12 +13,13 @@
 namespace {
 
 using namespace Legacy;
-using Dunex::Engine::CreateSetNode, Dunex::Engine::OwnedTree;
+using Dunex::Engine::CreateSetNode, Dunex::Engine::MtfNode, Dunex::Engine::OwnedTree;
 
 /// HEAD, which belongs to the class, then a repeated segment of an optional UNIT and a mandatory PLAN:
 ///
 ///     HEAD   number
-///     UNIT   name (optional), points* (optional; composite of two letters), speed as knots or as a number
+///     UNIT   name (optional), points* (optional; composite of two letters), speed as knots, which says that
+///            it must come, or as a number
 ///     PLAN   flags
 Mission::File Catalogue() {
     const auto number = [](const char* field, std::uint32_t p) {
@@ -45,7 +47,7 @@ Mission::File Catalogue() {
                   .alternatives = {{.fieldId = "0003/001", .position = 1, .occurrence = 'O'},
                                    {.fieldId = "5001/001", .position = 2, .occurrence = 'O', .repeated = '*'},
                                    {.fieldId = "0002/001", .position = 3, .occurrence = 'M'},
-                                   {.fieldId = "0001/001", .position = 3, .occurrence = 'M'}}},
+                                   {.fieldId = "0001/001", .position = 3, .occurrence = 'O'}}},
                  {.id = "PLAN", .alternatives = {{.fieldId = "0005/001", .position = 1, .occurrence = 'M'}}}},
         .messages = {{.id = "MOVE",
                       .rows = {{.id = "(START)", .position = 2, .occurrence = 'O', .repetition = '*'},
@@ -93,6 +95,27 @@ TEST(BinaryMessages, ComeBackFromTheTreeBitByBit) {
     std::string written;
     EXPECT_EQ(FormatBinary(message, tree.get(), written), 0);
     EXPECT_EQ(written, bits.Bytes());
+
+    // A host has taken out the row of points that the last UNIT does not have.
+    MtfNode* const unit = tree->next->next->GetFirstChild();
+    MtfNode* const name = unit->GetFirstChild();
+    const OwnedTree points(std::exchange(name->next, name->next->next));
+    points->next = nullptr;
+    EXPECT_EQ(FormatBinary(message, tree.get(), written), 0);
+    EXPECT_EQ(written, bits.Bytes());
+
+    // It has typed the name anew, beside the empty one.
+    MtfNode* const typed = Field(3, 1, "BAKER");
+    typed->next = std::exchange(name->next, typed);
+    EXPECT_EQ(FormatBinary(message, tree.get(), written), Status::kBinaryMessageFailed);
+    typed->SetValue(nullptr);
+    EXPECT_EQ(FormatBinary(message, tree.get(), written), 0);
+    EXPECT_EQ(written, bits.Bytes());
+
+    // A field that does not repeat needs its node.
+    const OwnedTree names(std::exchange(unit->firstChild, typed->next));
+    typed->next = nullptr;
+    EXPECT_EQ(FormatBinary(message, tree.get(), written), Status::kBinaryMessageFailed);
 }
 
 /// A report of a number, and `more` optional sets and segments behind it by turns.
