@@ -54,7 +54,7 @@ public:
     /// What must hold for any text, however damaged. Answers what does not, or an empty text.
     std::string FindFault(const std::string& text) const {
         const MessageReading first = Read(text);
-        constexpr std::string_view kBlanksAndMarkers("\0 \t\n\v\f\r\xEF\xBB\xBF/", 11);
+        constexpr std::string_view kBlanksAndMarkers("\0 \t\n\v\f\r\xEF\xBB\xBF\xC2\xA0/", 13);
         const bool hasNoSet = text.find_first_not_of(kBlanksAndMarkers) == text.npos;
         const bool hasStatusAlone = hasNoSet || (IsLegacy() && first.form == 'x');
         if (!first.tree) return first.errors || hasStatusAlone ? "" : "Neither a tree nor an error.";
