@@ -51,17 +51,19 @@ public:
         column_ += Length(text);
     }
 
-    /// Writes a field with its marker. `width` is that of its column, negative when the value stands on the
-    /// right, 0 outside of tables; `reserve` must fit behind it.
-    void WriteField(std::string_view descriptor, std::string_view value, int width, std::size_t reserve) {
-        std::string content;
-        if (!descriptor.empty()) content.append(descriptor) += class_.descriptor_marker;
-        content += value;
+    /// Writes a field with its marker; `reserve` must fit behind it.
+    void WriteField(std::string_view content, std::size_t reserve) {
+        if (column_ + 1 + Length(content) + reserve > longest_) BreakBeforeField();
+        text_ += class_.field_marker;
+        text_ += content;
+        column_ += 1 + Length(content);
+    }
+
+    /// Writes a field of a table. It stays in its line, since the rest would be a row of its own. `width` is
+    /// that of its column, negative when the value stands on the right, 0 for a column without head.
+    void WriteCell(std::string_view content, int width) {
         const std::size_t length = Length(content);
         const auto column = static_cast<std::size_t>(std::abs(width));
-        const std::size_t slot = (width == 0 ? length : column) + 1;
-        if (column_ + slot + reserve > longest_) BreakBeforeField();
-
         text_ += class_.field_marker;
         if (width < 0 && column > length) text_.append(column - length, ' ');
         text_ += content;
@@ -69,7 +71,7 @@ public:
             MarkEnd(column_ + 1 + length);
             text_.append(column - length, ' ');
         }
-        column_ += slot;
+        column_ += 1 + (width == 0 ? length : column);
     }
 
     /// Writes free text, with line breaks at blanks where a line would become too long.
@@ -224,8 +226,10 @@ private:
             } else {
                 lines_.ForgetEnd();
             }
-            WriteField(field, value, field.justification == 'R' ? -width : width,
-                       isLast && !set.IsColumnar() ? reserve : 0);
+            if (set.IsColumnar())
+                WriteCell(field, value, field.justification == 'R' ? -width : width);
+            else
+                WriteField(field, value, isLast ? reserve : 0);
         }
     }
 
@@ -251,17 +255,30 @@ private:
         return false;
     }
 
-    /// A field without a value says that there are no data.
-    void WriteField(const Shared::FieldAlternative& field, const std::string& value, int width,
-                    std::size_t reserve) {
-        const char& noData = index_.classDefinition.no_data_marker;
-        const std::string_view written = value.empty() ? std::string_view(&noData, noData != 0) : value;
-        if (IsFreeTextField(field.kind)) {
-            lines_.WriteFreeText(written, field.kind != 'B');
-            return;
-        }
-        const bool isNoData = value.empty() || IsOnly(noData, value);
-        lines_.WriteField(isNoData ? std::string_view() : field.descriptor, written, width, reserve);
+    void WriteField(const Shared::FieldAlternative& field, const std::string& value, std::size_t reserve) {
+        if (IsFreeTextField(field.kind))
+            lines_.WriteFreeText(value.empty() ? NoData() : value, field.kind != 'B');
+        else
+            lines_.WriteField(ContentOf(field, value), reserve);
+    }
+
+    void WriteCell(const Shared::FieldAlternative& field, const std::string& value, int width) {
+        std::string content = ContentOf(field, value);
+        std::ranges::replace(content, '\n', ' ');  // free text may have several lines, a row has one
+        lines_.WriteCell(content, width);
+    }
+
+    /// The value behind its descriptor.
+    std::string ContentOf(const Shared::FieldAlternative& field, const std::string& value) const {
+        if (value.empty()) return std::string(NoData());
+        if (field.descriptor.empty() || value == NoData()) return value;
+        return std::string(field.descriptor) + index_.classDefinition.descriptor_marker + value;
+    }
+
+    /// What stands for a value that is not there.
+    std::string_view NoData() const {
+        const char& marker = index_.classDefinition.no_data_marker;
+        return {&marker, marker != 0};
     }
 
     const Shared::DefinitionIndex& index_;

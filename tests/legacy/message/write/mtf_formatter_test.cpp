@@ -23,10 +23,11 @@ const std::vector<Shared::SetDefinition> kSets = {
     {.sfi = "TABLE",
      .columnHeader = "/LEFT /RIGHT/END  ",
      .type = 'C',
-     .positionCount = 3,
+     .positionCount = 4,
      .alternatives = {{.justification = 'L', .position = 1, .group = 1},
                       {.justification = 'R', .position = 2, .group = 1},
-                      {.justification = 'L', .position = 3, .group = 1}}},
+                      {.kind = 'F', .justification = 'L', .position = 3, .group = 1},
+                      {.justification = 'L', .position = 4, .group = 1}}},
 };
 
 class Formatter : public testing::Test {
@@ -90,6 +91,11 @@ TEST_F(Formatter, FillsColumns) {
     EXPECT_EQ(Write(With(CreateSetNode(3),
                          {Row({"A", "B", "C"}), Row({"D", nullptr, "E"}), Row({"F", "G", nullptr})})),
               "TABLE\n/LEFT /RIGHT/END\n/A    /    B/C\n/D    /    -/E\n/F    /    G//");
+    // The rest of a row that is too long would be a row of its own.
+    message_.index.classDefinition.max_line_length = 13;
+    EXPECT_EQ(Write(With(CreateSetNode(3), {Row({"A", "B", "TWO\nWORDS", "C"}), Row({"D", "E", "F"})})),
+              "TABLE\n/LEFT /RIGHT/END\n/A    /    B/TWO WORDS/C\n/D    /    E/F\n//");
+    message_.index.classDefinition.max_line_length = 20;
     // The mark alone would end the table, so an empty row keeps its cells.
     std::strcpy(message_.index.classDefinition.set_continuation, ">");
     EXPECT_EQ(
