@@ -11,13 +11,10 @@
 #include "legacy/catalogue/files/catalogue.h"
 #include "legacy/catalogue/language/range_check.h"
 #include "runtime/log.h"
-#include "runtime/text_codec.h"
 #include "runtime/text_numbers.h"
 
 namespace Legacy {
 namespace {
-
-constexpr std::size_t kLongestRangeText = 249;
 
 using TextList = Store::List<Store::Text>;
 
@@ -77,8 +74,7 @@ public:
 private:
     static std::vector<RangeSpecification> ReadRanges(const TextList& texts, const std::string& fieldId) {
         std::vector<RangeSpecification> ranges;
-        for (const Store::Text& text : texts)
-            ranges.push_back(ReadRange(CutUtf8(text, kLongestRangeText), fieldId));
+        for (const Store::Text& text : texts) ranges.push_back(ReadRange(text, fieldId));
         return ranges;
     }
 

@@ -36,6 +36,11 @@ TEST(ValueCheck, GoesByTheCodesOfTheField) {
         const char* value;
         int code;
     };
+    std::string withoutMany = "(AA THROUGH ZZ) (OMIT I";
+    for (char first = 'A'; first <= 'H'; ++first) {
+        for (char second = 'A'; second <= 'H'; ++second) (withoutMany += ", ") += {first, second};
+    }
+    withoutMany += ')';
     for (const auto& [codes, wildCard, value, code] :
          {Case{{}, 0, "X", 0},
           {{"AA", "BØ"}, 0, "BØ", 0},
@@ -59,6 +64,8 @@ TEST(ValueCheck, GoesByTheCodesOfTheField) {
           {{"[1 THROUGH 9] (?)"}, 0, "3", 0},
           {{"(1 THROUGH 9) (?)"}, 0, "10", 0},
           {{"[1 THROUGH 9]", "[A THROUGH C]"}, 0, "B", 0},
+          {{withoutMany.c_str()}, 0, "HH", 19},
+          {{withoutMany.c_str()}, 0, "HJ", 0},
           {{"X", "LITERAL"}, 0, "Y", 0}}) {
         Mission::File file = FileWith({{.id = "0001/001", .maximumLength = 20}}, wildCard);
         for (const char* text : codes) {
