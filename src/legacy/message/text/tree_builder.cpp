@@ -155,12 +155,12 @@ private:
     /// A value that was not cut stands in the first component.
     void AddComposite(const ParsedField& field, Level& siblings) {
         Level children{tree_.Append(siblings, MtfNodeKind::CompositeField, production_, field.entry)};
+        const Shared::FieldAlternative& entry = grammar_->Entry(field.entry);
         const bool isCut = !field.components.empty();
-        const std::size_t count =
-            isCut ? field.components.size() : grammar_->Entry(field.entry).components.size();
+        const std::size_t count = isCut ? field.components.size() : entry.components.size();
         for (std::size_t i = 0; i < count; ++i) {
             const std::string_view value = isCut    ? field.components[i]
-                                           : i == 0 ? field.value
+                                           : i == 0 ? WithoutPadding(field.value, entry)
                                                     : std::string_view();
             const int number = static_cast<int>(i) + 1;
             constexpr auto kind = MtfNodeKind::Component;

@@ -126,6 +126,28 @@ TEST_F(Parsing, CutsRowsWithoutMarkersBetweenTheirCells) {
     EXPECT_EQ(Describe(found), "11 line 4 TIDE.5");
 }
 
+TEST_F(Parsing, TakesTheBlanksOfACellOffAlsoWhereACompositeFieldHasNoValue) {
+    Mission::File file = SampleCatalogue();
+    const auto cellsOf = [&](const char* set) -> auto& {
+        return std::ranges::find(file.sets, set, &Mission::Set::id)->alternatives;
+    };
+    Mission::Alternative& minute = cellsOf("TIDE")[2];
+    const int position = minute.position;
+    minute = cellsOf("WASTE").front();
+    minute.position = position;
+    minute.justification = 'R';
+    minute.occurrence = 'O';
+    const OpenedCatalogue catalogue(file);
+    std::vector<Finding> found;
+    OwnedTree tree;
+    ParseText(Open("TIDE TABLE", "HARBOR", catalogue),
+              "MSGID/TIDE TABLE/HARBOR OFFICE/017/JUN//\nTIDE\n/DAY/HOUR/MINUTE/HEIGHT\n"
+              "/16 /14  /  120T/   1.2\n/16 /20  /     -/   3.1//",
+              {.buildComponents = true}, found, tree);
+    EXPECT_EQ(TreeText(tree->next), "S3(R3.1(E3.1=16 E3.2=14 C3.3(P3.3.1=120 P3.3.2=T) E3.4=1.2) "
+                                    "R3.1(E3.1=16 E3.2=20 C3.3(P3.3.1?=- P3.3.2?) E3.4=3.1))");
+}
+
 TEST_F(Parsing, ComparesFixedValuesWithEachRowOfATable) {
     Mission::File file = SampleCatalogue();
     Mission::Message& arrival = *std::ranges::find(file.messages, "ARRIVAL", &Mission::Message::id);
