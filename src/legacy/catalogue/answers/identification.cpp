@@ -36,6 +36,23 @@ Names SetsOfAllMessages(const Model::Catalogue& root) {
     return shared;
 }
 
+const Model::Set* FindIn(const Store::List<Model::Row>& rows, std::string_view name) {
+    const auto row = std::ranges::find_if(rows, [&](const Model::Row& one) { return one.id == name; });
+    return row == rows.end() ? nullptr : row->set.get();
+}
+
+/// The set of that name in messages of the class: its own, or that of another class which their rows name.
+const Model::Set* FindSet(const Model::Catalogue& root, const Model::Class& messageClass,
+                          std::string_view name) {
+    if (const Model::Set* const own = root.sets.Find(name, messageClass.name)) return own;
+    if (const Model::Set* const named = FindIn(messageClass.rows, name)) return named;
+    for (const auto& message : root.messages.all) {
+        if (root.classes.Find(message->className) != &messageClass) continue;
+        if (const Model::Set* const named = FindIn(message->rows, name)) return named;
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 std::vector<std::shared_ptr<const Catalogue>> AvailableCatalogues() {
@@ -64,7 +81,7 @@ ClassIndex::ClassIndex(const Catalogue& catalogue, const Model::Catalogue& root)
         if (sets.empty()) sets.insert("MSGID");
         Entry& entry = classes_.emplace_back(Entry{&messageClass, Model::IsBinary(messageClass), {}});
         for (const std::string_view set : sets) {
-            const Model::Set* const stored = root.sets.Find(set, messageClass.name);
+            const Model::Set* const stored = FindSet(root, messageClass, set);
             entry.identifyingSets[set] = stored && FindSetDefinition(catalogue, *stored) ? stored : nullptr;
         }
     }

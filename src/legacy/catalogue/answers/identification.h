@@ -25,7 +25,7 @@ public:
         const Model::Class* messageClass;
         bool binary;
         /// Those of the class and those that stand in all messages of the catalogue, else MSGID; null where
-        /// the class has no such set.
+        /// its messages have no such set.
         std::map<std::string_view, const Model::Set*> identifyingSets;
     };
 

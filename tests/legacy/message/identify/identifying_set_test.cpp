@@ -45,4 +45,29 @@ TEST(IdentifyingSet, IsFoundWhateverStandsInFront) {
     }
 }
 
+TEST(IdentifyingSet, MayBeThatOfAnotherClassWhichRowsName) {
+    enum Rows { OfClass, OfMessages, OfNobody };
+    for (const Rows rows : {OfClass, OfMessages, OfNobody}) {
+        Mission::File file = SampleCatalogue();
+        std::erase_if(file.sets,
+                      [](const Mission::Set& set) { return set.id == "MSGID" && set.className == "COAST"; });
+        const auto coast = std::ranges::find(file.classes, "COAST", &Mission::Class::name);
+        Mission::Row row = coast->rows.front();
+        row.className = "HARBOR";
+        coast->rows.clear();
+        if (rows == OfClass) coast->rows.push_back(row);
+        for (Mission::Message& message : file.messages) {
+            if (rows == OfMessages && message.className == "COAST")
+                message.rows.insert(message.rows.begin(), row);
+        }
+        const OpenedCatalogue catalogue(file);
+        const ClassIndex::Entry& entry = catalogue->Get<ClassIndex>(catalogue->Root()).Classes().front();
+        ASSERT_EQ(entry.messageClass->name, "COAST");
+        NotedSets noted("MSGID/WEATHER/HARBOR OFFICE//", *entry.messageClass);
+        EXPECT_EQ(FindMessageId(*catalogue, entry, noted),
+                  rows == OfNobody ? std::nullopt : std::optional<std::string>("WEATHER"))
+            << rows;
+    }
+}
+
 }  // namespace
