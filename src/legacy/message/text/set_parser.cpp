@@ -202,12 +202,16 @@ private:
         };
         if (std::ranges::all_of(std::span(found_).subspan(before), isAboutBlanks)) return true;
         set_.fields.clear();
+        nextRow_ = 0;
         found_.resize(before);
         return false;
     }
 
     void ParseRow(std::string_view row, std::size_t column) {
-        const std::size_t first = set_.fields.size();
+        // As in a tree, the row before this one has each of its cells, and none too many.
+        const std::size_t first = nextRow_;
+        set_.fields.resize(first);
+        nextRow_ += static_cast<std::size_t>(grammar_.Definition().positionCount);
         AppendFields(row, column);
         const std::vector<std::string_view>& heads = grammar_.ColumnHeads();
         if (set_.fields.size() - first == heads.size() + 1 && set_.fields.back().IsEmpty()) {
@@ -328,6 +332,7 @@ private:
     /// Of the last field, when it has several lines: with line ends and without.
     std::string *openText_ = nullptr, *openLine_ = nullptr;
     bool textHasMarker_ = false;
+    std::size_t nextRow_ = 0;  ///< of a table: how many fields stand before it
 };
 
 }  // namespace

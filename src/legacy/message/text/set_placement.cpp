@@ -144,6 +144,7 @@ std::optional<std::size_t> SetPlacement::FindDisagreement(std::size_t set, int r
     for (const ForcedValue& forced : grammar_.ForcedAt(row)) {
         for (std::size_t i = 0; i < line.fields.size(); ++i) {
             const ParsedField& field = line.fields[i];
+            if (isTable && field.entry == 0) continue;  // a cell that its row lacks
             const int position =
                 field.entry > 0 ? line.set->grammar->Entry(field.entry).position : static_cast<int>(i) + 1;
             if (position < forced.position) continue;

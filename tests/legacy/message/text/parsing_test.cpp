@@ -152,10 +152,13 @@ TEST_F(Parsing, ComparesFixedValuesWithEachRowOfATable) {
     Mission::File file = SampleCatalogue();
     Mission::Message& arrival = *std::ranges::find(file.messages, "ARRIVAL", &Mission::Message::id);
     arrival.defaults.push_back({.setNumber = 13, .fieldNumber = 3, .operatorCode = '!', .value = "MATE"});
+    const std::string heads = "/NAME                /BORN";  // none for the last column
+    std::ranges::find(file.sets, "CREW", &Mission::Set::id)->columnHeader = heads;
     const OpenedCatalogue catalogue(file);
     const std::string begin = "MSGID/ARRIVAL/SEA CAT//\nSHIP/SEA CAT/OYAB2//\nTIME/ARRIVAL/161430Z/JUN//\n"
-                              "CREW\n/NAME                /BORN/TASK\n/MIA                 /2001/MATE   ";
-    for (const auto& [task, expected] : {std::pair("MATE", ""), std::pair("CAPTAIN", "20 line 4 CREW.6")}) {
+                              "CREW\n" +
+                              heads + "\n/EVA                 /2002\n/MIA                 /2001/MATE   ";
+    for (const auto& [task, expected] : {std::pair("MATE", ""), std::pair("CAPTAIN", "20 line 4 CREW.9")}) {
         std::vector<Finding> found;
         ValidateText(Open("ARRIVAL", "HARBOR", catalogue),
                      begin + "\n/JON BERG            /1988/" + task + "//",

@@ -156,6 +156,12 @@ TEST(ParsedTextTest, ReadsTablesRowByRow) {
     EXPECT_EQ(Parse(head + "/MIA                 //MATE\n/JON                 /1988/MATE//"),
               "CREW(1=MIA                  2= 3=MATE 1=JON                  2=1988 3=MATE) 15@3:23-22#1.2 "
               "24@3:0-0#1.2");
+    // As in a tree, the cells count that a row lacks, and none that it has too many.
+    EXPECT_EQ(Parse(head + "/MIA                 /2001\n/JON                 /1888/MATE//"),
+              "CREW(1=MIA                  2=2001 0= 1=JON                  2=1888 3=MATE) 19@4:23-26#1.5");
+    EXPECT_EQ(Parse(head + "/MIA                 /2001/MATE/X\n/JON                 /1888/MATE//"),
+              "CREW(1=MIA                  2=2001 3=MATE 1=JON                  2=1888 3=MATE) 11@3:0-0#1.4 "
+              "19@4:23-26#1.5");
     // A descriptor takes room of its column.
     EXPECT_EQ(Parse(head + "/A:MIA               /2001/-//"),
               "CREW(1=MIA                2=2001 3=-) 13@3:2-2#1.1");
