@@ -135,6 +135,8 @@ std::optional<Zireru4BackEnd::TemplatePlace> Zireru4BackEnd::FindTemplate(const 
         SchemaManager* const baseline = store->Accepted();
         if (!baseline || baseline->Root().zoroId != id.zoroId) continue;
         for (const auto& message : baseline->Root().messages) {
+            // The templates of an import that waits may have the same numbers.
+            if (!id.mtfId.empty() && message->name != id.mtfId) continue;
             for (const auto& record : message->templates) {
                 if (record->number == id.number) {
                     return TemplatePlace{baseline, message.get(), record.get()};

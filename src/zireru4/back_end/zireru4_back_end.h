@@ -164,7 +164,7 @@ private:
     static bool IsNamed(const Zireru4::SchemaData& baseline, const MsgId& id);
     /// Null when no open baseline has exactly this id.
     Zireru4::SchemaManager* FindBaseline(const std::string& catalogueId) const;
-    /// By catalogue id and number; the message in the id does not count.
+    /// By catalogue id and number, and by the message when the id names one.
     std::optional<TemplatePlace> FindTemplate(const TemplateId& id) const;
     /// Of several with the name the one with the number of the id, else the last.
     std::optional<TemplatePlace> FindTemplateNamed(const TemplateId& id, const std::string& messageId,

@@ -101,6 +101,18 @@ TEST_F(BookEntries, BelongToTheAcceptedStandardWhileAnImportWaits) {
                                        "SHINGLE 6", "LADDER 7"));
 }
 
+/// Both have the number 4 then.
+TEST_F(BookEntries, AreNotMistakenForTemplatesOfAnImportThatWaits) {
+    StandardCopy roof;
+    roof.RenameMessages("ROOF", "SHINGLE", "LADDER");
+    ASSERT_EQ(ImportFile(standard_.BackEnd(), roof.File(), false), 0);
+    EXPECT_EQ(Create("Mine"), 4);
+    const TemplateId offered{AcceptedStandard::Message("ROOF"), 4};
+    EXPECT_EQ(standard_.BackEnd().GetMtfTemplate(offered).result->GetMessage().mtfId, "ROOF");
+    standard_.BackEnd().DeleteMtfTemplate(offered);
+    EXPECT_THAT(Stored(), Contains(HasSubstr("I 4 Mine")));
+}
+
 TEST_F(BookEntries, TakeTheSavedContentOfTheMessageWithThem) {
     Create("Mine");
     const fs::path file = SaveContent();
@@ -151,11 +163,15 @@ TEST(Templates, HaveAFileEachWhichTellsANewImportWhatTheyWere) {
 }
 
 TEST_F(BookEntries, HaveNoContentBeforeTheyAreSaved) {
-    for (const int number : {2, 99}) {
+    struct {
+        int number;
+        std::string named, found;
+    } const cases[] = {{2, "", "BED REQUEST"}, {2, "X", "X"}, {99, "X", "X"}};
+    for (const auto& [number, named, found] : cases) {
         const auto content =
-            standard_.BackEnd().GetMtfTemplate({{message_.zoroId, "Class", "X"}, number}).result;
+            standard_.BackEnd().GetMtfTemplate({{message_.zoroId, "Class", named}, number}).result;
         EXPECT_EQ(content->GetMessage().className, "Class");
-        EXPECT_EQ(content->GetMessage().mtfId, number == 2 ? "BED REQUEST" : "X");
+        EXPECT_EQ(content->GetMessage().mtfId, found);
         EXPECT_FALSE(content->GetTree());
     }
 }
