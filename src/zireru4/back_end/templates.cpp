@@ -197,7 +197,8 @@ void Zireru4BackEnd::RestoreTemplates(BaselineImport& import, bool withHomeFolde
             listed.insert(Path(std::string(record->fileName)).filename());
     }
     for (const Path& file : TemplateFilesBelow(own)) {
-        if (!listed.contains(file.filename())) RestoreTemplate(import.Root(), file);
+        const bool isCopy = file.parent_path() != own;  // which a user keeps in a folder inside
+        if (!isCopy && !listed.contains(file.filename())) RestoreTemplate(import.Root(), file);
     }
     if (!withHomeFolder) return;
     for (const Path& file : TemplateFilesBelow(homeFolder_ / kTemplates)) {

@@ -4,6 +4,8 @@
 #include <ctime>
 #include <ranges>
 
+#include <boost/filesystem/path.hpp>
+
 #include "runtime/ascii.h"
 #include "runtime/local_day.h"
 
@@ -19,6 +21,18 @@ template <class Record> void RemoveFrom(List<Ref<Record>>& records, const auto& 
         return isRemoved;
     });
     records.erase(removed, records.end());
+}
+
+/// What another store has about the same template of a message; null when it has nothing. A message has one
+/// default. A user's own are known by their files, whose folder may have had another name.
+const TemplateData* FindSame(const List<Ref<TemplateData>>& records, const TemplateData& wanted) {
+    const auto fileOf = [](const TemplateData& record) {
+        return boost::filesystem::path(std::string(record.fileName)).filename();
+    };
+    const auto same = std::ranges::find_if(records, [&](const auto& record) {
+        return record->type == wanted.type && (!wanted.IsOwn() || fileOf(*record) == fileOf(wanted));
+    });
+    return same == records.end() ? nullptr : same->get();
 }
 
 }  // namespace
@@ -127,8 +141,17 @@ void SchemaData::TakeMarksFrom(const SchemaData& before) {
     if (before.zoroId.empty()) return;  // no import has filled it
     state = before.state;
     description = before.description.View();
+    templateCounter = before.templateCounter;
     for (const auto& message : messages) {
-        if (const MessageData* const known = before.FindExactly(message->name)) message->Marks() = *known;
+        const MessageData* const known = before.FindExactly(message->name);
+        if (known) message->Marks() = *known;
+        for (const auto& record : message->templates) {
+            const TemplateData* const same = known ? FindSame(known->templates, *record) : nullptr;
+            record->number = same ? same->number : ++templateCounter;
+            if (!same) continue;
+            record->usageCount = same->usageCount;
+            record->lastUsed = same->lastUsed;
+        }
     }
 }
 

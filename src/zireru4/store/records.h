@@ -94,7 +94,8 @@ struct SchemaData {
     /// Those of a message when this store takes the place of the accepted one: an import makes its messages
     /// active, and all else stays as hosts have decided.
     MessageMarks MarksAfter(const SchemaData& accepted, const MessageData& message) const;
-    /// Makes a store that was imported again hold the marks of the one before.
+    /// Makes a store that was imported again hold the marks of the one before, and the numbers and uses of
+    /// its templates: hosts keep ids.
     void TakeMarksFrom(const SchemaData& before);
 
     RecordState state{};  ///< 0 until an import has filled the record

@@ -162,6 +162,55 @@ TEST(Templates, HaveAFileEachWhichTellsANewImportWhatTheyWere) {
     EXPECT_THAT(contents(next), expected);
 }
 
+/// Hosts keep ids, such as that of a favourite.
+TEST(Templates, KeepTheirNumbersAndUsesWhenAnotherVersionImportsTheStandardAgain) {
+    const OwnSchemaFolder schemas;
+    const MsgId hutReport = AcceptedStandard::Message("HUT REPORT"),
+                bedRequest = AcceptedStandard::Message("BED REQUEST");
+    const auto list = [](Zireru4BackEnd& host) {
+        std::vector<std::string> texts;
+        const auto templates = host.GetMtfTemplateList('A', nullptr, 0).result;
+        for (const auto* entry = templates.get(); entry; entry = entry->next.get())
+            texts.push_back(entry->name + " " + std::to_string(entry->id.number) + " " +
+                            std::to_string(entry->useCount));
+        return texts;
+    };
+    const auto expected =
+        ElementsAre("HUT REPORT 1 1", "Mine 4 1", "BED REQUEST 2 1", "Ours 5 1", "SUPPLY ORDER 3 0");
+    {
+        Zireru4BackEnd host;
+        ASSERT_EQ(ImportFile(host, StandardCopy().File(), true), 0);
+        for (const auto& [message, name] : {std::pair(hutReport, "Mine"), std::pair(bedRequest, "Ours")}) {
+            const int number = host.CreateBookEntry(message, name, "").result;
+            MtfTemplate content;
+            content.SetMessage(message);
+            ASSERT_EQ(host.SaveMtfTemplate({message, number}, &content, name), 0);
+            host.UpdateMtfTemplateUsage({message, number});
+            ASSERT_EQ(host.SaveMtfTemplate({message, number - 3}, &content, message.mtfId.c_str()), 0);
+            host.UpdateMtfTemplateUsage({message, number - 3});
+        }
+        const MsgId supplyOrder = AcceptedStandard::Message("SUPPLY ORDER");
+        host.DeleteMtfTemplate({supplyOrder, host.CreateBookEntry(supplyOrder, "Gone", "").result});
+        ASSERT_THAT(list(host), expected);
+    }
+
+    const fs::path moved = schemas.Path() / "moved", store = moved / "schemadata.bin2";
+    fs::rename(schemas.Path() / "huts_1.0_RARUVUZO", moved);
+    fs::remove(moved / "templates" / "HUT REPORT%shared.fmt");
+    fs::create_directory(moved / "templates" / "bak");
+    CopyNew(moved / "templates" / "HUT REPORT.fmt", moved / "templates" / "bak" / "HUT REPORT.fmt");
+    using Zireru4::MappedStore;
+    const auto older =
+        MappedStore::Open<Zireru4::SchemaData>(store, MappedStore::Access::Read)->Copy(moved / "older");
+    older->SetDataVersion("ZOLT Dunex Version 5.6");
+    older->Publish(store);
+
+    Zireru4BackEnd next;
+    EXPECT_TRUE(next.UpdateSchemas(nullptr).result);
+    EXPECT_THAT(list(next), expected);
+    EXPECT_EQ(next.CreateBookEntry(bedRequest, "Next", "").result, 7) << "6 was given out";
+}
+
 TEST_F(BookEntries, HaveNoContentBeforeTheyAreSaved) {
     struct {
         int number;
