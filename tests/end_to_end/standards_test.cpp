@@ -29,7 +29,7 @@ TEST_F(Standards, StayWithTheMachineOnceTheyAreAcceptedUntilTheyAreDeleted) {
     RunHost([&] {
         UpdateSchemasIfNeeded(nullptr);
         EXPECT_FALSE(Import());
-        EXPECT_TRUE(Import());
+        EXPECT_FALSE(Import());
     });
     RunHost([&] {  // nobody has accepted it
         UpdateSchemasIfNeeded(nullptr);

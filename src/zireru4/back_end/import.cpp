@@ -71,6 +71,7 @@ public:
     }
 
     CatalogueList Finish() override {
+        if (imports_.empty()) return {};  // all of it counts already
         for (auto& [folder, import] : imports_) {
             backEnd_.RestoreTemplates(*import, false);
             accept_ ? import->Accept() : import->Offer();
@@ -115,7 +116,9 @@ private:
         Path folder = BaselineFolderFor(standard, backEnd_.schemaFolder_);
         SchemaManager* const known = FindBaselineOf(standard, backEnd_.baselines_);
         if (known) folder = known->BaselineFolder();
-        if (!accept_ && known && HasMessage(known->Root(), standard.messageName))
+        // What was only offered gives way, as with catalogues.
+        SchemaManager* const accepted = known ? known->Accepted() : nullptr;
+        if (!accept_ && accepted && HasMessage(accepted->Root(), standard.messageName))
             return Status::kCatalogueExists;
         const auto isMissing = [&](const char* name) {
             return FindFileIgnoringCase(schemaFiles, name).empty();

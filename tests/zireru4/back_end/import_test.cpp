@@ -136,6 +136,25 @@ TEST(Import, TellsTheHostWhyNothingWasImported) {
     EXPECT_EQ(standard.BackEnd().GetSchemaIdentity(same.Schemas() / "sets.xsd").result, "huts_1.0_RARUVUZO");
 }
 
+/// A host shows the answer, and saves it. The user may have corrected a mistake meanwhile, or just come back.
+TEST(Import, OffersAgainWhatNobodyHasAccepted) {
+    const OwnSchemaFolder folder;
+    Zireru4BackEnd host;
+    StandardCopy schemas;
+    const auto offer = [&] {
+        const auto files = host.BeginImport(nullptr, false);
+        files->Add(schemas.File());
+        return files->Finish();
+    };
+    EXPECT_EQ(offer().size(), 1U);
+    schemas.Replace("messages.xsd", "IDENTITY<", "WHO AND WHAT<");
+    EXPECT_EQ(host.SaveAllZoroList(offer()), 0);
+    const auto definition = host.GetMsgDef(AcceptedStandard::Message("BED REQUEST")).result;
+    ASSERT_TRUE(definition);
+    EXPECT_STREQ(definition->sets->set_name, "WHO AND WHAT");
+    EXPECT_TRUE(offer().empty()) << "it is there now";
+}
+
 TEST(Import, KnowsWhatAnotherProcessHasInstalledAndDeleted) {
     StandardCopy inns;
     for (const char* const file : {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"}) {
