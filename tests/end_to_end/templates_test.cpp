@@ -127,6 +127,10 @@ TEST_F(Templates, AreMadeFilledUsedListedAndDeletedAlikeInBothKindsOfCatalogues)
 
         DeleteMtfTemplate(id);
         EXPECT_EQ(List(message), message.mtfId + " default 0|");
+        // Another host may not know yet.
+        EXPECT_THROW(SaveMtfTemplate(id, &content, "Mine"), Exception);
+        EXPECT_THROW(SaveBookEntry(id, "Mine", ""), Exception);
+        EXPECT_NO_THROW(DeleteMtfTemplate(id));
     }
 }
 

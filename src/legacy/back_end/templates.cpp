@@ -50,7 +50,7 @@ int ChangeTemplate(const char* operation, const TemplateId& id, const std::strin
                    const std::function<void()>& afterwards = {}) {
     const auto changeTemplate = [&](const Legacy::Catalogue& catalogue, Model::Settings& settings) {
         Model::Template* const entry = FindTemplate(settings, id.number);
-        if (entry) return change(catalogue, settings, *entry);
+        if (entry && entry->type != 'D') return change(catalogue, settings, *entry);
         Log_WriteAt(Here(), "%s(): %s", operation, missing.c_str());
         return Status::kNothingFound;
     };
