@@ -27,8 +27,16 @@ namespace fs = boost::filesystem;
 SchemaManager::SchemaManager(const fs::path& storeFile)
     : path_(AbsolutePath(storeFile).lexically_normal()), use_(RightToUse(BaselineFolder())),
       store_(OpenStore<SchemaData>(path_)) {
+    OpenAccepted();
+}
+
+void SchemaManager::OpenAccepted() {
     const fs::path accepted = AcceptedStore(BaselineFolder());
-    if (IsWaiting() && fs::exists(accepted)) accepted_ = std::make_unique<SchemaManager>(accepted);
+    if (!IsWaiting()) {
+        accepted_.reset();
+    } else if (!accepted_ && fs::exists(accepted)) {
+        accepted_ = std::make_unique<SchemaManager>(accepted);
+    }
 }
 
 SchemaData& SchemaManager::Root() {
@@ -76,7 +84,7 @@ bool SchemaManager::Reopen() {
     }
     store_ = std::move(store);
     path_ = file;
-    if (!IsWaiting()) accepted_.reset();
+    OpenAccepted();  // also when the next import waits already
     return true;
 }
 

@@ -60,6 +60,7 @@ public:
 
 private:
     bool Reopen();
+    void OpenAccepted();  ///< beside an import that waits
 
     boost::filesystem::path path_;
     BaselineRight use_;

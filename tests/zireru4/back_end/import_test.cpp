@@ -155,6 +155,20 @@ TEST(Import, OffersAgainWhatNobodyHasAccepted) {
     EXPECT_TRUE(offer().empty()) << "it is there now";
 }
 
+TEST(Import, ThatWaitsHidesNothingThatAnotherHostHasAcceptedJustBefore) {
+    const OwnSchemaFolder folder;
+    Zireru4BackEnd one, other;
+    const StandardCopy huts;
+    StandardCopy roof;
+    roof.RenameMessages("ROOF", "SHINGLE", "LADDER");
+    ASSERT_EQ(ImportFile(one, huts.File(), false), 0);
+    ASSERT_EQ(ImportFile(other, huts.File(), true), 0);
+    ASSERT_EQ(ImportFile(other, roof.File(), false), 0);
+    one.Refresh();
+    EXPECT_TRUE(one.GetMsgDef(AcceptedStandard::Message("HUT REPORT")).result);
+    EXPECT_EQ(ImportFile(one, huts.File(), false), 24);
+}
+
 TEST(Import, KnowsWhatAnotherProcessHasInstalledAndDeleted) {
     StandardCopy inns;
     for (const char* const file : {"fields.xsd", "composites.xsd", "sets.xsd", "messages.xsd"}) {
