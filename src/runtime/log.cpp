@@ -122,11 +122,18 @@ std::string_view CutAtLongLine(std::string_view message) {
     return message;
 }
 
-/// The file becomes copy 1, each copy the next one, and the last copy goes.
+/// The file becomes copy 1, each copy the next one, and the last copy goes. The maximum may be far beyond the
+/// copies that there are: behind a long gap nobody looks for more.
 void Rotate(const std::string& file, int maximumNumber) {
+    constexpr int kLongestGap = 1000;
     const auto copy = [&](int number) { return Format("%s.%03d", file.c_str(), number); };
+    int last = 0;
+    for (int number = 1; number < maximumNumber && number - last <= kLongestGap; ++number) {
+        boost::system::error_code error;
+        if (boost::filesystem::exists(copy(number), error)) last = number;
+    }
     std::remove(copy(maximumNumber).c_str());
-    for (int number = maximumNumber - 1; number >= 1; --number)
+    for (int number = last; number >= 1; --number)
         std::rename(copy(number).c_str(), copy(number + 1).c_str());
     std::rename(file.c_str(), copy(maximumNumber == 0 ? 0 : 1).c_str());
 }

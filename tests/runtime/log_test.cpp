@@ -1,6 +1,7 @@
 #include "runtime/log.h"
 
 #include <cstdlib>
+#include <limits>
 #include <map>
 #include <utility>
 
@@ -108,6 +109,14 @@ TEST(Log, RotatesByItsLimits) {
         const LogFile log(static_cast<unsigned>(-1), 5);
         for (int i = 0; i < 100; ++i) Log_Write("x");
         EXPECT_EQ(log.Messages().size(), 100u) << "a negative maximum size never rotates";
+    }
+    {
+        const LogFile log(0, std::numeric_limits<int>::max());
+        for (const char* message : {"1", "2", "3", "4"}) Log_Write(message);
+        boost::filesystem::remove(log.Path() + ".002");
+        Log_Write("5");
+        EXPECT_THAT(log.Messages(".002"), ElementsAre("3"));
+        EXPECT_THAT(log.Messages(".004"), ElementsAre("1")) << "copies move on, also behind one that is gone";
     }
 }
 
