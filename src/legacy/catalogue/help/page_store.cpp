@@ -43,7 +43,14 @@ PageStore::PageStore(const boost::filesystem::path& catalogueFolder, Pages* page
 }
 
 bool PageStore::Has(const HelpTopic& topic) const {
-    return topic.kind != HelpTopic::Message && lists_[ListOf(topic)].contains(KeyOf(topic));
+    if (topic.kind == HelpTopic::Message) return false;
+    const auto& list = lists_[ListOf(topic)];
+    const auto known = list.find(KeyOf(topic));
+    if (known == list.end()) return false;
+    if (pages_ || !known->second) return true;
+    // When the power fails, the lists are on the disk before the pages.
+    boost::system::error_code error;
+    return file_size(folder_ / HelpFileOf(topic), error) > 0 && !error;
 }
 
 void PageStore::Add(const HelpTopic& topic, const std::string& html) {

@@ -54,6 +54,15 @@ TEST_F(HelpPagesTest, ThatCannotBeWrittenAreTriedAgain) {
     EXPECT_TRUE(fs::exists(Folder() / "HARBOR/set/TIDE.html"));
 }
 
+TEST_F(HelpPagesTest, ThatAPowerCutHasLeftEmptyAreWrittenAnew) {
+    ASSERT_EQ(Generate("BERTH ORDER"), 0);
+    fs::ofstream(Folder() / "HARBOR/set/SHIP.html").close();
+    fs::remove(Folder() / "HARBOR/fld/0007_001.html");
+    ASSERT_EQ(Generate("ARRIVAL"), 0);
+    EXPECT_THAT(Read("HARBOR/set/SHIP.html"), testing::HasSubstr("One ship, as it introduces itself."));
+    EXPECT_TRUE(fs::exists(Folder() / "HARBOR/fld/0007_001.html"));
+}
+
 TEST_F(HelpPagesTest, OfUnknownMessagesDoNotExist) {
     EXPECT_EQ(Generate("WEATHER"), 4);
     EXPECT_EQ(GenerateHelp(id_, "ARRIVAL", "NONE", nullptr), 1);
