@@ -214,6 +214,7 @@ TEST_F(PackagesOfASite, BringTemplatesForMessagesThatHaveNoneOfTheUsersOwn) {
     const fs::path editor = source_.folder / "settings/editor";
     fs::create_directories(editor / "modes");
     WriteWholeFile(editor / "modes/arrival.ini", "theirs");
+    WriteWholeFile(editor / "modes/MANIFEST.MF", "no mission file");
     RunHost(source_, [&] {
         ImportSamples();
         MakeTemplate(kArrival, "First", "MSGID/ARRIVAL/MOEWE//\nSHIP/MOEWE/DKLM7/HAMBURG//\n",

@@ -40,6 +40,12 @@ bool IsFolder(const Path& entry) {
     return boost::filesystem::symlink_status(entry).type() == boost::filesystem::directory_file;
 }
 
+/// Whether a package has files of the users' editor there, which may look like definitions.
+bool IsOfEditor(const Path& folder) {
+    return folder.filename() == "custom mode" &&
+           folder.parent_path().parent_path().filename() == "custom templates";
+}
+
 /// The files that a schema set in this folder lacks.
 std::vector<std::string> MissingSchemas(const Path& folder) {
     std::vector<std::string> missing{"messages.xsd", "fields.xsd", "composites.xsd", "sets.xsd"};
@@ -168,7 +174,7 @@ private:
             const Path entry = folder / name;
             boost::system::error_code error;  // of a link that leads nowhere, which is passed over
             if (IsFolder(entry)) {
-                FindFiles(entry, files);
+                if (!IsOfEditor(entry)) FindFiles(entry, files);
             } else if (!boost::filesystem::is_regular_file(entry, error)) {
                 continue;
             } else if (IsSchemaSet(entry)) {

@@ -126,6 +126,12 @@ TEST_F(FileImport, TakesWhatLiesInAFolderItselfLast) {
     EXPECT_EQ(Imported(), (Texts{"old/older/1.mf", "old/1.mf", "previous/1.mf", "1.mf"}));
 }
 
+TEST_F(FileImport, PassesByWhatPackagesHaveForTheEditorsOfUsers) {
+    Make({"custom mode/1.mf", "custom templates/2.mf", "custom templates/A/custom mode/b/MANIFEST.MF"});
+    EXPECT_EQ(Import(""), 0);
+    EXPECT_EQ(Imported(), (Texts{"custom mode/1.mf", "custom templates/2.mf"}));
+}
+
 TEST_F(FileImport, GoesByTheOrderThatAPackageTells) {
     Make({"A/4.mf", "B/3.mf", "C/1.mf", "D/2.mf"});
     WriteWholeFile(folder.GetPath() / "import_order.txt", "D\tSET\tMESSAGE\nB\nA\tSET\nGONE\n");
