@@ -17,6 +17,7 @@
 #include "process.h"
 #include "runtime/files.h"
 #include "runtime/platform/file_lock.h"
+#include "runtime/platform/folders.h"
 #include "zireru4/standard_copy.h"
 
 // Two sites, each with settings of its own, and hosts that the test starts there.
@@ -236,6 +237,24 @@ TEST_F(PackagesOfASite, BringTemplatesForMessagesThatHaveNoneOfTheUsersOwn) {
     const fs::path theirs = target_.folder / "settings/editor";
     EXPECT_EQ(ReadFileContents(theirs / "2024061501ARRIVAL/arrival.ini"), "theirs");
     EXPECT_EQ(std::distance(fs::directory_iterator(theirs), {}), 1) << "of a mode that is gone nothing comes";
+}
+
+TEST_F(PackagesOfASite, DoNotGrowWhenTwoSitesExchangeThem) {
+    const fs::path editor = source_.folder / "settings/editor";
+    fs::create_directories(editor / "2019061501ARRIVAL/of a catalogue that is gone");
+    fs::create_directories(editor / "2019061501 Backup");
+    fs::create_directories(editor / "forms/2019061501HARBOR");
+    WriteWholeFile(editor / "mine.ini", "mine");
+    RunHost(source_, [&] {
+        ImportSamples();
+        MakeTemplate(kReport, "Mine", "MSGID/HUT REPORT/MY HUT//\n", "mine.ini");
+    });
+    WritePackage("site.icp");
+    RunHost(target_, [] { UpdateSchemasIfNeeded(nullptr); });
+    const fs::path mode = target_.folder / "settings/editor/urn_huts_mtf_RARUVUZO_1.0HUT REPORT";
+    EXPECT_EQ(ReadFileContents(mode / "mine.ini"), "mine");
+    EXPECT_THAT(ListFolder(mode), ElementsAre("2019061501 Backup", "forms", "mine.ini"));
+    EXPECT_THAT(ListFolder(mode / "forms"), ElementsAre("2019061501HARBOR"));
 }
 
 TEST_F(PackagesOfASite, ReplaceNothingThatAUserHasBegunAlsoInAHostThatHasOpenedNothing) {

@@ -18,6 +18,7 @@
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
+#include "runtime/regex.h"
 #include "runtime/source_location.h"
 #include "shared/templates/template_codec.h"
 
@@ -41,6 +42,19 @@ std::unique_ptr<MtfTemplateList> ListTemplates() {
 
 // ---- Mode files: what the user's editor needs for a template, in a folder of their own
 
+fs::path EditorFolder() {
+    return GetConfigPath(GetConfiguration(), ConfigKeys::kEditorFolder, "");
+}
+
+/// Whether an import has made it, for the mode files of a package. Its name is made of the ids of a message
+/// and its catalogue, which may be gone by now.
+bool IsOfImport(const fs::path& folder) {
+    static const auto& names = *new Regex("urn_.*|[0-9]{10}[^a-z]*[A-Z][^a-z]*");
+    boost::system::error_code error;  // of a site without an editor
+    return boost::regex_match(folder.filename().string(), names) &&
+           fs::equivalent(folder.parent_path(), EditorFolder(), error);
+}
+
 using Copy = std::function<void(const fs::path& source, const fs::path& target)>;
 
 /// Files that are there already stay. `target` may lie inside `source`.
@@ -51,15 +65,12 @@ void CopyFolderTree(const fs::path& source, const fs::path& target, const Copy& 
         const fs::path from = source / name, to = target / name;
         boost::system::error_code error;  // of a link that leads nowhere, which is left out
         if (fs::symlink_status(from, error).type() == fs::directory_file) {
-            if (!fs::equivalent(from, target, error)) CopyFolderTree(from, to, copy);
+            // With those of imports, packages would grow each time that two sites exchange some.
+            if (!fs::equivalent(from, target, error) && !IsOfImport(from)) CopyFolderTree(from, to, copy);
         } else if (fs::is_regular_file(from, error) && !fs::exists(to)) {
             copy(from, to);
         }
     }
-}
-
-fs::path EditorFolder() {
-    return GetConfigPath(GetConfiguration(), ConfigKeys::kEditorFolder, "");
 }
 
 /// Templates also come from installations that separate folders by "\".
