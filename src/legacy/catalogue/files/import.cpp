@@ -153,7 +153,7 @@ int MissionImports::Make(const MissionImport& import, std::string_view missionId
     }
 
     if (!lock_) lock_.emplace();
-    if (const auto present = ReadCatalogueVersion(RootFolder() / id)) {
+    if (const auto present = ReadCatalogueVersion(OwnFolderOf(id))) {
         if (present->state == CatalogueState::Deleted) {
             Log_WriteAt(Here(), "The catalogue %s cannot be imported before the old one is removed",
                         id.c_str());

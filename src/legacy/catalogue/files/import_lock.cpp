@@ -50,7 +50,7 @@ ImportLock::ImportLock(RootLock::Patience patience) : lock_(RootLock::For::Impor
         for (const std::string& name : ListFolder(placedFolder)) {
             const Path placed = placedFolder / name;
             if (!fs::exists(placed / "catalogue.store")) {
-                Finish(placed);
+                Finish(placed, OwnFolderOf(name));
             } else {
                 boost::system::error_code ignored;  // the folder holds a catalogue
                 fs::remove(RootFolder() / name, ignored);
@@ -79,7 +79,7 @@ void ImportLock::Place(const std::string& name) {
     const Path placed = WorkFolder() / "placed" / name;
     fs::create_directories(placed.parent_path());
     fs::rename(WorkFolder() / "new" / name, placed);
-    const Path folder = RootFolder() / name;
+    const Path folder = OwnFolderOf(name);
     fs::create_directory(folder);
     try {
         ReplaceFile(placed / "catalogue.store", folder / "catalogue.store");
@@ -89,16 +89,15 @@ void ImportLock::Place(const std::string& name) {
         throw;
     }
     OpenCatalogues::Instance().Close(name);
-    Finish(placed);
+    Finish(placed, folder);
 }
 
 /// What belongs to a catalogue whose store is in place. Done again from the start when it was interrupted.
-void ImportLock::Finish(const Path& placed) {
-    const Path folder = RootFolder() / placed.filename();
+void ImportLock::Finish(const Path& placed, const Path& folder) {
     if (!fs::exists(placed / "backup")) return;  // the last one to go
     LogFailure([&] { RenewSettingsOf(folder); });
     LogFailure([&] { RemoveHelp(folder); });
-    LogFailure([&] { RemoveHelpFile(folder.filename().string()); });
+    LogFailure([&] { RemoveHelpFile(placed.filename().string()); });
     LogFailure([&] { MoveInto(folder, placed / "lmcver.txt"); });
     LogFailure([&] {
         Remove(folder / "backup");

@@ -28,13 +28,13 @@ public:
 
     /// An empty folder for a catalogue that is to be placed.
     boost::filesystem::path NewFolder(const std::string& name);
-    /// Makes what lies in the new folder the catalogue of this name.
+    /// Makes what lies in the new folder the catalogue of this name, whose own folder may lack the century.
     void Place(const std::string& name);
     /// Deletes a file or folder, which is gone at once under its name.
     void Remove(const boost::filesystem::path& path);
 
 private:
-    void Finish(const boost::filesystem::path& placed);
+    void Finish(const boost::filesystem::path& placed, const boost::filesystem::path& folder);
     void RemoveInPlace(const boost::filesystem::path& folder);
     void RemoveHelp(const boost::filesystem::path& catalogueFolder);
 

@@ -10,25 +10,13 @@
 
 namespace Legacy {
 
-namespace {
-
-/// A folder whose name lacks the century may also be that of another catalogue, which has just this name.
-bool Holds(const Path& folder, std::string_view id) {
-    if (folder.filename().string() == id) return true;
-    const std::shared_ptr<Catalogue> catalogue = folder.empty() ? nullptr : Catalogue::Open(folder);
-    return catalogue && catalogue->Root().id == id;
-}
-
-}  // namespace
-
 int RemoveCatalogue(std::string_view id) try {
     const std::string name = FolderNameOf(id);
     // Questions are answered by the beginning of a longer id. That is not enough to remove a catalogue.
     if (name != id || !IsCatalogueId(name)) throw ZOLT::Exception(Here(), "no catalogue has such an id");
     ImportLock imports;
     const RootLock changes(RootLock::For::Changes);
-    const Path folder = FindCatalogueFolder(name);
-    if (Holds(folder, name)) imports.Remove(folder);
+    imports.Remove(OwnFolderOf(name));
     OpenCatalogues::Instance().Close(name);
     RemoveHelpFile(name);
     return 0;

@@ -9,6 +9,7 @@
 #include <boost/filesystem/operations.hpp>
 
 #include "legacy/catalogue/files/open_catalogues.h"
+#include "legacy/catalogue/mission/mission_reader.h"
 #include "legacy/catalogue/model/stored.h"
 #include "runtime/ascii.h"
 #include "runtime/files.h"
@@ -60,6 +61,13 @@ std::string IdOfCatalogueIn(const Path& folder) {
     } catch (const std::exception&) {
         return name;
     }
+}
+
+/// For a catalogue that this engine cannot read. Without a mission file nothing speaks for another id.
+bool MayBeMadeAnewAs(std::string_view id, const Path& folder) try {
+    return FolderNameOf(Mission::ReadMissionFile(folder / "backup").id) == id;
+} catch (const std::exception&) {
+    return true;
 }
 
 std::uint64_t seenChanges = 0;  ///< of FolderWatch, when the catalogues were listed last
@@ -127,6 +135,14 @@ Path FindCatalogueFolder(std::string_view id) {
     const Path shortName = RootFolder() / std::string(id.substr(2));
     const bool isMeant = id.substr(0, 2) == (id.substr(2, 2) > "50" ? "19" : "20");
     return isMeant && boost::filesystem::is_directory(shortName) ? shortName : Path();
+}
+
+Path OwnFolderOf(std::string_view id) {
+    const Path named = RootFolder() / std::string(id), folder = FindCatalogueFolder(id);
+    if (folder.empty() || folder == named || !exists(folder / "catalogue.store")) return named;
+    const std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
+    const bool isOwn = catalogue ? catalogue->Root().id == id : MayBeMadeAnewAs(id, folder);
+    return isOwn ? folder : named;
 }
 
 std::optional<CatalogueVersion> ReadCatalogueVersion(const Path& catalogueFolder) {

@@ -30,6 +30,9 @@ std::string FolderNameOf(std::string_view catalogueId);
 bool IsCatalogueId(std::string_view id);
 /// Its name may lack the century: "24061501" for 2024061501. Empty when there is none.
 Path FindCatalogueFolder(std::string_view id);
+/// For who replaces or removes it: that one only when it does not hold another catalogue, which has just this
+/// name for its id. Else the one that is named by the whole id, whether there is such a folder or not.
+Path OwnFolderOf(std::string_view id);
 
 enum class CatalogueState { Waiting = 0, Available = 1, SetAside = 2, Deleted = 3 };
 

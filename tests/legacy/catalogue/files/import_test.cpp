@@ -137,6 +137,29 @@ TEST_F(ImportTest, ReplacesOnlyWhatMayBeReplaced) {
     }
 }
 
+TEST_F(ImportTest, ReplacesACatalogueWhoseFolderLacksTheCentury) {
+    ASSERT_EQ(Import("old"), 0);
+    const Path folder = root_ / id_.substr(2);
+    fs::rename(Folder(), folder);
+    EXPECT_EQ(Import("new", false), Status::kCatalogueExists);
+    EXPECT_EQ(Ask(), "old");
+    const Path help = folder_.GetPath() / (id_ + ".hlp");
+    Dunex::SetConfigString(Dunex::GetConfiguration(), Dunex::ConfigKeys::kDocPath,
+                           folder_.GetPath().string());
+    WriteWholeFile(help, "about the old one");
+    EXPECT_EQ(Import("new"), 0);
+    EXPECT_EQ(Ask(), "new");
+    EXPECT_FALSE(fs::exists(help));
+    WriteWholeFile(folder / "catalogue.store", "of another engine");
+    EXPECT_EQ(Import("old"), 0);
+    EXPECT_EQ(Ask(), "old");
+    WriteWholeFile(folder / "catalogue.store", "of another engine");
+    WriteWholeFile(folder / "backup/MSGDEF.FIL", "");
+    EXPECT_EQ(Import("new"), 0);
+    EXPECT_EQ(Ask(), "new");
+    EXPECT_THAT(ListFolder(root_), ElementsAre(id_.substr(2), "zoro.lock"));
+}
+
 TEST_F(ImportTest, OfASmallCatalogueNeedsNoCompositeFieldsNorCodes) {
     Mission::File small = Variant("small");
     small.codes.clear();
@@ -309,6 +332,8 @@ TEST_F(ImportTest, RemovalTakesAllThatBelongsToACatalogue) {
     dated.id = "20240615";
     Mission::WriteMissionFile(dated, folder_.GetPath() / "dated");
     ASSERT_EQ(Import("dated"), 0);
+    EXPECT_EQ(RemoveCatalogue("2020240615"), 0);
+    WriteWholeFile(root_ / "20240615/catalogue.store", "of another engine");
     EXPECT_EQ(RemoveCatalogue("2020240615"), 0);
     EXPECT_THAT(ListFolder(root_), ElementsAre("20240615", id_, "zoro.lock"));
     EXPECT_EQ(RemoveCatalogue("20240615"), 0);
