@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <functional>
+#include <set>
 #include <string>
 #include <thread>
 
@@ -98,6 +99,30 @@ TEST_F(BadMoments, NothingIsRememberedOfTooManyOpenFiles) {
             ADD_FAILURE();
         } catch (const Exception& failure) {
             EXPECT_EQ(failure.code, 40002);
+        }
+    });
+}
+
+/// The files for whose content this process has waited.
+std::set<ino_t>& FilesOnDisk() {
+    static auto& files = *new std::set<ino_t>;
+    return files;
+}
+
+using PowerCut = HostFolder;
+
+TEST_F(PowerCut, LeavesAllThatImportsKeep) {
+    RunHost([&] {
+        ImportSampleStandard();
+        ImportSampleCatalogue();
+        for (const std::string root : {"settings/zoro", "settings/schemas"}) {
+            for (const auto& entry : boost::filesystem::recursive_directory_iterator(folder_ / root)) {
+                struct stat file {};
+                ASSERT_EQ(stat(entry.path().c_str(), &file), 0);
+                const bool mayBeLost = !S_ISREG(file.st_mode) || file.st_size == 0 ||
+                                       entry.path().extension() == ".fmt";  // templates without content
+                EXPECT_TRUE(mayBeLost || FilesOnDisk().contains(file.st_ino)) << entry.path();
+            }
         }
     });
 }
@@ -222,3 +247,10 @@ TEST_F(BadMoments, WhatAServiceWithoutStandardStreamsPrintsGoesIntoNoFile) {
 }
 
 }  // namespace
+
+/// The engine calls this one, too.
+extern "C" __attribute__((visibility("default"))) int fsync(int file) {
+    struct stat status {};
+    if (fstat(file, &status) == 0) FilesOnDisk().insert(status.st_ino);
+    return fdatasync(file);
+}

@@ -49,7 +49,7 @@ std::unique_ptr<MappedStore> BuildDefinition(const SchemaReference& identity, co
 void TakeAlong(const fs::path& file, const fs::path& folder) {
     const fs::path copy = folder / file.filename();
     if (!fs::is_regular_file(file) || fs::exists(copy)) return;
-    CopyNew(file, copy);
+    ReplaceWithCopy(file, copy);  // on the disk when it returns
     MakeWritable(copy);
 }
 

@@ -94,6 +94,12 @@ void WriteStore(const Mission::File& mission, const Path& folder, std::uint64_t 
     store->ShrinkToFit();
 }
 
+/// The store is flushed when it is put in place. The mission file is needed when it has to be made anew.
+void FlushMissionFile(const Path& backup) {
+    for (const std::string& name : ListFolder(backup)) FlushToDisk(backup / name);
+    FlushToDisk(backup);
+}
+
 /// A catalogue in a new folder, opened as readers do before it is put in place.
 void MakeProvenFolder(ImportLock& lock, const std::string& name, const FillFolder& fill,
                       const std::function<void(const Catalogue&)>& use) {
@@ -102,6 +108,7 @@ void MakeProvenFolder(ImportLock& lock, const std::string& name, const FillFolde
     const std::shared_ptr<Catalogue> catalogue = Catalogue::Open(folder);
     if (!catalogue) throw ZOLT::Exception(Here(), "No catalogue was made of the mission file");
     if (use) use(*catalogue);
+    FlushMissionFile(folder / "backup");
 }
 
 }  // namespace
