@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 #include <iterator>
+#include <locale>
 #include <set>
 #include <sstream>
 #include <tuple>
@@ -119,6 +120,7 @@ Edition::Edition(const std::string& description) {
     for (int row = 1 - kSpecialSets; row <= kMost && std::getline(lines, line); ++row) {
         const int number = row > 0 ? row : kMessageInformation + row;
         std::istringstream words(line);
+        words.imbue(std::locale::classic());  // in others a blank can belong to a number
         Thing set{number};
         int definition = 0;
         words >> set.identifier >> set.name >> definition;

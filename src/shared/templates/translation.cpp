@@ -1,6 +1,7 @@
 #include "shared/templates/translation.h"
 
 #include <algorithm>
+#include <locale>
 #include <map>
 #include <set>
 #include <sstream>
@@ -245,6 +246,7 @@ private:
 std::optional<XmlElement> Translate(XmlElement message, const std::string& numbers,
                                     const EditionChange& change, const MessageView& view) {
     std::istringstream list(numbers);
+    list.imbue(std::locale::classic());  // in others a blank can belong to a number
     TakeNumbers(message, list);
     const bool isComplete = !list.fail() && (list >> std::ws).eof();
     if (!isComplete) return std::nullopt;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <list>
+#include <locale>
 #include <optional>
 #include <random>
 #include <ranges>
@@ -336,6 +337,17 @@ private:
     std::mt19937 random_{1};
     int count_ = 0;
 };
+
+TEST(Edition, IsReadAlsoWhereABlankSeparatesThousands) {
+    struct Thousands : std::numpunct<char> {
+        char do_thousands_sep() const override { return ' '; }
+        std::string do_grouping() const override { return "\3"; }
+    };
+    const std::locale previous = std::locale::global(std::locale(std::locale(), new Thousands));
+    const std::string moved = Moved("TEXT:SITUATION TRIP/0001/0002", "1=S 2=A/B", "TEXT:NEWS TRIP/0002/0001");
+    std::locale::global(previous);
+    EXPECT_EQ(moved, "1=S 2=B/A");
+}
 
 TEST(Edition, KeepsEachValueInItsSetWhenOneThingChanges) {
     Log_Suspend();
