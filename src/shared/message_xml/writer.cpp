@@ -253,11 +253,12 @@ private:
     /// `isNil`: the message says that there are no data.
     void WriteEmpty(const Field& field, bool isNil, bool mayBeComment) {
         const Name position = PositionOf(field), alternative = AlternativeOf(field);
+        const bool hasDashes = position.text.find("--") != position.text.npos;  // no comment may have them
         if (options_.isDraft && !alternative.text.empty()) {
             StartTag(position);
             EmptyElement(alternative, AttributesOf(field, isNil), false);
             EndTag(position);
-        } else if (isNil && mayBeComment && !position.isShared) {
+        } else if (isNil && mayBeComment && !position.isShared && !hasDashes) {
             xml_.append("<!--xsi:nil(").append(position.text).append(")-->");
             NoteNumber(position);
         } else {

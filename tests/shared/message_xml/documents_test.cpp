@@ -253,6 +253,17 @@ TEST(XmlDocuments, SayWhatKindOfValueTheyHave) {
     EXPECT_EQ(required.Write(withoutPlace.get()), "<tides><place xsi:nil=\"true\"/></tides>");
 }
 
+TEST(XmlDocuments, SayThatThereAreNoDataWhateverTheFieldIsCalled) {
+    Tides tides;
+    tides.set.positions = {{.position = 4, .label = "NOTE--TEXT"}};
+    const XmlNames names(tides.index);
+    const MessageView message{&tides.index, &names, {}};
+    const OwnedTree tree = Own(With(Dunex::Engine::CreateSetNode(1), {Field(1, 4, "-")}));
+    std::string xml;
+    ASSERT_EQ(WriteXmlBody(message, tree.get(), nullptr, {}, xml), 0);
+    EXPECT_THAT(ReadTree(message, "<m xmlns:xsi='x'>" + xml + "</m>"), testing::HasSubstr(" E1.4=- "));
+}
+
 TEST(XmlDocuments, OfAnotherEditionMayLoseWhatTheMessageNoLongerHas) {
     Log_Suspend();
     const struct {
