@@ -589,6 +589,20 @@ TEST_F(HostFolder, CutsOutMessagesWithTheMarkersOfTheirClass) {
     }
 }
 
+TEST_F(HostFolder, KnowsMessagesByTheirXmlWhateverTheyAreCalled) {
+    Legacy::Mission::File file = SampleCatalogue();
+    std::ranges::find(file.messages, "ARRIVAL", &Legacy::Mission::Message::id)->name = "\xC3\x85\xC3\x84";
+    WriteMissionFile(file, folder_ / "mission");
+    ImportMissionFile(nullptr, (folder_ / "mission/ZOLTDEF.ID").c_str(), true);
+
+    const MessageTrips trips(kArrival);
+    const std::string xml = trips.Write(trips.Read(Sample("arrival.txt")).tree, 'x');
+    SchemaReference standard;
+    const auto found = IdentifyMsg(AsRaw(Replace(xml, "mtfid=\"ARRIVAL\"", "")), &standard);
+    ASSERT_TRUE(found) << xml.substr(0, 100);
+    EXPECT_EQ(found->id.mtfId, "ARRIVAL");
+}
+
 TEST_F(LegacyMessages, NeverLookRightWhenNobodyKnowsThem) {
     RAW_T unused{};
     const std::string text = Sample("arrival.txt");

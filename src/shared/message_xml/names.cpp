@@ -15,14 +15,12 @@ bool IsNameCharacter(char c) {
     return Ascii::IsLetter(c) || Ascii::IsDigit(c) || c == '.';
 }
 
-/// Labels come from catalogues, which may have anything there. What has no name at all is "_".
+/// Labels come from catalogues, which may have anything there.
 std::string NameOf(std::string_view label, std::string_view text) {
     const bool isName =
         !label.empty() && !Ascii::IsDigit(label.front()) && label.front() != '.' && label.front() != '-' &&
         std::ranges::all_of(label, [](char c) { return IsNameCharacter(c) || c == '_' || c == '-'; });
-    std::string name = isName ? std::string(label) : MakeXmlName(label.empty() ? text : label);
-    if (name.empty() || name.front() == '.') name.insert(0, 1, '_');
-    return name;
+    return isName ? std::string(label) : MakeElementName(label.empty() ? text : label);
 }
 
 /// Names for things that stand side by side. Equal ones get numbers, unless the definition has brought them.
@@ -69,6 +67,12 @@ std::string MakeXmlName(std::string_view text) {
         }
     }
     if (name.ends_with('_')) name.pop_back();
+    return name;
+}
+
+std::string MakeElementName(std::string_view text) {
+    std::string name = MakeXmlName(text);
+    if (name.empty() || name.front() == '.') name.insert(0, 1, '_');
     return name;
 }
 

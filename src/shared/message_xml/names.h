@@ -10,7 +10,11 @@
 namespace Shared {
 
 /// A text of a definition as the name of an XML element: "DTG/TIME" is dtg_time, "1ST LINE" is _1st_line.
+/// Empty when the text has nothing for it.
 std::string MakeXmlName(std::string_view text);
+
+/// The same with a "_" in front where that alone would be no name.
+std::string MakeElementName(std::string_view text);
 
 /// What fields are in that repeat together.
 inline constexpr std::string_view kFieldGroupName = "group_of_fields";

@@ -155,7 +155,7 @@ private:
 MessageIds::MessageIds(const Catalogue&, const Model::Catalogue& root) {
     for (const auto& message : root.messages.all) {
         byId_[message->id].push_back(message.get());
-        byXmlName_[Shared::MakeXmlName(message->name)].push_back(message.get());
+        byXmlName_[Shared::MakeElementName(message->name)].push_back(message.get());
     }
 }
 

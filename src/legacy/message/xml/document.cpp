@@ -93,7 +93,7 @@ int FormatXml(const OpenMessage& message, const Dunex::Engine::MtfNode* tree, in
     xml = "<?xml version=\"1.0\"?>";
     if (withLines) xml += '\n';
     xml.append("<?zolt zoro=").append(index.catalogueId).append("?>");
-    const std::string root = "mtf:" + Shared::MakeXmlName(index.messageName);
+    const std::string root = "mtf:" + Shared::MakeElementName(index.messageName);
     if (withLines && !body.empty()) xml += '\n';
     xml.append("<").append(root);
     if (withGhosts) AppendAttribute(xml, "zoltid", "");
