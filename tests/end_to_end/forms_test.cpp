@@ -430,6 +430,40 @@ TEST_F(Forms, MayHoldValuesInNewNodesBehindTheEmptyOnes) {
     EXPECT_EQ(form.Saved().Send().first + '\n', text);
 }
 
+/// Nobody judges a draft before it is saved.
+TEST_F(Forms, KeepValuesThatWereAppendedInAnotherOrder) {
+    for (const std::string& text : AllSamples()) {
+        const Form form(text);
+        ForEachNode(form.tree.get(), [](MtfNode& level) {
+            MtfNode* const first = level.GetFirstChild();
+            if (!first || first->GetKind() < MtfNodeKind::CompositeValue || !first->next) return;
+            level.firstChild = std::exchange(first->next, nullptr);
+            level.AddChild(first);
+        });
+        EXPECT_EQ(form.Saved().Send().first + '\n', text);
+    }
+}
+
+/// A tree that was read has a node for each field, and for the first row of each list.
+TEST_F(Forms, KeepAValueThatWasTypedAnewBehindOthers) {
+    for (const std::string& text : AllSamples()) {
+        const Form form(text);
+        ForEachNode(form.tree.get(), [&](MtfNode& level) {
+            MtfNode* const old = level.GetFirstChild();
+            if (!old || old->GetKind() < MtfNodeKind::CompositeValue || !old->GetValue()) return;
+            const auto add = [&] {
+                return level.AddChild(
+                    MtfNode::CreateMtfNode(old->GetKind(), old->GetProd(), old->GetApos(), 0));
+            };
+            add();  // nothing is typed yet
+            EXPECT_EQ(form.Saved().Send().first + '\n', text);
+            add()->SetValue(old->GetValue());
+            old->SetValue(nullptr);
+            EXPECT_EQ(form.Saved().Send().first + '\n', text);
+        });
+    }
+}
+
 TEST_F(Forms, MayHoldLinesThatNobodyKnowsInNewNodes) {
     constexpr int kUnknownLine = 995;
     for (std::string text : AllSamples()) {

@@ -1,5 +1,7 @@
 #include "shared/message_xml/writer.h"
 
+#include <algorithm>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -123,7 +125,7 @@ private:
         if (set->setNumber == kUnrecognisedSet)
             WriteUnrecognised(node);
         else
-            WriteLevel(node.GetFirstChild(), nullptr);
+            WriteFields(node.GetFirstChild());
         EndTag(name);
         set_ = nullptr;
     }
@@ -152,6 +154,37 @@ private:
 
     // ---- Fields
 
+    /// Writes nodes inside a set, those of a draft in the order of their places. Nobody judges it before it
+    /// is saved, and its reader finds a value only where the set has it, not where a host has appended it.
+    template <class Place, class Write>
+    void WriteInOrder(const MtfNode* first, Place placeOf, Write write) const {
+        if (!options_.isDraft || !first) return write(first);
+        std::vector<MtfNode> nodes;  // copies, to be linked
+        for (const MtfNode* node = first; node; node = node->next) nodes.push_back(*node);
+        std::ranges::stable_sort(nodes, {}, placeOf);
+        for (std::size_t i = 0; i < nodes.size(); ++i)
+            nodes[i].next = i + 1 < nodes.size() ? &nodes[i + 1] : nullptr;
+        write(nodes.data());
+    }
+
+    /// Those of a set or of a row.
+    void WriteFields(const MtfNode* first) {
+        WriteInOrder(
+            first, [this](const MtfNode& node) { return PlaceOf(node); },
+            [this](const MtfNode* ordered) { WriteLevel(ordered, nullptr); });
+    }
+
+    /// The position of a field; of a row, whichever fields it has, that of the last one that repeats there:
+    /// fields that stand alone come before the rows of their group.
+    std::pair<int, bool> PlaceOf(const MtfNode& node) const {
+        const bool isRow = node.GetKind() == MtfNodeKind::FieldGroup && node.GetFirstChild();
+        const FieldAlternative* const field = DefinitionOf(isRow ? *node.GetFirstChild() : node);
+        if (!field) return {};
+        if (!isRow || field->group == 0) return {field->position, isRow};
+        const auto fromLast = set_->Definition().alternatives | std::views::reverse;
+        return {std::ranges::find(fromLast, field->group, &FieldAlternative::group)->position, true};
+    }
+
     void WriteGroup(const MtfNode& group) {
         const bool repeats = AreRepetitions(group, group.next);
         bool isWritten = allFields_ || repeats;
@@ -164,10 +197,10 @@ private:
         const bool wasEndTag = lastWasEndTag_;
         StartTag({kFieldGroupName, -group.GetApos()});
         const std::size_t begin = xml_.size();
-        WriteLevel(group.GetFirstChild(), nullptr);
+        WriteFields(group.GetFirstChild());
         if (xml_.size() == begin && repeats) {  // without data it keeps its place
             const bool outer = std::exchange(allFields_, true);
-            WriteLevel(group.GetFirstChild(), nullptr);
+            WriteFields(group.GetFirstChild());
             allFields_ = outer;
         }
         if (xml_.size() != begin) {
@@ -283,19 +316,27 @@ private:
     }
 
     void WriteComponents(const Field& field, const MtfNode& composite) {
-        const bool withPlace = AlternativeOf(field).text.empty();
         path_.push_back(0);
-        for (const MtfNode* part = composite.GetFirstChild(); part; part = part->next, ++path_.back()) {
-            const std::string_view name =
-                names_.OfComponent(set_->Definition(), field.number, part->GetCompNo());
-            if (name.empty()) continue;
-            const std::string_view value = part->GetValue() ? part->GetValue() : "";
-            if (value.empty())
-                EmptyElement({name}, {}, withPlace);
-            else
-                WriteElement({name}, {}, value, withPlace);
-        }
+        WriteInOrder(
+            composite.GetFirstChild(),
+            [](const MtfNode& part) { return std::pair(part.GetCompNo(), HasText(part)); },
+            [&](const MtfNode* part) {
+                for (; part; part = part->next, ++path_.back()) WriteComponent(field, *part);
+            });
         path_.pop_back();
+    }
+
+    void WriteComponent(const Field& field, const MtfNode& part) {
+        const bool isRepeated = part.next && part.next->GetCompNo() == part.GetCompNo();
+        if (options_.isDraft && isRepeated) return;  // a host has typed its value anew
+        const std::string_view name = names_.OfComponent(set_->Definition(), field.number, part.GetCompNo());
+        if (name.empty()) return;
+        const bool withPlace = AlternativeOf(field).text.empty();
+        const std::string_view value = part.GetValue() ? part.GetValue() : "";
+        if (value.empty())
+            EmptyElement({name}, {}, withPlace);
+        else
+            WriteElement({name}, {}, value, withPlace);
     }
 
     /// Of a composite value that the tree holds in one piece.

@@ -15,7 +15,8 @@ struct XmlWriteOptions {
     bool identifiers = false;  ///< the attribute `zoltid` with the place of each node in the tree
     bool allFields = false;    ///< also empty optional ones
 
-    /// For templates: composite values stay whole, and an empty field still says which alternative it is.
+    /// For templates: composite values stay whole, an empty field still says which alternative it is, and all
+    /// fields are in the order of their set, wherever a host has appended them.
     bool isDraft = false;
     /// Gets a number for each element: that of the set or segment, of the field, of a group below 0, or 0.
     std::string* elements = nullptr;

@@ -200,6 +200,24 @@ TEST(XmlDocuments, HaveTheValueOfAFieldWhateverKindOfNodeAHostHasMade) {
     EXPECT_THAT(trip(With(CreateFieldGroupNode(1, 5), {Field(1, 5, "A1")})), testing::HasSubstr("V1.5=A1"));
 }
 
+TEST(XmlDocuments, HaveTheComponentsOfADraftInOrderWhereverAHostHasAppendedThem) {
+    using namespace Dunex::Engine;
+    const auto components = {CreateComponentNode(1, 5, 1), WithValue(CreateComponentNode(1, 5, 2), "4"),
+                             WithValue(CreateComponentNode(1, 5, 1), "B")};
+    const OwnedTree tree = Own(With(CreateSetNode(1), {With(CreateCompositeFieldNode(1, 5), components)}));
+    EXPECT_EQ(Tides().Write(tree.get(), {.allFields = true, .isDraft = true}),
+              "<tides><place><town>B</town><pier>4</pier></place></tides>");
+}
+
+TEST(XmlDocuments, KeepFieldsOfADraftInFrontOfTheRowsThatTheyRepeatIn) {
+    using namespace Dunex::Engine;
+    const OwnedTree tree =
+        Own(With(CreateSetNode(1),
+                 {Field(1, 2, "1"), Field(1, 3, "2"), With(CreateFieldGroupNode(1, 2), {Field(1, 2, "3")})}));
+    EXPECT_THAT(Tides().Read(Tides().Write(tree.get(), {.isDraft = true}), {.isDraft = true}),
+                testing::HasSubstr(" E1.2=1 E1.3=2 R1.2(E1.2=3 "));
+}
+
 TEST(XmlDocuments, MayHaveNotesWithinTexts) {
     EXPECT_THAT(Tides().Read("<?a b?><tides><port>A<?a b?><!--c-->B</port></tides>"),
                 testing::StartsWith("S1(E1.1=AB "));
