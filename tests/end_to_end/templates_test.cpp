@@ -218,6 +218,36 @@ TEST_F(Templates, StayWithTheirSetsWhenTheNextEditionOfAMessageHasMore) {
     }
 }
 
+TEST_F(Templates, KeepPartsOfTheirValuesThatTheNextEditionCallsOtherwise) {
+    const std::string examples = DUNEX_SOURCE_DIR "/examples/catalogue/messages/";
+    std::vector<std::pair<TemplateId, std::string>> drafts;
+    for (const bool isBinary : {false, true}) {
+        const char* const file = isBinary ? "buoy-report.bin" : "berth-order.txt";
+        const std::string text = ReadFileContents(examples + file);
+        SchemaReference standard;
+        const MsgId message = IdentifyMsg(AsRaw(text), &standard)->id;
+        std::string before, sent, after;  // a binary message has a header
+        ExtractBuffer(text.data(), &message, &before, &sent, &after, static_cast<unsigned>(text.size()),
+                      isBinary);
+        const TreeHandle tree = MessageTrips(message).Read(sent, kBuildComponents).tree;
+        ASSERT_TRUE(tree);
+        MtfTemplate content;
+        content.SetMessage(message);
+        content.SetTree(tree.get());
+        drafts.push_back({{message, CreateBookEntry(message, "Mine", "")}, ContentOf(tree.get())});
+        SaveMtfTemplate(drafts.back().first, &content, "Mine");
+    }
+    Legacy::Mission::File catalogue = SampleCatalogue();
+    for (Legacy::Mission::FieldFormat& format : catalogue.formats) {
+        for (auto& component : format.components)
+            if (component.label == "MINUTE") component.label = "MINUTES";
+    }
+    WriteMissionFile(catalogue, "next");
+    ImportMissionFile(nullptr, "next/ZOLTDEF.ID", true);
+    for (const auto& [id, draft] : drafts)
+        EXPECT_EQ(ContentOf(TreeHandle(GetMtfTemplate(id)->GetTree()).get()), draft);
+}
+
 TEST_F(Templates, ComeBackWithAllThatADraftOfAMessageSays) {
     for (const char* const folder : {"/examples/standard/messages", "/examples/catalogue/messages"}) {
         for (const boost::filesystem::path& file :

@@ -1,6 +1,7 @@
 #include "shared/message_xml/reader.h"
 
 #include <algorithm>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -355,27 +356,75 @@ private:
             const bool isEmpty = isComposite && !options_.isDraft && IsBlank(element.text);
             return AddField(fields, number, isEmpty ? std::string_view() : element.text, isNil);
         }
+        const std::vector<std::size_t> places = FindComponents(fields, number, element);
+        const auto isPart = [&](std::size_t place) { return place < field.components.size(); };
+        if (std::ranges::all_of(places, isPart) ||
+            (std::ranges::any_of(places, isPart) && !StayWhenCutAnew(field, element, places)))
+            return ReadComponents(fields, number, element, places);
         const XmlElement& first = element.inside.front();
-        if (FindComponent(fields, number, 0, first.name) < field.components.size())
-            return ReadComponents(fields, number, element);
         NoteMisfit(isComposite ? kTooManyComponents : kFieldInField, first);
         AddField(fields, number, element.AllText(), isNil || first.isNil);
     }
 
-    void ReadComponents(FieldLevel& fields, int number, const XmlElement& element) {
+    /// `places`: see FindComponents.
+    void ReadComponents(FieldLevel& fields, int number, const XmlElement& element,
+                        const std::vector<std::size_t>& places) {
         std::vector<std::string> values(fields.set.FindField(number)->components.size());
-        std::size_t next = 0;
+        auto place = places.begin();
         for (const XmlElement& part : element.inside) {
-            const std::size_t index = FindComponent(fields, number, next, part.name);
+            const std::size_t index = *place++;
             if (index == values.size() || !part.inside.empty()) NoteMisfit(kTooManyComponents, part);
-            if (index == values.size()) continue;
-            next = index + 1;
-            values[index] = part.AllText();
+            if (index < values.size() && values[index].empty()) values[index] = part.AllText();
         }
         if (options_.buildComponents) return AddComposite(fields, number, {values.begin(), values.end()});
         std::string value;
         for (const std::string& text : values) value += text;
         AddField(fields, number, value, false);
+    }
+
+    /// For each element in a field the component that it is, from 0, or their number for none.
+    std::vector<std::size_t> FindComponents(const FieldLevel& fields, int number,
+                                            const XmlElement& element) const {
+        const FieldAlternative& field = *fields.set.FindField(number);
+        const std::size_t count = field.components.size();
+        std::vector<std::size_t> places;
+        std::size_t next = 0;
+        for (const XmlElement& part : element.inside) {
+            std::size_t index = FindComponent(fields, number, next, part.name);
+            if (index == count && options_.leaveOutUnknown)  // another edition may have another order
+                index = FindComponent(fields, number, 0, part.name);
+            places.push_back(index);
+            if (index < count) next = index + 1;
+        }
+        if (options_.leaveOutUnknown && field.IsComposite()) FindRenamed(places, count);
+        return places;
+    }
+
+    /// Another edition may have other names. Elements between two that kept theirs are the components there,
+    /// when these are as many and none of them has an element of its own.
+    static void FindRenamed(std::vector<std::size_t>& places, std::size_t count) {
+        std::size_t begin = 0, first = 0;  // of those behind the last one with a known name
+        for (std::size_t end = 0; end <= places.size(); ++end) {
+            if (end < places.size() && places[end] == count) continue;
+            const std::size_t last = end < places.size() ? places[end] : count;
+            const auto isThere = [&](std::size_t place) { return first <= place && place < last; };
+            if (begin < end && first + (end - begin) == last && std::ranges::none_of(places, isThere))
+                std::iota(places.data() + begin, places.data() + end, first);
+            begin = end + 1;
+            first = last + 1;
+        }
+    }
+
+    /// Whether the parts that a value of another edition still has are the same when it is cut anew. Then
+    /// that edition has cut it elsewhere, and nothing has to be left out.
+    bool StayWhenCutAnew(const FieldAlternative& field, const XmlElement& element,
+                         const std::vector<std::size_t>& places) const {
+        if (!options_.leaveOutUnknown || !field.IsComposite() || !split_) return false;
+        const std::string value = element.AllText();
+        const std::vector<std::string_view> parts = PartsOf(value, field, split_);
+        return std::ranges::equal(element.inside, places, [&](const XmlElement& part, std::size_t place) {
+            return place >= parts.size() || part.AllText() == parts[place];
+        });
     }
 
     /// The first one of this name from `index` on, else their number.

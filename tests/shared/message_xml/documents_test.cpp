@@ -293,8 +293,6 @@ TEST(XmlDocuments, OfAnotherEditionMayLoseWhatTheMessageNoLongerHas) {
         {"<tides><group_of_fields><day>1</day><hour>2</hour><day/></group_of_fields></tides>",
          "S1(E1.1? R1.2(E1.2=2 E1.3?) "},
         {"<tides><group_of_fields><port>A</port><day/></group_of_fields></tides>", "S1(E1.1=A R"},
-        {"<tides><group_of_fields><place><town>A</town><ship>B</ship></place></group_of_fields></tides>",
-         "S1(E1.1? R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5=A) "},
         {"<tides><group_of_fields><place><ship><town>A</town>B</ship></place></group_of_fields></tides>",
          "S1(E1.1? R1.2?(E1.2? E1.3?) E1.4? R1.5(V1.5=AB) "},
     };
@@ -302,6 +300,58 @@ TEST(XmlDocuments, OfAnotherEditionMayLoseWhatTheMessageNoLongerHas) {
         EXPECT_THAT(Tides().Read(c.body, {.isDraft = true, .leaveOutUnknown = true}),
                     testing::StartsWith(c.tree))
             << c.body;
+    }
+    Log_Resume();
+}
+
+TEST(XmlDocuments, OfAnotherEditionKeepComponentsThatHadOtherNamesOrPlaces) {
+    Log_Suspend();
+    SetDefinition set{.sfi = "TIME", .name = "TIME", .positionCount = 1};
+    set.alternatives = {{.name = "TIME", .kind = 'C', .position = 1}};
+    for (const char* const name : {"DAY", "HOUR", "MINUTE", "ZONE"})
+        set.alternatives.front().components.push_back({.name = name});
+    const DefinitionIndex index{
+        .sets = {{}, {}, {}, {}, {.sfi = "TIME", .name = "TIME", .position = 1, .definition = &set}}};
+    const XmlNames names(index);
+    const auto split = [](const FieldAlternative&, std::string_view value) {
+        std::vector<std::string_view> parts;
+        for (std::size_t i = 0; i < value.size(); ++i) parts.push_back(value.substr(i, 1));
+        return parts;
+    };
+    const struct {
+        std::vector<const char*> former;  // their values are 1, 2 ...
+        const char* value;                // by component; what it has not is "-"
+    } cases[] = {
+        {{"day", "hour", "minute", "zone"}, "1234"},
+        {{"date", "hour", "minute", "zone"}, "1234"},
+        {{"day", "hours", "minute", "zone"}, "1234"},
+        {{"day", "hours", "minutes", "zone"}, "1234"},
+        {{"day", "hour", "minute", "area"}, "1234"},
+        {{"date", "hours", "minutes", "area"}, "1234"},
+        {{"hour", "day", "minute", "zone"}, "2134"},
+        // one more or less than now
+        {{"year", "day", "hours", "minute", "zone"}, "2345"},
+        {{"day", "hour", "second", "zone", "minute"}, "1254"},
+        {{"day", "hours", "minute"}, "123-"},
+        {{"hour", "minute", "zone"}, "-123"},
+        // cut elsewhere
+        {{"day", "time"}, "12--"},
+        // nobody knows which one it was
+        {{"day", "time", "zone"}, "1--3"},
+        {{"day", "hour", "from", "to", "zone"}, "12-5"},
+        {{"day", "hour", "zone", "second"}, "12-3"},
+    };
+    for (const auto& c : cases) {
+        std::string draft;
+        for (int value = 0; const char* const name : c.former)
+            draft.append("<").append(name) += ">" + std::to_string(++value) + "</" + name + ">";
+        const OwnedTree tree = ReadXmlMessage(
+            {&index, &names, split}, ReadXmlDocument("<m><time><time>" + draft + "</time></time></m>"),
+            {.buildComponents = true, .isDraft = true, .leaveOutUnknown = true});
+        std::string value;
+        for (auto* part = tree->GetFirstChild()->GetFirstChild(); part; part = part->next)
+            value += part->GetValue() ? part->GetValue() : "-";
+        EXPECT_EQ(value, c.value) << draft;
     }
     Log_Resume();
 }
