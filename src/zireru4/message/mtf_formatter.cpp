@@ -1,6 +1,7 @@
 #include "zireru4/message/mtf_formatter.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "api/tree/field_walk.h"
@@ -77,6 +78,16 @@ std::string_view HeaderOf(const FieldFormatPosition& position) {
     return position.columnHeader.empty() ? position.name.View() : position.columnHeader.View();
 }
 
+std::string_view FirstCharacters(std::string_view text, int count) {
+    return SubCharacters(text, 0, static_cast<std::size_t>(std::max(0, count)));
+}
+
+bool HasLongerLine(std::string_view text, int length) {
+    return std::ranges::any_of(std::views::split(text, '\n'), [&](const auto& line) {
+        return static_cast<int>(CountCharacters({line.begin(), line.end()})) > length;
+    });
+}
+
 bool IsLast(const FieldFormatPosition& position, const SetFormat& set) {
     return &position == set.fieldPositions.back().get();
 }
@@ -120,10 +131,21 @@ void Formatter::VisitSet(const MtfNode* set) {
         WriteTable(set);
     } else {
         WriteFields(set);
+        MakeRoomForEnd();
     }
     writer_.EndSet();
     set_ = outerSet;
     next_ = outerNext;
+}
+
+/// Behind a full line the end of the set stands on one of its own, but not behind free text, to which the
+/// line end would belong.
+void Formatter::MakeRoomForEnd() {
+    if (!wrapLines_ || !HasLongerLine(writer_.LastLine(), maxLineLength_ - kSetTerminatorLength)) return;
+    if (next_ > 1 && set_->PositionFromAutomatNumber(next_ - 1)->IsFreeText())
+        lineTooLong_ = true;
+    else
+        writer_.NewLine();
 }
 
 void Formatter::WriteFields(const MtfNode* set) {
@@ -255,31 +277,38 @@ void Formatter::WriteValue(std::string_view value, bool isFreeText) {
     const int end = writer_.GetColumn() + kFieldSeparatorLength + length;
     if (!wrapLines_ || end <= maxLineLength_ - kSetTerminatorLength) return writer_.WriteField(value);
     if (isFreeText) return WriteWrappedText(value);
-    if (set_->columnar) {  // a new line would begin another row
-        if (end > maxLineLength_) lineTooLong_ = true;
-        return writer_.WriteField(value);
-    }
-
-    writer_.NewLine();
+    if (!set_->columnar) writer_.NewLine();  // in a table it would begin another row
+    const std::size_t begin = writer_.out.size() - writer_.LastLine().size();
     writer_.WriteField(value);
-    if (length > maxLineLength_) lineTooLong_ = true;
+    if (HasLongerLine(std::string_view(writer_.out).substr(begin), maxLineLength_)) lineTooLong_ = true;
 }
 
 void Formatter::WriteWrappedText(std::string_view value) {
+    const int reserve = value.ends_with(':') ? 0 : kSetTerminatorLength;  // WriteField ends the line
+    const std::string_view word = value.substr(0, value.find_first_of(" \n"));
+    int length = kFieldSeparatorLength + static_cast<int>(CountCharacters(word));
+    if (length > maxLineLength_) {
+        length = kFieldSeparatorLength;  // the word has to be broken anyway
+    } else if (word.size() == value.size()) {
+        length += reserve;
+    }
+    if (writer_.GetColumn() + length > maxLineLength_) writer_.NewLine();
+
     writer_.WriteSeparator();
-    for (std::size_t end; (end = value.find('\n')) != value.npos; value.remove_prefix(end + 1)) {
-        WriteWrappedLine(value.substr(0, end));
+    for (std::size_t lineEnd; (lineEnd = value.find('\n')) != value.npos; value.remove_prefix(lineEnd + 1)) {
+        WriteWrappedLine(value.substr(0, lineEnd), 0);
         writer_.NewLine();
     }
-    WriteWrappedLine(value);
+    WriteWrappedLine(value, reserve);
 }
 
-/// Breaks a line behind the last blank that fits, or else where it is full.
-void Formatter::WriteWrappedLine(std::string_view line) {
+/// Breaks a line behind the last blank that fits, or else where it is full. Behind its end there is room for
+/// `reserve` characters.
+void Formatter::WriteWrappedLine(std::string_view line, int reserve) {
     while (true) {
-        const int room = std::max(0, maxLineLength_ - writer_.GetColumn());
-        const std::string_view head = SubCharacters(line, 0, static_cast<std::size_t>(room));
-        if (head.size() == line.size()) return writer_.WriteText(line);
+        const int room = maxLineLength_ - writer_.GetColumn();
+        if (FirstCharacters(line, room - reserve).size() == line.size()) return writer_.WriteText(line);
+        const std::string_view head = FirstCharacters(line, room);
         const std::size_t blank = head.rfind(' ');
         const std::size_t length = blank == head.npos ? head.size() : blank + 1;
         writer_.WriteText(line.substr(0, length));

@@ -18,7 +18,8 @@ namespace Zireru4 {
 /// Writes the marks of message text and knows how full the current line is.
 class LineWriter {
 public:
-    int GetColumn() const { return column_; }  ///< characters on the current line
+    int GetColumn() const { return column_; }  ///< characters on the current line, and all of its values
+    std::string_view LastLine() const { return std::string_view(out).substr(out.rfind('\n') + 1); }
     void WriteText(std::string_view text);
     void WriteSeparator();
     void WriteField(std::string_view value);
@@ -46,13 +47,14 @@ public:
 
     // What the last Format met.
     bool NoDataWritten() const { return noDataWritten_; }  ///< an empty field became "-"
-    bool LineTooLong() const { return lineTooLong_; }      ///< a field was longer than a line
+    bool LineTooLong() const { return lineTooLong_; }      ///< a value did not fit into one
 
     void VisitField(const Dunex::Engine::MtfNode* field) override;
     void VisitFieldGroup(const Dunex::Engine::MtfNode* group) override;
     void VisitSet(const Dunex::Engine::MtfNode* set) override;
 
 private:
+    void MakeRoomForEnd();
     void WriteFields(const Dunex::Engine::MtfNode* set);
     const Dunex::Engine::MtfNode* FindLastNeededField(const Dunex::Engine::MtfNode* set) const;
     void WriteTable(const Dunex::Engine::MtfNode* set);
@@ -63,7 +65,7 @@ private:
     void WriteField(const Definition::FieldFormatPosition& position, int number, std::string value);
     void WriteValue(std::string_view value, bool isFreeText);
     void WriteWrappedText(std::string_view value);
-    void WriteWrappedLine(std::string_view line);
+    void WriteWrappedLine(std::string_view line, int reserve);
 
     const Definition::MessageFormat& messageFormat_;
     const bool wrapLines_;

@@ -148,6 +148,13 @@ TEST(Formatter, BreaksLongLines) {
         {"<Hut><Name>ABCDEFGHIJKLMNOPQRSTU</Name></Hut>", "->HUT\n/ABCDEFGHIJKLMNOPQRSTU\n/-//"},
         {"<Greeting><FreeText>ONE TWO THREE FOUR FIVE</FreeText></Greeting>",
          "GREETING/ONE TWO \nTHREE FOUR FIVE//"},
+        {"<Greeting><FreeText>ONE TWO THREE FOUR FIVE SIX</FreeText></Greeting>",
+         "GREETING/ONE TWO \nTHREE FOUR FIVE \nSIX//"},
+        {"<Greeting><FreeText>ONE TWO THREE FOUR FIVE SIX:</FreeText></Greeting>",
+         "GREETING/ONE TWO \nTHREE FOUR FIVE SIX:\n//"},
+        {"<Hut><Name>ABCDEFGHIJKLMNOPQRST</Name></Hut>", "->HUT\n/ABCDEFGHIJKLMNOPQRST\n/-//"},
+        {"<Trail><Detour><Via>ABCDEFGHIJKLMNOPQRS</Via></Detour></Trail>",
+         "DETOUR\n/ABCDEFGHIJKLMNOPQRS\n//"},
         {"<Greeting><FreeText>ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789</FreeText></Greeting>",
          "GREETING/ABCDEFGHIJK\nLMNOPQRSTUVWXYZ01234\n56789//"},
         {"<Greeting><FreeText>ONE\n\nTWO THREE FOUR</FreeText></Greeting>",
@@ -156,15 +163,31 @@ TEST(Formatter, BreaksLongLines) {
         // a line counts its characters, and none is cut
         {"<Hut><Name>ÄÖÜÄÖÜÄÖÜÄÖÜÄÖ</Name></Hut>", "-HUT/ÄÖÜÄÖÜÄÖÜÄÖÜÄÖ\n/-//"},
         {"<Greeting><FreeText>ÄÖÜÄÖÜÄÖÜÄÖÜ ÄÖÜÄÖÜÄÖÜ ÄÖÜ</FreeText></Greeting>",
-         "GREETING/ÄÖÜÄÖÜÄÖÜÄÖ\nÜ ÄÖÜÄÖÜÄÖÜ ÄÖÜ//"},
-        // no room at all behind the topic
+         "GREETING\n/ÄÖÜÄÖÜÄÖÜÄÖÜ \nÄÖÜÄÖÜÄÖÜ ÄÖÜ//"},
+        // no room behind the topic
+        {"<News><Topic>ABCDEFG</Topic><FreeText>ONE TWO</FreeText></News>", "GENTEXT/ABCDEFG/ONE \nTWO//"},
+        {"<News><Topic>ABCDEFG</Topic><FreeText>ONE</FreeText></News>", "GENTEXT/ABCDEFG\n/ONE//"},
+        {"<News><Topic>ABCDEFGH</Topic><FreeText>FOUR TWO</FreeText></News>",
+         "GENTEXT/ABCDEFGH\n/FOUR TWO//"},
         {"<News><Topic>ABCDEFGHIJKLMNOPQRSTU</Topic><FreeText>ONE</FreeText></News>",
-         ">GENTEXT\n/ABCDEFGHIJKLMNOPQRSTU/\nONE//"},
+         ">GENTEXT\n/ABCDEFGHIJKLMNOPQRSTU\n/ONE//"},
+        {"<News><Topic>ABCDEFGHIJKLMNOPQRS</Topic><FreeText>ABCDEFGHIJKLMNOPQRSTU</FreeText></News>",
+         "GENTEXT\n/ABCDEFGHIJKLMNOPQRS\n/ABCDEFGHIJKLMNOPQRS\nTU//"},
     };
     const HutReport report;
     for (const auto& [content, text] : cases) {
         EXPECT_EQ(Write(report, report.Read(content).get(), 20), text) << content;
     }
+}
+
+TEST(Formatter, MeasuresEachLineOfAValue) {
+    HutReport report;
+    report.Set("GENTEXT").identifier = "REMARK";  // free text that is not broken
+    const auto tree =
+        report.Read("<News><Topic>N</Topic><FreeText>ONE TWO THREE\nFOUR FIVE SIX</FreeText></News>");
+    EXPECT_EQ(Write(report, tree.get(), 20), "REMARK/N\n/ONE TWO THREE\nFOUR FIVE SIX//");
+    // A line end in front of the "//" would belong to the text.
+    EXPECT_EQ(Write(report, tree.get(), 14), ">REMARK/N\n/ONE TWO THREE\nFOUR FIVE SIX//");
 }
 
 TEST(Formatter, NeverBreaksTheRowOfATable) {
