@@ -4,6 +4,7 @@
 #include <stdexcept>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "runtime/characters.h"
 #include "runtime/regex.h"
@@ -76,7 +77,12 @@ private:
 
     bool MatchesWide(std::string_view value, boost::regex_constants::match_flag_type order) const {
         if (wide_.empty()) MakeWide();
-        return boost::u32regex_match(icu::UnicodeString::fromUTF8(value), wide_, order);
+        // Not as a whole: to Boost the characters of a UnicodeString are its halves, and an emoji has two.
+        const auto text = icu::UnicodeString::fromUTF8(value);
+        std::vector<UChar32> characters(static_cast<std::size_t>(text.length()));
+        UErrorCode error = U_ZERO_ERROR;
+        const int count = text.toUTF32(characters.data(), text.length(), error);
+        return boost::u32regex_match(characters.data(), characters.data() + count, wide_, order);
     }
 
     std::string pattern_;

@@ -53,6 +53,9 @@ TEST(RegularExpression, ThePatternCoversTheWholeValue) {
         {"\\w.", "é€", true},
         {"([A-ZÖ]+ ?)+ TO ([A-ZÖ]+ ?)+", "HÖHE BOARDS TO NORTH WHEN EVENING", true},
         {"[ŁŽ]+", "ŁŽ", true},
+        {"[ŁŽ]*", "", true},
+        {"[A-Z🦊]{3}", "A🦊B", true},
+        {"[^/]{2}", "🦊", false},
         {"[^/]", "\xC4", true},  // not UTF-8: one unknown character
     };
     for (const auto& c : cases)
