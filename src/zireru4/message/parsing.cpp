@@ -47,7 +47,7 @@ ParseResult ParseText(std::string_view text, const MessageFormat& format, Valida
         for (ValidationError& error : errors) places.FixLocation(error);
         return result;
     }
-    if (errors.size() == errorCount) {
+    if (isRead || errors.size() == errorCount) {
         const ParsedSet& set = message.sets[stopped];
         AddTextError(errors, ErrorCode::SetOutOfPlace, message.locations->Find(set.node),
                      std::string(set.format->format->identifier));

@@ -548,6 +548,7 @@ TEST(Reading, APartOfAMessageBeginsWithOneOfItsOwnSets) {
     } cases[] = {
         {"ROAD/NR:E16//\nAMPN/X//\n", 7, 10, "S9(E9.1=E16) S996(E996.1=X)", ""},
         {"ROAD/NR:E16//\n", 4, 8, "", "34@1:0+13=ROAD"},
+        {"ROAD/NR:E16//AMPN/X//\n", 4, 8, "", "3@1:14+4 34@1:0+13=ROAD"},
         {"ROAD/NR:E16//\n", 4, 0, "S9(E9.1=E16)", ""},
         {"ROAD/NR:E16//\n", 7, 8, "S9(E9.1=E16)", ""},  // no set has these numbers
     };
