@@ -173,6 +173,16 @@ TEST_F(Standards, AreToldApartByVersionsWithSmallLetters) {
     });
 }
 
+TEST_F(Standards, MayNameASetWithFieldsByItsType) {
+    RunHost([&] {
+        schemas_.Replace("messages.xsd", "s:GreetingType", "s:WalkerListType");
+        Import(true);
+        std::string text = "MSGID/BED REQUEST/RARUVUZO/1.0//\nHUT/FOX HUT/C 12//\nPARTY/MIA/1/14SEP//\n"
+                           "WALKERS\n/NAME/AGE/MEAL\n/MIA /  9/ANY//\nAMPN/LIKES FOXES//\n";
+        EXPECT_FALSE(IdentifyAndValidateMsg(AsRaw(text), 31, nullptr, nullptr, false).get<1>());
+    });
+}
+
 TEST_F(Standards, SurviveTheImportOfBrokenSchemas) {
     RunHost([&] {
         Import(true);

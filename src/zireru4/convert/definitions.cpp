@@ -247,7 +247,7 @@ Owned<SET_DEFINITION_T> CreateSetDefinition(const SetFormat& set, const SetForma
                                             std::string_view className) {
     Owned<SET_DEFINITION_T> definition(NewZeroed<SET_DEFINITION_T>());
     CopyText(definition->set_id, set.identifier);
-    definition->type = set.columnar ? 'C' : set.freeText ? 'F' : 'L';
+    definition->type = set.columnar ? 'C' : set.IsFreeText() ? 'F' : 'L';
     CopyText(definition->class_name, className);
     definition->column_headings = NewText(ColumnHeadings(set));
     if (position) definition->defaults = CreateFieldDefaults(*position);

@@ -89,7 +89,7 @@ const SetDefinition* MessageFormatView::DefinitionOf(const SetFormat& format) {
     set.sfi = format.identifier;
     set.className = index_.className;
     set.name = format.name;
-    set.type = format.columnar ? 'C' : format.freeText ? 'F' : 'L';
+    set.type = format.columnar ? 'C' : format.IsFreeText() ? 'F' : 'L';
     set.positionCount = format.CountFieldPositions();
     for (const auto& position : format.fieldPositions) {
         set.positions.push_back({position->positionNumber, position->name, position->xmlName, {}});

@@ -65,10 +65,7 @@ void FindFieldsWith(std::string_view text, const SetFormatPosition& position, Li
 
 void FindFreeTextFields(const SetFormatPosition& position, List<std::int32_t>& fields) {
     for (const auto& place : position.setFormat->fieldPositions) {
-        const auto& formats = place->assignedFieldFormats;
-        if (!formats.empty() && formats.front()->fieldFormat->IsFreeText()) {
-            fields.push_back(place->positionNumber);
-        }
+        if (place->IsFreeText()) fields.push_back(place->positionNumber);
     }
 }
 

@@ -10,27 +10,15 @@
 namespace Zireru4 {
 namespace {
 
-using Definition::FieldFormat;
 using Definition::FieldFormatPosition;
 using Definition::SetFormat;
-
-/// Null for a position without formats.
-const FieldFormat* FirstFormat(const FieldFormatPosition& position) {
-    const auto& formats = position.assignedFieldFormats;
-    return formats.empty() ? nullptr : formats.front()->fieldFormat.get();
-}
-
-bool IsFreeText(const FieldFormatPosition& position) {
-    const FieldFormat* format = FirstFormat(position);
-    return format && format->IsFreeText();
-}
 
 FieldEntry DescribeField(const FieldFormatPosition& position) {
     FieldEntry entry{.position = &position,
                      .automatNumber = position.automatNumber,
                      .required = position.IsRequired(),
                      .inGroup = position.groupAutomatNumber != -1,
-                     .scanMode = IsFreeText(position) ? ScanMode::MultiLine : ScanMode::Normal,
+                     .scanMode = position.IsFreeText() ? ScanMode::MultiLine : ScanMode::Normal,
                      .formats = {},
                      .withoutData = 0};
     for (const auto& format : position.assignedFieldFormats) entry.formats.emplace_back(*format);
@@ -45,21 +33,21 @@ bool IsLikeGentext(const SetFormat& format) {
     if (format.identifier == "GENTEXT") return true;
     const auto& positions = format.fieldPositions;
     if (positions.size() != 2 || format.CountAssignedFieldFormats() != 2 || format.hasGroup) return false;
-    const FieldFormat* first = FirstFormat(*positions.front());
-    return first && !first->IsComposite() && IsFreeText(*positions.back());
+    const auto& first = positions.front()->assignedFieldFormats;
+    return first.size() == 1 && !first.front()->fieldFormat->IsComposite() && positions.back()->IsFreeText();
 }
 
 bool HasOnlyFreeText(const SetFormat& format) {
     if (format.CountAssignedFieldFormats() != 1) return false;
     for (const auto& position : format.fieldPositions) {
-        if (IsFreeText(*position)) return true;
+        if (position->IsFreeText()) return true;
     }
     return false;
 }
 
 SetShape ShapeOf(const SetFormat& format) {
     if (IsLikeGentext(format)) return SetShape::Gentext;
-    if (format.freeText || HasOnlyFreeText(format)) return SetShape::FreeText;
+    if (format.IsFreeText() || HasOnlyFreeText(format)) return SetShape::FreeText;
     return format.columnar ? SetShape::Columnar : SetShape::Linear;
 }
 

@@ -180,6 +180,16 @@ TEST(Formatter, BreaksLongLines) {
     }
 }
 
+TEST(Formatter, BreaksOnlyTheFreeTextOfASetThatAMessageNamesByItsType) {
+    HutReport report;
+    auto& remark = report.Set("GENTEXT");
+    remark.identifier = "REMARK";
+    remark.freeText = true;
+    const auto tree =
+        report.Read("<News><Topic>THE NEW ROOF</Topic><FreeText>ONE TWO THREE</FreeText></News>");
+    EXPECT_EQ(Write(report, tree.get(), 18), "REMARK\n/THE NEW ROOF/ONE \nTWO THREE//");
+}
+
 TEST(Formatter, MeasuresEachLineOfAValue) {
     HutReport report;
     report.Set("GENTEXT").identifier = "REMARK";  // free text that is not broken

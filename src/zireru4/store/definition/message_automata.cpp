@@ -131,7 +131,7 @@ private:
     Fragment AddSetOnce(const SetFormatPosition& position) {
         const Fragment set = NewFragment();
         MessageAutomata::Followers& places = allFollowers_[&position];
-        if (position.hasFollowers) MakeFollowers(position, places);
+        if (position.hasFollowers || !position.setFormat->IsFreeText()) MakeFollowers(position, places);
         if (places.empty()) {
             set.start->transitions.push_back({.label = &position, .target = set.end});
             return set;

@@ -53,7 +53,9 @@ struct SetFormatPosition : SegmentComponent {
 
     Ref<SetFormat> setFormat;
     std::int32_t setSequenceNumber = 0;  ///< "setSeq"; -1 without one; or kFreeTextNumber
-    bool hasFollowers = false;           ///< the special sets may stand behind it: MessageAutomata has them
+    /// The special sets may stand behind it, as behind all sets that are no free text: MessageAutomata has
+    /// them.
+    bool hasFollowers = false;
     Text useDescription;
     Map<std::uint32_t, Text> assignedValues;  ///< what the message's rules fix, by field number
 };

@@ -38,6 +38,10 @@ const AssignedFieldFormat* FormatWithoutData(const List<Ref<AssignedFieldFormat>
 FieldFormatPosition::FieldFormatPosition(Heap* heap)
     : assignedFieldFormats(heap), name(heap), xmlName(heap), columnHeader(heap), positionConcept(heap) {}
 
+bool FieldFormatPosition::IsFreeText() const {
+    return !assignedFieldFormats.empty() && assignedFieldFormats.front()->fieldFormat->IsFreeText();
+}
+
 const AssignedFieldFormat* FieldFormatPosition::FindAssignedFieldFormat(std::string_view wantedName) const {
     // Two of them can share a type, so that its name decides only when no element has the name.
     for (const auto& assigned : assignedFieldFormats) {
@@ -147,6 +151,11 @@ const FieldFormatPosition* SetFormat::PositionFromAutomatNumber(int number) cons
 
 const FieldFormat* SetFormat::ElementFromAutomatNumber(int number) const {
     return PositionFromAutomatNumber(number)->ElementFromAutomatNumber(number)->fieldFormat.get();
+}
+
+bool SetFormat::IsFreeText() const {
+    const auto isFreeText = [](const auto& position) { return position->IsFreeText(); };
+    return freeText && (specialSetNumber != 0 || std::ranges::all_of(fieldPositions, isFreeText));
 }
 
 int SetFormat::CountFieldPositions() const {

@@ -18,6 +18,7 @@ struct FieldFormatPosition {
 
     bool IsRequired() const { return minimum != 0; }
     bool HasSeveralFieldFormats() const { return assignedFieldFormats.size() > 1; }
+    bool IsFreeText() const;  ///< the first format decides
     /// The automaton number behind that of its last assigned field format.
     int EndNumber() const { return automatNumber + static_cast<int>(assignedFieldFormats.size()); }
     const AssignedFieldFormat* FindAssignedFieldFormat(std::string_view xmlName) const;
@@ -51,6 +52,7 @@ struct SetFormat {
     const FieldFormatPosition* FindFieldFormatPosition(std::string_view xmlName) const;
     const FieldFormatPosition* PositionFromAutomatNumber(int number) const;  ///< throws ZOLT::Exception
     const FieldFormat* ElementFromAutomatNumber(int number) const;           ///< throws ZOLT::Exception
+    bool IsFreeText() const;                ///< with nothing else in its fields
     int CountFieldPositions() const;        ///< with at least one assigned field format
     int CountAssignedFieldFormats() const;  ///< the highest automaton number of a field
     int FirstGroupPositionIndex() const;    ///< from 0; -1 without a group
@@ -63,7 +65,8 @@ struct SetFormat {
     Text xsdName;           ///< of the set's type in sets.xsd
     Text identifier;        ///< the word that opens the set's line ("setid")
     Text formatIdentifier;  ///< "SetFormatIdentifier"
-    bool columnar = false, freeText = false;
+    bool columnar = false;
+    bool freeText = false;              ///< special sets, and those that a message names by their type alone
     std::int32_t specialSetNumber = 0;  ///< a SpecialSetNumber, else 0
     bool hasGroup = false;
     char groupOccurrence = 0;                         ///< as `occurrence` of a field; 0 when nothing says it
