@@ -1,7 +1,9 @@
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include <boost/lexical_cast.hpp>
 
@@ -23,6 +25,7 @@ namespace {
 using namespace Definition;
 
 constexpr std::string_view kTopSegmentName = "Top level segment";
+constexpr std::string_view kRule = "MtfStructuralRelationshipRule";
 
 struct AlternativeType {
     std::string_view text;
@@ -88,8 +91,11 @@ private:
         message_->name = name;
         message_->identifier = texts.First("MtfName");
         message_->xmlName = type.name;
-        for (const std::string& rule : texts.All("MtfStructuralRelationshipRule")) {
-            message_->rules.emplace_back(HeapOf(message_->rules), rule);
+        const std::vector<std::string> rules = texts.All(kRule);
+        for (const std::string& rule : rules) message_->rules.emplace_back(HeapOf(message_->rules), rule);
+        for (const std::string& rule : AppInfos(type).All(kRule)) {
+            if (std::ranges::find(rules, rule) != rules.end()) continue;
+            errors_.ReportError(Here(), "Only rules in the first appinfo count, and not this one: " + rule);
         }
         AddMainStructure(type);
         AddSpecialStructure();

@@ -86,11 +86,14 @@ TEST(Messages, AreNamedByTheirFirstAppInfo) {
                 AppInfo("<MtfIdentifier>SOME NAME</MtfIdentifier><MtfName>TITLE</MtfName>"
                         "<MtfStructuralRelationshipRule>[1]R</MtfStructuralRelationshipRule>"
                         "<MtfStructuralRelationshipRule>[1]F1A/SOME NAME/</MtfStructuralRelationshipRule>") +
-                    AppInfo("<MtfStructuralRelationshipRule>[1]P</MtfStructuralRelationshipRule>"),
+                    AppInfo("<MtfStructuralRelationshipRule>[1]R</MtfStructuralRelationshipRule>"
+                            "<MtfStructuralRelationshipRule>[1]P</MtfStructuralRelationshipRule>"),
                 Set("name=\"Line\"", "", "1")) +
         Message("Second", AppInfo("<MtfIdentifier>SOME NAME</MtfIdentifier>")));
     ASSERT_EQ(standard.Root().messageFormats.size(), 1U);
-    EXPECT_THAT(standard.Reports(), ElementsAre(EndsWith("'Second')")));
+    EXPECT_THAT(standard.Reports(),
+                ElementsAre(AllOf(HasSubstr("first appinfo"), HasSubstr("[1]P (/"), EndsWith("'SomeName')")),
+                            EndsWith("'Second')")));
     EXPECT_EQ(standard.Root().xmlLang, "en");
     EXPECT_EQ(DefinitionText::Of(*standard.Root().messageFormats.front()),
               "SOME NAME \"TITLE\" <SomeName>\n"
