@@ -267,7 +267,7 @@ void Formatter::WriteField(const FieldFormatPosition& position, int number, std:
         value = std::string(format.descriptor) + std::string(Standard::kDescriptorSeparator) + value;
     }
     if (set_->columnar) value = Align(value, position, format, *set_);
-    const bool isFreeText = set_->IsFreeText() || (set_->freeText && position.IsFreeText()) ||
+    const bool isFreeText = (set_->freeText && (set_->specialSetNumber != 0 || position.IsFreeText())) ||
                             (set_->identifier == "GENTEXT" && number == 2);
     WriteValue(value, isFreeText);
     if (isFreeText && value.ends_with(':')) writer_.NewLine();  // "://" does not end a set

@@ -53,10 +53,11 @@ public:
 
     /// Writes a field with its marker; `reserve` must fit behind it.
     void WriteField(std::string_view content, std::size_t reserve) {
-        if (column_ + 1 + Length(content) + reserve > longest_) BreakBeforeField();
+        const std::size_t length = 1 + Length(content);
+        if (column_ + length + reserve > longest_) BreakBeforeField();
         text_ += class_.field_marker;
         text_ += content;
-        column_ += 1 + Length(content);
+        column_ += length;
     }
 
     /// Writes a field of a table. It stays in its line, since the rest would be a row of its own. `width` is
