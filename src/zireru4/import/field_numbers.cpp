@@ -28,7 +28,7 @@ FieldNumbers ParseFfirnFudn(const std::string& text) {
     return {read(found[1]), read(found[2])};
 }
 
-void ReportOtherName(const XSD::PlacedErrors& errors, std::string_view typeName,
+void ReportOtherName(XSD::PlacedErrors& errors, std::string_view typeName,
                      const Definition::FieldFormat& numbered) {
     if (numbered.name == typeName) return;
     errors.ReportError(Here(), "'" + std::string(typeName) + "' has the numbers of '" +

@@ -28,7 +28,7 @@ FieldNumbers ParseFfirnFudn(const std::string& text);
 
 /// Numbers count more than names. Whoever copies a type or a field may forget to change them, and nothing
 /// else tells.
-void ReportOtherName(const XSD::PlacedErrors& errors, std::string_view typeName,
+void ReportOtherName(XSD::PlacedErrors& errors, std::string_view typeName,
                      const Definition::FieldFormat& numbered);
 
 }  // namespace Zireru4

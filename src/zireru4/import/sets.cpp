@@ -287,7 +287,7 @@ private:
     }
 
     /// A type without numbers of its own, such as that of free text, may have those of another.
-    void CompareNumbers(const FieldFormat& numbered, const auto* named) const {
+    void CompareNumbers(const FieldFormat& numbered, const auto* named) {
         if (named && named->format.ffirn != 0) ReportOtherName(errors_, named->format.name, numbered);
     }
 

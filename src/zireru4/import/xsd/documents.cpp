@@ -107,7 +107,8 @@ using ReadDocument = std::shared_ptr<Schema>(XmlReader&, PlacedErrors&);
 std::shared_ptr<Schema> Open(const boost::filesystem::path& file, ReadDocument& read) {
     SchemaFileReader reader(file);
     PlacedErrors placed(file, [&] { return PlaceOf(reader); });
-    const std::shared_ptr<Schema> schema = placed.Watch([&] { return read(reader, placed); });
+    std::shared_ptr<Schema> schema;
+    placed.Watch([&] { schema = read(reader, placed); });
     if (!schema || !reader.IsOpen()) {
         placed.ReportError(Here(), "Cannot read schema '" + file.string() + "'. " + reader.LastError());
         ReportAndThrow(Here(), "Invalid or empty XSD Schema.");
