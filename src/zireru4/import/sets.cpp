@@ -22,6 +22,7 @@ namespace {
 using namespace Definition;
 
 constexpr std::string_view kBaseType = "SetBaseType";
+constexpr std::string_view kFieldsPrefix = "f:";  ///< of the types in fields.xsd
 
 constexpr Refusal kRefusals[] = {
     {typeid(XSD::Decimal), "Elements of type xsd:decimal in simpleType are not allowed for sets."},
@@ -90,10 +91,11 @@ public:
         if (!position_) position_ = MakePosition(element);
         if (element.type.empty()) {
             VisitChildren(element, Place::Field);
+        } else if (FieldFormat* const format = FindByName(element.type)) {
+            AssignFormat(*format);
         } else {
-            errors_.ReportError(Here(), "Field '" + element.name + "' of set type '" +
-                                            std::string(set_->xsdName) +
-                                            "' names its type in an attribute, and so has no format.");
+            ReportInSet("Field '" + element.name + "' has no format, since '" + element.type +
+                        "' is neither a type of fields, whose prefix is 'f:', nor one of composites");
         }
         if (place_ == Place::Set) FinishPosition();
         formatTexts_ = {};
@@ -117,6 +119,11 @@ private:
         const Place outside = std::exchange(place_, place);
         for (const auto& child : node.children) child->Accept(*this);
         place_ = outside;
+    }
+
+    /// What the schema says and the set does not follow.
+    void ReportInSet(const std::string& text) {
+        errors_.ReportError(Here(), text + ", in set type '" + std::string(set_->xsdName) + "'.");
     }
 
     // ---- Sets
@@ -255,7 +262,10 @@ private:
                                                "' has a field format outside a field: " + fieldType);
         }
         ReadFormatTexts(reference);
-        FieldFormat& format = FindFieldFormat(fieldType, ParseFfirnFudn(reference.GetAttribute("ffirnFudn")));
+        AssignFormat(FindFieldFormat(fieldType, ParseFfirnFudn(reference.GetAttribute("ffirnFudn"))));
+    }
+
+    void AssignFormat(FieldFormat& format) {
         auto* const assigned = store_.Make<AssignedFieldFormat>(&format);
         assigned->elementName = elementName_;
         assigned->descriptor = formatTexts_.descriptor;
@@ -265,10 +275,21 @@ private:
         position_->assignedFieldFormats.push_back(assigned);
     }
 
-    /// By its numbers, else by its name. The prefix tells the two kinds of formats apart.
+    /// Null when there is none. The prefix tells the two kinds of formats apart.
+    FieldFormat* FindByName(const std::string& fieldType) {
+        const std::string name = fieldType.substr(fieldType.find(':') + 1);
+        if (fieldType.starts_with(kFieldsPrefix)) {
+            auto* const elemental = standard_.Find(kElementalByName, name, Report::No);
+            return elemental ? &elemental->format : nullptr;
+        }
+        auto* const composite = standard_.Find(kCompositeByName, name, Report::No);
+        return composite ? &composite->format : nullptr;
+    }
+
+    /// By its numbers, else by its name.
     FieldFormat& FindFieldFormat(const std::string& fieldType, const FieldNumbers& numbers) {
         const std::string name = fieldType.substr(fieldType.find(':') + 1);
-        if (fieldType.starts_with("f:")) {
+        if (fieldType.starts_with(kFieldsPrefix)) {
             auto* const numbered =
                 numbers.AreSet() ? standard_.Find(kElementalByKey, numbers.Key(), Report::No) : nullptr;
             if (!numbered) return standard_.GetElementalFieldFormat(name).format;

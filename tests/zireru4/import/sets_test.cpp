@@ -196,11 +196,19 @@ TEST(Sets, TellWhichFieldHasTheNumbersOfAnotherType) {
         ElementsAre(HasSubstr("'WordsType' has the numbers of 'OtherType', which counts in its place.")));
 }
 
-TEST(Sets, GiveAFieldWithItsTypeInAnAttributeNoFormat) {
+TEST(Sets, HoldFieldsThatNameTheirTypeInAnAttribute) {
     SetsStandard standard;
-    standard.Sets(Set("", "<xsd:element name=\"A\" type=\"f:WordsType\"/>" + Field("name=\"B\"")));
-    EXPECT_EQ(standard.FieldsOfSet(), "  1 A <A> 1..1 M =1\n  2 B <B> 1..1 M =1: WordsType 0001/001\n");
-    EXPECT_THAT(standard.Reports(), ElementsAre(HasSubstr("Field 'A' of set type 'AircraftDataType'")));
+    const std::string annotation = AppInfo("<FieldDescriptor>D</FieldDescriptor>");
+    standard.Sets(Set("", "<xsd:element name=\"A\" type=\"f:WordsType\" minOccurs=\"0\">" + annotation +
+                              "</xsd:element><xsd:element name=\"B\" type=\"c:PlaceType\"/>" +
+                              Choice("C", "",
+                                     "<xsd:element name=\"X\" type=\"f:OtherType\"/>"
+                                     "<xsd:element name=\"Y\" type=\"f:FreeTextType\"/>")));
+    EXPECT_EQ(standard.FieldsOfSet(),
+              "  1 A <A> 0..1 O =1: D:WordsType 0001/001\n"
+              "  2 B <B> 1..1 M =2: PlaceType 0020/001\n"
+              "  3 C <C> 1..1 M =3: OtherType 1234/001 <X>, FreeTextType 0000001 <Y>\n");
+    EXPECT_THAT(standard.Reports(), IsEmpty());
 }
 
 TEST(Sets, MarkTheSpecialOnesByTheirNames) {
