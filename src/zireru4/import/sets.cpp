@@ -179,12 +179,13 @@ private:
         if (standard_.Find(kSetByXsdName, type.name, Report::No)) return nullptr;
         set_ = store_.Make<SetFormat>();
         set_->xsdName = type.name;
-        set_->identifier = type.GetAttribute("setid");
+        set_->identifier = Ascii::Trim(type.GetAttribute("setid"));
         if (type.annotation) {
             const AppInfos texts(type);
             set_->name = texts.Last("SetFormatName");
             set_->formatIdentifier = Ascii::Trim(texts.Last("SetFormatIdentifier"));
             set_->columnar = Ascii::Trim(texts.Last("ColumnarIndicator")) == "Y";
+            if (set_->identifier.empty()) set_->identifier = set_->formatIdentifier;
         } else {
             std::string_view name = type.name;
             if (name.ends_with("Type")) name.remove_suffix(4);

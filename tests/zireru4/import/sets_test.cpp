@@ -109,7 +109,7 @@ TEST(Sets, AreDescribedByTheirTypes) {
              AppInfo("<SetFormatName>NAME</SetFormatName><SetFormatIdentifier>ID</SetFormatIdentifier>"
                      "<MaximumRepeatabilityForGroupOfFields>9</MaximumRepeatabilityForGroupOfFields>") +
              "<xsd:sequence/></xsd:complexType>",
-         " \"NAME\" Plain id ID\n"},
+         "ID \"NAME\" Plain\n"},
     };
     for (const auto& [type, set] : cases) {
         SetsStandard standard;
