@@ -47,6 +47,13 @@ constexpr FormatKey kFormatKeys[] = {
     {"DefaultVariable", &FormatTexts::defaultVariable},
 };
 
+/// Texts have it between descriptor and value, and so have some authors.
+std::string_view WithoutSeparator(std::string_view descriptor) {
+    if (descriptor.ends_with(Standard::kDescriptorSeparator))
+        descriptor.remove_suffix(Standard::kDescriptorSeparator.size());
+    return Ascii::Trim(descriptor);
+}
+
 Justification ParseJustification(std::string_view word) {
     if (Ascii::EqualIgnoringCase(word, "Left")) return Justification::Left;
     if (Ascii::EqualIgnoringCase(word, "Right")) return Justification::Right;
@@ -269,7 +276,7 @@ private:
     void AssignFormat(FieldFormat& format) {
         auto* const assigned = store_.Make<AssignedFieldFormat>(&format);
         assigned->elementName = elementName_;
-        assigned->descriptor = formatTexts_.descriptor;
+        assigned->descriptor = WithoutSeparator(formatTexts_.descriptor);
         assigned->useDescription = formatTexts_.useDescription;
         assigned->defaultVariable = formatTexts_.defaultVariable;
         if (set_->columnar) assigned->justification = ParseJustification(formatTexts_.justification);

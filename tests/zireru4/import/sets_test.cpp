@@ -211,6 +211,16 @@ TEST(Sets, HoldFieldsThatNameTheirTypeInAnAttribute) {
     EXPECT_THAT(standard.Reports(), IsEmpty());
 }
 
+TEST(Sets, KnowDescriptorsWithoutTheColonBehindThem) {
+    for (const auto& [written, descriptor] : {std::pair("TEL:", "TEL:"), {" TEL : ", "TEL:"}, {":", ""}}) {
+        SetsStandard standard;
+        const std::string text = "<FieldDescriptor>" + std::string(written) + "</FieldDescriptor>";
+        standard.Sets(Set("", Field("name=\"A\"", "FF1-1", AppInfo(text))));
+        EXPECT_THAT(standard.FieldsOfSet(),
+                    EndsWith("=1: " + std::string(descriptor) + "WordsType 0001/001\n"));
+    }
+}
+
 TEST(Sets, MarkTheSpecialOnesByTheirNames) {
     SetsStandard standard;
     standard.Sets(
