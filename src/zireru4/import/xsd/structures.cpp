@@ -241,7 +241,9 @@ std::shared_ptr<SimpleContent> ReadSimpleContent(const Source& source) {
                source.typeName);
     }
     std::shared_ptr<SimpleContent> content;
+    SimpleContent around;  // holds the annotations beside the extension
     ForEachNode(source.reader, [&](std::string_view name) {
+        if (name == "annotation") around.AddAnnotation(ReadAnnotation(source.reader));
         if (source.reader.IsStartElementNamed("restriction")) {
             Report(source.errors,
                    "A restriction in simpleContent is not supported, the field has no format.");
@@ -257,6 +259,7 @@ std::shared_ptr<SimpleContent> ReadSimpleContent(const Source& source) {
                 source.typeName);
         }
     });
+    if (content) content->AddAnnotation(around.annotation);
     return content;
 }
 

@@ -193,6 +193,17 @@ TEST(SchemaDefinitions, ExtensionsHoldFixedAttributesAndTheElementsOfTheirSequen
     });
 }
 
+TEST(SchemaDefinitions, SimpleContentHasTheAnnotationsBesideItsExtension) {
+    const std::string extension = "<xsd:extension base='B'>" + Note("<A>1</A>") + "</xsd:extension>";
+    Check({
+        {InType("<xsd:simpleContent>" + Note("<A>2</A>") + extension + "</xsd:simpleContent>" +
+                Note("<A>3</A>")),
+         "simple T B{A:1}{A:2}{A:3}"},
+        {InType("<xsd:simpleContent>" + extension + Note("<A>2</A>") + "</xsd:simpleContent>"),
+         "simple T B{A:1}{A:2}"},
+    });
+}
+
 TEST(SchemaDefinitions, SimpleTypesRestrictTextsAndNumbers) {
     const std::string annotated =
         "<xsd:enumeration value='A'>" + Note("<A>1</A>") + "</xsd:enumeration><xsd:enumeration value='B'/>";
