@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <set>
 #include <string>
 #include <string_view>
@@ -6,6 +7,7 @@
 #include <gmpxx.h>
 
 #include "runtime/ascii.h"
+#include "runtime/characters.h"
 #include "zireru4/import/builders.h"
 #include "zireru4/import/field_numbers.h"
 #include "zireru4/import/refusing_visitor.h"
@@ -106,6 +108,22 @@ Lengths LengthsOf(const XSD::String& type) {
     return annotated;
 }
 
+/// A list is at least as wide as its codes: its lengths may be those of the one that it was copied from. A
+/// value that stands for none is no matter of length.
+Lengths WidenFor(const List<Entry::Individual>& values, Lengths lengths) {
+    const auto lengthOf = [](const Entry::Individual& value) {
+        return mpz_class(static_cast<unsigned long>(CountCharacters(value.dataCode)));
+    };
+    if (lengths.maximum == -1 && !values.empty())
+        lengths.minimum = lengths.maximum = lengthOf(values.front());
+    for (const Entry::Individual& value : values) {
+        if (value.dataCode == Standard::kNoDataMarker) continue;
+        lengths.minimum = std::min(lengths.minimum, lengthOf(value));
+        lengths.maximum = std::max(lengths.maximum, lengthOf(value));
+    }
+    return lengths;
+}
+
 void SetLengths(ElementalFieldFormat& format, const Lengths& lengths) {
     format.minimumLength = ToUint32(lengths.minimum);
     format.maximumLength = ToUint32(lengths.maximum);
@@ -134,7 +152,8 @@ public:
         if (format->format.fudn == 0) format->format.fudn = NextFudNumber(format->format.ffirn);
         AddEntry(*format, type);
 
-        const Lengths lengths = LengthsOf(type);
+        Lengths lengths = LengthsOf(type);
+        if (format->listEntry) lengths = WidenFor(format->listEntry->individuals, lengths);
         SetLengths(*format, lengths);
         if (lengths.maximum == -1) format->kind = FieldKind::FreeText;
         standard_.AddElementalFieldFormat(format);

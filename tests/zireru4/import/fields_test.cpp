@@ -96,6 +96,34 @@ TEST(ElementalFields, FollowTheirSimpleTypes) {
     }
 }
 
+std::string Code(std::string_view code) {
+    return Value("<xsd:appinfo><DataCode>" + std::string(code) +
+                 "</DataCode><DataItem>I</DataItem></xsd:appinfo>");
+}
+
+TEST(ElementalFields, AreAtLeastAsWideAsTheirCodes) {
+    const struct {
+        std::string type;
+        std::string_view format;
+    } cases[] = {
+        {SimpleType(Annotation(""), Code("AB") + Code("ABCDE")), "list 2..10 "},
+        {SimpleType(Annotation(""), Code("A") + Code("ABCDEFGHIJK")), "list 1..11 "},
+        {SimpleType(Annotation(""), "<xsd:length value=\"3\"/>" + Code("ABCD") + Code("ÄÖÜ")), "list 3..4 "},
+        // A field without a value has it in every format.
+        {SimpleType(Annotation(""), Code("-") + Code("AB")), "list 2..10 "},
+        {SimpleType("", Code("ABC") + Code("AB") + Code("ABCD")), "list 2..4 "},
+        {SimpleType("", Code("-")), "list 1..1 "},
+    };
+    for (const auto& [type, format] : cases) {
+        ImportedStandard standard;
+        standard.Fields(type);
+        EXPECT_THAT(DefinitionText::Of(*standard.Root().elementalFieldFormats.at(0)),
+                    HasSubstr(" AType " + std::string(format)))
+            << type;
+        EXPECT_THAT(standard.Reports(), IsEmpty());
+    }
+}
+
 TEST(ElementalFields, AllowAllValuesOfTheirBaseWhereTheyHaveNoPattern) {
     const auto range = [](std::string_view base, std::string_view annotation) {
         return SimpleType(annotation, "<xsd:minInclusive value=\"1\"/><xsd:maxInclusive value=\"50\"/>",
