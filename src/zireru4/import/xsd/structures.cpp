@@ -92,6 +92,14 @@ void AddWrappedAlternative(const Source& source, ComplexType& choice) {
     }
 }
 
+/// For what is read as if its elements stood in a plain sequence.
+void ReportOtherOrder(const Source& source) {
+    const std::string_view name = source.reader.LocalNameView();
+    const bool isPlain = name == "sequence" && source.reader.GetAttributeCount() == 0;
+    if (isPlain || source.reader.IsEndElement()) return;
+    Report(source.errors, "Elements of xsd:%s count one after the other here, as in a plain sequence.", name);
+}
+
 // ---- What may stand inside an element
 
 constexpr Allowed kInSequence[] = {
@@ -113,6 +121,7 @@ constexpr Allowed kInElement[] = {
 constexpr Allowed kInComplexExtension[] = {
     {"attribute", AddExtensionAttribute},
     {"sequence", AddElementsOfSequence},
+    {"all", AddElementsOfSequence},
     {"annotation", AddAnnotation},
 };
 constexpr Allowed kInSequenceOfExtension[] = {
@@ -191,6 +200,7 @@ std::shared_ptr<Element> ReadLocalElement(const Source& source) {
 // ---- Simple and complex content, of which only extensions count
 
 void AddElementsOfSequence(const Source& source, ComplexType& node) {
+    ReportOtherOrder(source);
     ReadContent(source, node, kInSequenceOfExtension);
 }
 
@@ -280,6 +290,9 @@ std::shared_ptr<ComplexType> ReadComplexType(XmlReader& reader, PlacedErrors& er
         } else if (child == "complexContent") {
             content = ReadComplexContent(source);
         } else if (child == "sequence") {
+            content = ReadSequence(source);
+        } else if (child == "all") {
+            ReportOtherOrder(source);
             content = ReadSequence(source);
         } else if (child == "choice") {
             content = ReadChoice(source);

@@ -204,6 +204,15 @@ TEST(SchemaDefinitions, SimpleContentHasTheAnnotationsBesideItsExtension) {
     });
 }
 
+TEST(SchemaDefinitions, ElementsOfAllCountInTheirOrder) {
+    const std::string all = "<xsd:all><xsd:element name='B'/><xsd:element name='A'/></xsd:all>";
+    const std::string report = "Elements of xsd:all count one after the other here, as in a plain sequence.";
+    Check({
+        {InExtension(all), "extension T B(element B 1..1, element A 1..1)", {report}},
+        {InType(all), "sequence T(element B 1..1, element A 1..1)", {report}},
+    });
+}
+
 TEST(SchemaDefinitions, SimpleTypesRestrictTextsAndNumbers) {
     const std::string annotated =
         "<xsd:enumeration value='A'>" + Note("<A>1</A>") + "</xsd:enumeration><xsd:enumeration value='B'/>";
