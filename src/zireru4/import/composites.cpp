@@ -37,10 +37,18 @@ public:
     void Visit(XSD::Sequence& type) override {
         if (!type.annotation)
             errors_.ReportAndThrow(Here(), "The file composites.xsd must contain annotations.");
+        for (const auto& child : type.children) ReportOccurrence(type, *child);
         for (const AppInfos& use : AppInfos(type).OneByOne()) AddFormat(type, use);
     }
 
 private:
+    void ReportOccurrence(const XSD::Sequence& type, const XSD::Node& child) {
+        const auto* const part = dynamic_cast<const XSD::Element*>(&child);
+        if (!part || (part->minOccurs == 1 && part->maxOccurs == 1)) return;
+        errors_.ReportError(Here(), "Parts of composites count exactly once, also '" + part->name + "' of '" +
+                                        type.name + "'.");
+    }
+
     void AddFormat(const XSD::Sequence& type, const AppInfos& use) {
         const FieldNumbers numbers = ReadFieldNumbers(use);
         const auto* const known = numbers.AreSet()

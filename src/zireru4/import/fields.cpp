@@ -155,6 +155,10 @@ public:
         Lengths lengths = LengthsOf(type);
         if (format->listEntry) lengths = WidenFor(format->listEntry->individuals, lengths);
         SetLengths(*format, lengths);
+        if (!format->listEntry && !type.children.empty()) {
+            errors_.ReportError(Here(), "The enumeration of '" + type.name +
+                                            "' does not count, since its EntryType is not Individual.");
+        }
         if (lengths.maximum == -1) format->kind = FieldKind::FreeText;
         standard_.AddElementalFieldFormat(format);
     }
@@ -263,7 +267,10 @@ private:
     void AddRange(ElementalFieldFormat& format, const XSD::String& type) {
         const AppInfos texts(type);
         const std::string_view dataType = Ascii::Trim(texts.First("DataType"));
-        if (dataType != "Literal" && dataType != "String") return;
+        if (dataType != "Literal" && dataType != "String") {
+            return errors_.ReportError(Here(), "The DataType of '" + type.name +
+                                                   "' is neither Literal nor String, and it has no values.");
+        }
 
         auto* const range = store_.Make<Entry::Range::AlphaNumeric>();
         const std::vector<std::string> patterns = PatternsOf(type, kAnyText);
@@ -282,7 +289,9 @@ private:
     void AddList(ElementalFieldFormat& format, const XSD::String& type) {
         auto* const list = store_.Make<Entry::ListEntry>();
         std::string characters;
+        std::size_t lost = 0;
         for (const auto& enumeration : type.children) {
+            const std::size_t known = list->individuals.size();
             for (const AppInfos& value : AppInfos(*enumeration).OneByOne()) {
                 const std::string_view code = value.Last("DataCode");
                 const std::string_view item = value.Last("DataItem");
@@ -293,6 +302,11 @@ private:
                 individual.inputAssistance = value.Last("InputAssistance");
                 characters += code;
             }
+            if (list->individuals.size() == known) ++lost;
+        }
+        if (lost > 0) {
+            errors_.ReportError(Here(), "Values without DataCode or DataItem do not count, in '" + type.name +
+                                            "': " + std::to_string(lost));
         }
         format.listEntry = list;
         format.kind = FieldKind::IndividualValues;

@@ -22,7 +22,10 @@ public:
     /// Reads the schema file and visits it.
     void Build() {
         const auto schema = XSD::OpenSchema(file_);
-        errors_.Watch([&] { schema->Accept(*this); });
+        errors_.Watch([&] {
+            if (schema->hasQualifiedElements) errors_.ReportError(Here(), XSD::kElementsAreUnqualified);
+            schema->Accept(*this);
+        });
     }
 
 protected:

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -60,6 +61,11 @@ Justification ParseJustification(std::string_view word) {
     return Justification::None;
 }
 
+bool AllowsFreeText(const FieldFormatPosition& position) {
+    return std::ranges::any_of(position.assignedFieldFormats,
+                               [](const auto& assigned) { return assigned->fieldFormat->IsFreeText(); });
+}
+
 class BuildSets final : public RefusingVisitor {
 public:
     BuildSets(const boost::filesystem::path& file, MappedStore& store)
@@ -68,6 +74,7 @@ public:
     void Visit(XSD::Schema& schema) override {
         AddUnrecognisedSet();
         VisitChildren(schema, Place::Schema);
+        visited = {};
         MarkSpecialSets();
     }
 
@@ -81,6 +88,10 @@ public:
     }
 
     void Visit(XSD::Sequence& type) override {
+        if (place_ == Place::Field) {
+            ReportInSet("'" + elementName_ +
+                        "' is not called GroupOfFields, and each field in it counts alone");
+        }
         if (place_ != Place::Schema) return VisitChildren(type, Place::Set);
         if (type.name == kBaseType) return NameSpecialSets(type);
         if (StartSet(type)) FinishSet(type);
@@ -88,7 +99,7 @@ public:
 
     void Visit(XSD::Element& element) override {
         if (element.name == standard_.GetAmplificationName() || element.name == standard_.GetNarrativeName())
-            return;
+            return ReportLostField(element);
         if (element.name == "GroupOfFields") return AddGroup(element);
         if (!set_) return;  // a choice at the top level is no set
 
@@ -104,6 +115,8 @@ public:
             ReportInSet("Field '" + element.name + "' has no format, since '" + element.type +
                         "' is neither a type of fields, whose prefix is 'f:', nor one of composites");
         }
+        if (position_ && element.maxOccurs > 1)
+            ReportInSet("Only a GroupOfFields repeats, and field '" + element.name + "' counts once");
         if (place_ == Place::Set) FinishPosition();
         formatTexts_ = {};
         formatTexts_.justification = justificationOfColumn;
@@ -112,6 +125,10 @@ public:
     void Visit(XSD::Choice& choice) override {
         if (place_ == Place::Set && !position_) {
             errors_.ReportAndThrow(Here(), "Choice '" + choice.name + "' stands among the fields of a set.");
+        }
+        if (position_ && (choice.maxOccurs > 1 || (choice.minOccurs == 0 && position_->IsRequired()))) {
+            ReportInSet("A choice has one value, and '" + elementName_ +
+                        "' does not follow its minOccurs and maxOccurs");
         }
         VisitChildren(choice, Place::Field);
     }
@@ -174,6 +191,12 @@ private:
         for (const auto& set : standard_.setFormats) {
             for (const SpecialSet& special : specialSets) {
                 if (set->name != special.name) continue;
+                const SetFormat& first = standard_.GetSetFormat(special.name);
+                if (set.get() != &first) {
+                    errors_.ReportError(
+                        Here(), "Set type '" + std::string(set->xsdName) + "' has the SetFormatName of '" +
+                                    std::string(first.xsdName) + "', which alone may follow any set.");
+                }
                 set->freeText = true;
                 set->specialSetNumber = special.number;
                 break;
@@ -191,7 +214,10 @@ private:
             const AppInfos texts(type);
             set_->name = texts.Last("SetFormatName");
             set_->formatIdentifier = Ascii::Trim(texts.Last("SetFormatIdentifier"));
-            set_->columnar = Ascii::Trim(texts.Last("ColumnarIndicator")) == "Y";
+            const std::string_view columnar = Ascii::Trim(texts.Last("ColumnarIndicator"));
+            set_->columnar = columnar == "Y";
+            if (!set_->columnar && !columnar.empty() && columnar != "N")
+                ReportInSet("The ColumnarIndicator is neither Y nor N, and there is no table");
             if (set_->identifier.empty()) set_->identifier = set_->formatIdentifier;
         } else {
             std::string_view name = type.name;
@@ -212,6 +238,8 @@ private:
 
     void FinishSet(const XSD::ComplexType& type) {
         VisitChildren(type, Place::Set);
+        visited = type.place;
+        if (set_->columnar && !set_->hasGroup) ReportInSet("A table without GroupOfFields has a single row");
         set_->NumberPositions();
         standard_.AddSetFormat(set_);
         set_ = nullptr;
@@ -219,8 +247,21 @@ private:
 
     // ---- Fields
 
+    /// Sets may repeat the special sets of their base type. Whatever has a value was meant as a field.
+    void ReportLostField(const XSD::Element& element) {
+        const auto* const content = element.children.empty() ? nullptr : element.children.front().get();
+        const auto* const extension = dynamic_cast<const XSD::Extension*>(content);
+        const bool isField = dynamic_cast<const XSD::SimpleContent*>(content) ||
+                             FindByName(extension ? extension->base : element.type);
+        if (set_ && isField)
+            ReportInSet("Field '" + element.name + "' has the name of a special set, and is left out");
+    }
+
     void AddGroup(const XSD::Element& group) {
         if (!set_) errors_.ReportAndThrow(Here(), "Element 'GroupOfFields' stands outside a set.");
+        if (set_->hasGroup) ReportInSet("The fields of a second GroupOfFields belong to the first one");
+        if (!group.type.empty())
+            ReportInSet("The GroupOfFields has no field, since it names its type: '" + group.type + "'");
         set_->hasGroup = true;
         set_->groupMaximum = group.maxOccurs;
         set_->groupMinimum = group.minOccurs;
@@ -250,6 +291,10 @@ private:
     void FinishPosition() {
         if (!position_) return;  // it ended with an element inside it
         position_->NumberAssignedFieldFormats();
+        if (set_->groupMaximum > 1 && !isInGroup_ && !AllowsFreeText(*position_)) {
+            ReportInSet("Texts have field '" + std::string(position_->xmlName) +
+                        "' only behind a single row, since their GroupOfFields repeats");
+        }
         set_->fieldPositions.push_back(position_);
         position_ = nullptr;
     }

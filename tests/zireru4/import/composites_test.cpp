@@ -56,6 +56,15 @@ TEST_F(CompositeFields, WithoutNumberHaveTheirNameOnce) {
     EXPECT_EQ(standard_.Root().compositeFieldFormats.front()->format.fudName, "ONE");
 }
 
+TEST_F(CompositeFields, TellWhichPartsCountOnceAllTheSame) {
+    standard_.Composites(CompositeType(Use(1, "ONE") + Use(2, "TWO"),
+                                       R"(<xsd:element name="Letter" type="f:LetterType" minOccurs="0"/>
+                                          <xsd:element name="Number" type="f:NumberType"/>
+                                          <xsd:element name="More" type="f:NumberType" maxOccurs="2"/>)"));
+    EXPECT_THAT(standard_.Reports(), testing::ElementsAre(HasSubstr("'Letter' of 'PlaceType'"),
+                                                          HasSubstr("'More' of 'PlaceType'")));
+}
+
 TEST_F(CompositeFields, RefuseWhatIsNoComposite) {
     const struct {
         std::string definitions;

@@ -55,8 +55,6 @@ TEST(ElementalFields, FollowTheirSimpleTypes) {
                                "<StartValue>A</StartValue><FinishValue>F</FinishValue>"),
                     kPattern),
          "0012/003 AType range 2..10 Literal 'A' '' 'F' '' /[A-F]/ of [A-F]\n"},
-        {SimpleType(Annotation("<EntryType>Range</EntryType><DataType>Numeric</DataType>"), kPattern),
-         "0012/003 AType undefined 2..10 of\n"},
         {SimpleType(Annotation(""), "<xsd:minInclusive value=\"-7\"/><xsd:maxInclusive value=\"012\"/>",
                     "AType", "xsd:integer"),
          "0012/003 AType integer 2..10 [-7, 12] /[+\\-0-9]+/ of [+\\-0-9]\n"},
@@ -84,9 +82,6 @@ TEST(ElementalFields, FollowTheirSimpleTypes) {
                    "<xsd:appinfo><DataCode>C</DataCode><DataCode>BA-</DataCode><DataItem>two</DataItem>"
                    "<Explanation>E</Explanation><InputAssistance>I</InputAssistance></xsd:appinfo>")),
          "0012/003 AType list 2..10 AB=one BA-=two (E) help: I; of [\\-AB]\n"},
-        {SimpleType(Annotation("<EntryType>Instructive</EntryType>"),
-                    Value("<xsd:appinfo><DataCode>A</DataCode><DataItem>no list</DataItem></xsd:appinfo>")),
-         "0012/003 AType pattern 2..10 instructive /[\\s\\S]*/ of [\\s\\S]\n"},
     };
     for (const auto& [type, format] : cases) {
         ImportedStandard standard;
@@ -121,6 +116,26 @@ TEST(ElementalFields, AreAtLeastAsWideAsTheirCodes) {
                     HasSubstr(" AType " + std::string(format)))
             << type;
         EXPECT_THAT(standard.Reports(), IsEmpty());
+    }
+}
+
+TEST(ElementalFields, TellWhichValuesDoNotCount) {
+    const struct {
+        std::string type;
+        std::string_view format, report;
+    } cases[] = {
+        {SimpleType(Annotation("<EntryType>Range</EntryType><DataType>Numeric</DataType>"), ""),
+         "0012/003 AType undefined 2..10 of\n", "The DataType of 'AType'"},
+        {SimpleType(Annotation(""), Code("ABC") + Code("") + "<xsd:enumeration value=\"ABC\"/>"),
+         "0012/003 AType list 2..10 ABC=I of [ABC]\n", "do not count, in 'AType': 2"},
+        {SimpleType(Annotation("<EntryType>Instructive</EntryType>"), Code("ABC")),
+         "0012/003 AType pattern 2..10 instructive /[\\s\\S]*/ of [\\s\\S]\n", "The enumeration of 'AType'"},
+    };
+    for (const auto& [type, format, report] : cases) {
+        ImportedStandard standard;
+        standard.Fields(type);
+        EXPECT_EQ(DefinitionText::Of(*standard.Root().elementalFieldFormats.at(0)), format);
+        EXPECT_THAT(standard.Reports(), ElementsAre(HasSubstr(std::string(report))));
     }
 }
 

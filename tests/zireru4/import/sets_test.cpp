@@ -9,6 +9,7 @@ namespace Zireru4 {
 namespace {
 
 using Definition::DefinitionText;
+using testing::AllOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::EndsWith;
@@ -130,13 +131,12 @@ TEST(Sets, HoldAPositionForEachField) {
         std::string fields;
         std::string_view positions;
     } cases[] = {
-        {Field("name=\"A\"", "FF1-1", annotated) +
-             Field("name=\"B\" minOccurs=\"0\" maxOccurs=\"unbounded\""),
+        {Field("name=\"A\"", "FF1-1", annotated) + Field("name=\"B\" minOccurs=\"0\""),
          "  1 NAME <A> (C) column H 1..1 M =1: D:WordsType 0001/001 $V (U)\n"
-         "  2 B <B> 0..* O =2: WordsType 0001/001\n"},
+         "  2 B <B> 0..1 O =2: WordsType 0001/001\n"},
         {Field("name=\"A\" minOccurs=\"0\" nillable=\"true\"", "FF1-1",
                AppInfo("<OccurrenceCategory>Conditional</OccurrenceCategory>")) +
-             Field("name=\"Amplification\"") + Field("name=\"B\""),
+             "<xsd:element name=\"Amplification\" type=\"AmplificationType\"/>" + Field("name=\"B\""),
          "  1 A <A> 0..1 C nillable =1: WordsType 0001/001\n  2 B <B> 1..1 M =2: WordsType 0001/001\n"},
         // What the field says holds for its first alternative.
         {Choice("A", annotated,
@@ -221,6 +221,41 @@ TEST(Sets, KnowDescriptorsWithoutTheColonBehindThem) {
     }
 }
 
+TEST(Sets, TellWhatTheyDoNotFollow) {
+    const auto table = [](std::string_view indicator) {
+        return AppInfo("<SetFormatName>A</SetFormatName><ColumnarIndicator>" + std::string(indicator) +
+                       "</ColumnarIndicator>");
+    };
+    const struct {
+        std::string set;
+        std::vector<std::string> reports;
+    } cases[] = {
+        {Set("", "<xsd:element name=\"A\" type=\"x:WordsType\"/>"), {"Field 'A' has no format"}},
+        {Set("", Field("name=\"A\" maxOccurs=\"3\"")), {"field 'A' counts once"}},
+        {Set("", Field("name=\"Narrative\"") + "<xsd:element name=\"Amplification\" type=\"f:WordsType\"/>"),
+         {"Field 'Narrative'", "Field 'Amplification'"}},
+        {Set("", Group(Field("name=\"A\"")) + Group(Field("name=\"B\""))), {"second GroupOfFields"}},
+        {Set("", "<xsd:element name=\"Row\" maxOccurs=\"2\"><xsd:complexType><xsd:sequence>" +
+                     Field("name=\"A\"") + "</xsd:sequence></xsd:complexType></xsd:element>"),
+         {"'Row' is not called GroupOfFields"}},
+        {Set("", "<xsd:element name=\"A\"><xsd:complexType><xsd:choice minOccurs=\"0\">" +
+                     Field("name=\"X\"") + "</xsd:choice></xsd:complexType></xsd:element>"),
+         {"'A' does not follow its minOccurs"}},
+        {Set("", Group(Field("name=\"A\"")) + Field("name=\"B\"") +
+                     Field("name=\"C\"", "", "", "f:FreeTextType")),
+         {"field 'B' only behind a single row"}},
+        {Set(table("Yes"), Group(Field("name=\"A\""))), {"neither Y nor N"}},
+        {Set(table("Y"), Field("name=\"A\"")), {"single row"}},
+    };
+    for (const auto& [set, reports] : cases) {
+        SetsStandard standard;
+        standard.Sets(set);
+        ASSERT_EQ(standard.Reports().size(), reports.size()) << set;
+        for (std::size_t i = 0; i < reports.size(); ++i)
+            EXPECT_THAT(standard.Reports()[i], AllOf(HasSubstr(reports[i]), HasSubstr("'AircraftDataType'")));
+    }
+}
+
 TEST(Sets, MarkTheSpecialOnesByTheirNames) {
     SetsStandard standard;
     standard.Sets(
@@ -238,6 +273,15 @@ TEST(Sets, MarkTheSpecialOnesByTheirNames) {
                     " \"STORY\" StoryType free text #997\n"
                     " \"MORE TEXT\" MoreTextType free text #996\n"
                     " \"AMPLIFICATION\" AmplificationType\n");
+}
+
+TEST(Sets, TellWhichOnesHaveTheNameOfASpecialSet) {
+    SetsStandard standard;
+    const std::string copied = AppInfo("<SetFormatName>NARRATIVE</SetFormatName>");
+    standard.Sets("<xsd:complexType name=\"NarrativeType\"><xsd:sequence/></xsd:complexType>" +
+                  Set(copied, Field("name=\"A\"")));
+    EXPECT_THAT(standard.Reports(),
+                ElementsAre(HasSubstr("'AircraftDataType' has the SetFormatName of 'NarrativeType'")));
 }
 
 TEST(Sets, RefuseWhatIsNoSet) {

@@ -36,6 +36,10 @@ void ReportInclusion(const XmlReader& reader, PlacedErrors& errors) {
            reader.GetAttribute("schemaLocation"));
 }
 
+bool HasQualifiedElements(const XmlReader& reader) {
+    return reader.GetAttribute("elementFormDefault") == "qualified";
+}
+
 /// Reads what stands at the top level.
 void AddChild(Schema& schema, const XmlReader& reader, const auto& read) {
     const Place place = PlaceOf(reader);
@@ -48,11 +52,14 @@ void AddChild(Schema& schema, const XmlReader& reader, const auto& read) {
 std::shared_ptr<Schema> ReadSchemaElement(XmlReader& reader, PlacedErrors& errors) {
     auto schema = std::make_shared<Schema>();
     schema->targetNamespace = ReadTargetNamespace(reader, errors);
+    schema->hasQualifiedElements = HasQualifiedElements(reader);
     ForEachNode(reader, [&](std::string_view name) {
         if (name == "import") {
             AddChild(*schema, reader, [&] { return ReadImport(reader); });
         } else if (name == "include" || name == "redefine") {
             ReportInclusion(reader, errors);
+        } else if (name == "group") {
+            PassOverGroup(reader, errors);
         } else if (name == "simpleType") {
             AddChild(*schema, reader, [&] { return ReadSimpleType(reader, errors); });
         } else if (name == "complexType") {
@@ -88,6 +95,7 @@ std::shared_ptr<Schema> ReadMessageSchema(XmlReader& reader, PlacedErrors& error
 
     auto schema = std::make_shared<Schema>();
     schema->targetNamespace = ReadTargetNamespace(reader, errors);
+    if (HasQualifiedElements(reader)) errors.ReportError(Here(), kElementsAreUnqualified);
     schema->xmlLang = ReadUri(reader, "xml:lang", errors);
     schema->ismNamespace = ReadUri(reader, "xmlns:ism", errors);
     ForEachNode(reader, [&](std::string_view name) {
@@ -95,6 +103,8 @@ std::shared_ptr<Schema> ReadMessageSchema(XmlReader& reader, PlacedErrors& error
             schema->imports.push_back(ReadImport(reader));
         } else if (name == "include" || name == "redefine") {
             ReportInclusion(reader, errors);
+        } else if (name == "group") {
+            PassOverGroup(reader, errors);
         } else if (name == "element") {
             AddChild(*schema, reader, [&] { return ReadMessage(reader, errors); });
         }

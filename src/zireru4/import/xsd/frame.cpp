@@ -70,6 +70,12 @@ void PassOver(XmlReader& reader) {
     }
 }
 
+void PassOverGroup(XmlReader& reader, PlacedErrors& errors) {
+    Report(errors, "Groups of elements are not imported: '%s'",
+           reader.GetAttribute("name") + reader.GetAttribute("ref"));
+    PassOver(reader);
+}
+
 std::shared_ptr<Annotation> ReadAnnotation(XmlReader& reader, const std::shared_ptr<Annotation>& otherwise) {
     auto annotation = std::make_shared<Annotation>();
     ForEachNode(reader, [&](std::string_view name) {

@@ -52,6 +52,8 @@ inline Place PlaceOf(const XmlReader& reader) {
 }
 
 std::shared_ptr<Import> ReadImport(const XmlReader& reader);
+/// The definition of a group of elements, or a reference to one. Reports it.
+void PassOverGroup(XmlReader& reader, PlacedErrors& errors);
 /// Answers `otherwise` for an annotation without appinfo, which only people read.
 std::shared_ptr<Annotation> ReadAnnotation(XmlReader& reader,
                                            const std::shared_ptr<Annotation>& otherwise = nullptr);

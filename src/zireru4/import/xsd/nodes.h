@@ -126,6 +126,7 @@ struct Schema : Visitable<Schema, Collection> {
     std::string targetNamespace;
     std::string xmlLang;
     std::string ismNamespace;  ///< of security markings
+    bool hasQualifiedElements = false;
     std::vector<std::shared_ptr<Import>> imports;
 };
 

@@ -44,6 +44,30 @@ void Assign(std::string& bound, const std::string& value) {
     bound = value;
 }
 
+/// What the engine's regular expressions understand in another way; empty when there is nothing.
+std::string_view FindForeignSyntax(std::string_view pattern) {
+    bool isInBrackets = false;
+    for (std::size_t i = 0; i + 1 < pattern.size(); ++i) {
+        const std::string_view pair = pattern.substr(i, 2);
+        if (pair == "-[" && isInBrackets) return pair;  // all characters but these
+        if (pair.front() == '\\') {
+            if (std::string_view("pPiIcC").find(pair.back()) != pair.npos) return pair;
+            ++i;
+        } else if (pair.front() == '[' || pair.front() == ']') {
+            isInBrackets = pair.front() == '[';
+        }
+    }
+    return {};
+}
+
+void AddPattern(const Source& source, std::vector<std::string>& patterns) {
+    const std::string& pattern = patterns.emplace_back(source.reader.GetAttribute("value"));
+    const std::string_view foreign = FindForeignSyntax(pattern);
+    if (foreign.empty()) return;
+    Report(source.errors, "Patterns with '%s' do not mean what they do in XML Schema, in simpleType '%s': %s",
+           foreign, source.typeName, pattern);
+}
+
 /// Reads one element of a restriction; `kind` names the restriction in reports.
 template <class Type>
 void ReadFacet(const Source& source, std::string_view name, Type& type, const auto& facets,
@@ -54,7 +78,7 @@ void ReadFacet(const Source& source, std::string_view name, Type& type, const au
         Assign(type.*facet->member, source.reader.GetAttribute("value"));
     } else if (name == "pattern") {
         // It has an end tag when something stands inside.
-        if (source.reader.IsStartElement()) type.patterns.push_back(source.reader.GetAttribute("value"));
+        if (source.reader.IsStartElement()) AddPattern(source, type.patterns);
     } else if (name == "annotation") {
         type.AddAnnotation(ReadAnnotation(source.reader));
     } else {

@@ -100,6 +100,15 @@ void ReportOtherOrder(const Source& source) {
     Report(source.errors, "Elements of xsd:%s count one after the other here, as in a plain sequence.", name);
 }
 
+/// The elements inside come to the node all the same.
+void AddOrder(const Source& source, ComplexType& /*node*/) {
+    ReportOtherOrder(source);
+}
+
+void AddGroup(const Source& source, ComplexType& /*node*/) {
+    PassOverGroup(source.reader, source.errors);
+}
+
 // ---- What may stand inside an element
 
 constexpr Allowed kInSequence[] = {
@@ -122,10 +131,15 @@ constexpr Allowed kInComplexExtension[] = {
     {"attribute", AddExtensionAttribute},
     {"sequence", AddElementsOfSequence},
     {"all", AddElementsOfSequence},
+    {"choice", AddElementsOfSequence},
+    {"group", AddGroup},
     {"annotation", AddAnnotation},
 };
 constexpr Allowed kInSequenceOfExtension[] = {
     {"element", AddChild<ReadLocalElement>},
+    {"sequence", AddOrder},
+    {"choice", AddOrder},
+    {"group", AddGroup},
 };
 constexpr Allowed kInSimpleExtension[] = {
     {"attribute", AddAttributeOrReference},
@@ -169,6 +183,7 @@ std::shared_ptr<Sequence> ReadSequence(const Source& source) {
 
 std::shared_ptr<Choice> ReadChoice(const Source& source) {
     auto choice = std::make_shared<Choice>();
+    choice->place = PlaceOf(source.reader);
     choice->name = source.typeName;
     SetOccurrences(source, *choice);
     ReadContent(source, *choice, kInChoice,
@@ -189,6 +204,11 @@ std::shared_ptr<Element> ReadLocalElement(const Source& source) {
         element->type = source.reader.GetAttribute("type");
         element->nillable = source.reader.GetAttribute("nillable");
         if (element->nillable.empty()) element->nillable = "false";
+        if (!source.reader.GetAttribute("fixed").empty())
+            Report(source.errors, "The fixed value of element '%s' is not checked.", element->name);
+        if (!source.reader.GetAttribute("ref").empty())
+            Report(source.errors, "References to elements are not followed: '%s'",
+                   source.reader.GetAttribute("ref"));
         SetOccurrences(source, *element);
     }
     ReadContent(
@@ -294,6 +314,8 @@ std::shared_ptr<ComplexType> ReadComplexType(XmlReader& reader, PlacedErrors& er
         } else if (child == "all") {
             ReportOtherOrder(source);
             content = ReadSequence(source);
+        } else if (child == "group") {
+            PassOverGroup(reader, errors);
         } else if (child == "choice") {
             content = ReadChoice(source);
         } else if (child == "annotation") {

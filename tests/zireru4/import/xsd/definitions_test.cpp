@@ -167,7 +167,8 @@ TEST(SchemaDefinitions, ExtensionsHoldFixedAttributesAndTheElementsOfTheirSequen
                      "</xsd:sequence><xsd:attribute name='a' fixed='1'/><xsd:attribute name='b'/>"
                      "<xsd:anyAttribute/>"),
          "extension T B @a=1(element A 1..1, element B 1..1, element C 1..1, element D 1..1)",
-         {"Illegal schema definition, attribute element of complexContent in complexType 'T' is missing name "
+         {"Elements of xsd:choice count one after the other here, as in a plain sequence.",
+          "Illegal schema definition, attribute element of complexContent in complexType 'T' is missing name "
           "or fixed value."}},
         {InType("<xsd:complexContent>" + Note("<A>2</A>") + "<xsd:extension base='B'>" + Note("<A>1</A>") +
                 "</xsd:extension>" + "</xsd:complexContent>" + Note("<A>3</A>")),
@@ -211,6 +212,31 @@ TEST(SchemaDefinitions, ElementsOfAllCountInTheirOrder) {
         {InExtension(all), "extension T B(element B 1..1, element A 1..1)", {report}},
         {InType(all), "sequence T(element B 1..1, element A 1..1)", {report}},
     });
+}
+
+TEST(SchemaDefinitions, TellWhatDoesNotCount) {
+    const std::string group = "<xsd:group ref='G'/>", report = "Groups of elements are not imported: 'G'";
+    Check({
+        {InExtension(group), "extension T B", {report}},
+        {InExtension("<xsd:sequence>" + group + "</xsd:sequence>"), "extension T B", {report}},
+        {InType(group), "", {report}},
+        {"<xsd:group name='G'><xsd:sequence><xsd:element name='A'><xsd:complexType><xsd:sequence/>"
+         "</xsd:complexType></xsd:element></xsd:sequence></xsd:group>",
+         "",
+         {report}},
+        {InSequence("<xsd:element name='A' fixed='1'/><xsd:element ref='f:B'/>"),
+         "sequence T(element A 1..1, element  1..1)",
+         {"The fixed value of element 'A' is not checked.",
+          "References to elements are not followed: 'f:B'"}},
+    });
+    for (const char* pattern : {"\\p{Lu}+", "A\\P{L}", "\\i\\c*", "[\\c]", "[A-Z-[IO]]+"}) {
+        const LogFile log;
+        const std::string facet = "<xsd:pattern value='" + std::string(pattern) + "'/>";
+        XSD::OpenSchema(SchemaSnippet(InSchema(Restriction("xsd:string", facet))).File());
+        EXPECT_THAT(log.Reports(), testing::ElementsAre(testing::HasSubstr(pattern)));
+    }
+    Check({{Restriction("xsd:string", "<xsd:pattern value='[A-Z\\]\\-[]-[0-9]\\\\i\\d'/>"),
+            "string T -1 -1..-1 /[A-Z\\]\\-[]-[0-9]\\\\i\\d/"}});
 }
 
 TEST(SchemaDefinitions, SimpleTypesRestrictTextsAndNumbers) {

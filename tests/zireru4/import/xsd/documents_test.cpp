@@ -47,6 +47,13 @@ TEST(SchemaDocuments, TellWhatIsNotImported) {
     }
 }
 
+TEST(SchemaDocuments, TellOnceThatElementsAreWrittenUnqualified) {
+    const std::string qualified = "<schema targetNamespace='urn:x' elementFormDefault='qualified'/>";
+    Read(XSD::OpenMessageSchema, qualified, {XSD::kElementsAreUnqualified});
+    Read(XSD::OpenSchema, qualified);  // as who only asks which standard it is; builders tell
+    EXPECT_TRUE(XSD::OpenSchema(SchemaSnippet(qualified).File())->hasQualifiedElements);
+}
+
 TEST(SchemaDocuments, WithoutTargetNamespaceAreReported) {
     const std::string report = "Error parsing schema, targetNamespace is missing";
     EXPECT_EQ(Read(XSD::OpenSchema, "<schema xmlns='urn:x'/>", {report}), "schema");
