@@ -91,6 +91,10 @@ private:
     template <class Record, class T> void WriteMember(const Record& record, T Record::*member) {
         WriteValue(record.*member);
     }
+    template <class Record, class Member>
+    void WriteMember(const Record& record, const WithBlanks<Member>& withBlanks) {
+        WriteMember(record, withBlanks.member);
+    }
     template <class Record, class Member> void WriteMember(const Record& record, const Since<Member>& since) {
         if (version_ >= since.version) WriteMember(record, since.member);
     }

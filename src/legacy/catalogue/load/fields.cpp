@@ -10,6 +10,7 @@
 
 #include "legacy/catalogue/language/field_templates.h"
 #include "legacy/catalogue/mission/mission_file_error.h"
+#include "runtime/ascii.h"
 #include "runtime/characters.h"
 #include "runtime/log.h"
 
@@ -188,7 +189,9 @@ private:
             if (code == codes_.end())
                 throw MissionFileError("Could not locate code " + std::to_string(key) + " of field " +
                                        source.id);
-            const std::string_view text = code->second->code;
+            std::string_view text = code->second->code;
+            // A code that is a blank may be filled up.
+            if (text.size() > source.maximumLength && Ascii::Trim(text).empty()) text = text.substr(0, 1);
             isLiteral = Contains(text, "LITERAL");
             const bool isRange = isLiteral || Contains(text, "THROUGH");
             field.codes.push_back({code->second, isRange ? 'R' : 'V'});

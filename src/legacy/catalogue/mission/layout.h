@@ -26,6 +26,11 @@ template <class T> struct Unused {};
 /// In a list of codes each key may be followed by the code itself, which stands in the list of codes anyway.
 struct UnusedCode {};
 
+/// A member in which each blank counts. Others may come from a database whose columns have a fixed width:
+/// there blanks at the end only fill them up, and a blank in place of a letter is none.
+template <class Member> struct WithBlanks { Member member; };
+template <class Member> WithBlanks(Member) -> WithBlanks<Member>;
+
 /// A text that takes this many characters in the file, filled up with zeros.
 template <class Record> struct FixedText {
     std::size_t width;
@@ -43,7 +48,7 @@ template <class Record> extern const int layout;
 template <>
 inline constexpr auto layout<Code> = std::tuple{
     &Code::key,
-    &Code::code,
+    WithBlanks{&Code::code},
     &Code::item,
     &Code::explanation,
 };
@@ -150,12 +155,23 @@ inline constexpr auto layout<Position> = std::tuple{
 
 template <>
 inline constexpr auto layout<Set> = std::tuple{
-    &Set::id,           &Set::className,       UnusedNumber{},
-    &Set::type,         UnusedText{},  // conditions
-    &Set::columnHeader, UnusedText{},          &Set::help,
-    &Set::name,         &Set::plainConditions, Since{5, UnusedText{}},  // comment on the conditions
-    &Set::remarks,      &Set::example,         &Set::note,
-    &Set::alternatives, &Set::defaults,        &Set::positions,
+    &Set::id,
+    &Set::className,
+    UnusedNumber{},
+    &Set::type,
+    UnusedText{},  // conditions
+    WithBlanks{&Set::columnHeader},
+    UnusedText{},
+    &Set::help,
+    &Set::name,
+    &Set::plainConditions,
+    Since{5, UnusedText{}},  // comment on the conditions
+    &Set::remarks,
+    &Set::example,
+    &Set::note,
+    &Set::alternatives,
+    &Set::defaults,
+    &Set::positions,
 };
 
 template <>
@@ -218,11 +234,11 @@ inline constexpr auto layout<Class> = std::tuple{
     &Class::name,
     &Class::fieldMarker,
     &Class::noDataMarker,
-    &Class::descriptorMarker,
+    WithBlanks{&Class::descriptorMarker},
     FixedText{3, &Class::endOfSetMarker},
     &Class::maximumLineLength,
-    Since{2, &Class::setContinuation},
-    Since{2, &Class::freeTextContinuation},
+    Since{2, WithBlanks{&Class::setContinuation}},
+    Since{2, WithBlanks{&Class::freeTextContinuation}},
     Since{5, &Class::maximumLines},
     FixedText{5, &Class::firstElemental},
     FixedText{5, &Class::lastElemental},

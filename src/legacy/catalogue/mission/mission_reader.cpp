@@ -1,5 +1,6 @@
 #include "legacy/catalogue/mission/mission_reader.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "legacy/catalogue/mission/record_reader.h"
@@ -32,6 +33,7 @@ std::string TakeLine(std::string& text) {
     std::string line = text.substr(0, end);
     text.erase(0, end + 1);
     std::erase(line, '\r');
+    CutBlanks(line);
     return DecodeText(std::move(line));
 }
 
@@ -82,6 +84,57 @@ void Complete(Class& messageClass, int version) {
     if (version < 5 && messageClass.type == "OTHGOLD") messageClass.maximumLines = 100;
 }
 
+// What fills columns up is gone. What other blanks mean, and hyphens, depends on the member.
+
+/// A blank alone is a value.
+void Clean(Code& code) {
+    if (code.code.find_first_not_of(' ') != std::string::npos) CutBlanks(code.code);
+}
+
+/// The last column of a table is as wide as the blanks behind its head say, unless they fill up all heads
+/// alike.
+void CleanColumnHeaders(std::vector<Set>& sets) {
+    const auto width = [](const Set& set) { return CountCharacters(set.columnHeader); };
+    const bool areFilledUp =
+        std::ranges::all_of(sets, [&](const Set& set) { return width(set) == width(sets.front()); });
+    if (!areFilledUp) return;
+    for (Set& set : sets) CutBlanks(set.columnHeader);
+}
+
+/// "+ " is a mark, and a single "+" may be filled up.
+void CleanMark(std::string& mark) {
+    std::string text = mark;
+    CutBlanks(text);
+    if (text.empty() || mark.size() > text.size() + 1) mark = text;
+}
+
+/// "-" is the answer "no" also where others give a letter.
+void CleanLetter(char& letter) {
+    if (letter == '-') letter = 0;
+}
+
+void Clean(Class& messageClass, const std::vector<Set>& sets) {
+    CleanMark(messageClass.setContinuation);
+    CleanMark(messageClass.freeTextContinuation);
+    const auto hasDescriptors = [&](const Set& set) {
+        return set.className == messageClass.name &&
+               std::ranges::any_of(set.alternatives, [](auto& one) { return !one.descriptor.empty(); });
+    };
+    if (std::ranges::none_of(sets, hasDescriptors)) CutBlanks(messageClass.descriptorMarker);
+}
+
+void Clean(File& file) {
+    std::ranges::for_each(file.codes, [](Code& code) { Clean(code); });
+    CleanColumnHeaders(file.sets);
+    for (Class& messageClass : file.classes) Clean(messageClass, file.sets);
+    for (Message& message : file.messages) {
+        for (Row& row : message.rows) CleanLetter(row.sequence);
+    }
+    for (Set& set : file.sets) {
+        for (Alternative& field : set.alternatives) CleanLetter(field.repeated);
+    }
+}
+
 bool HasNoUsableId(const Message& message) {
     const bool isTooLong = CountCharacters(message.id) > kLongestMessageId;
     if (isTooLong) {
@@ -128,6 +181,7 @@ File ReadMissionFile(const boost::filesystem::path& folder,
     for (Field& field : file.fields) Complete(field, version);
     for (FieldFormat& format : file.formats) Complete(format, version);
     for (Class& messageClass : file.classes) Complete(messageClass, version);
+    Clean(file);
     return file;
 }
 

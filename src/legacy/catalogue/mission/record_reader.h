@@ -1,11 +1,20 @@
 #pragma once
 
-#include <type_traits>
+#include <string>
 
 #include "legacy/catalogue/mission/layout.h"
 #include "legacy/catalogue/mission/sources.h"
 
 namespace Legacy::Mission {
+
+/// Takes off what only fills up a column; see WithBlanks.
+inline void CutBlanks(std::string& text) {
+    text.resize(text.find_last_not_of(' ') + 1);
+}
+inline void CutBlanks(char& letter) {
+    if (letter == ' ') letter = 0;
+}
+template <class T> void CutBlanks(T&) {}  // numbers and lists have none
 
 /// Reads the members of a record one after the other, as their layout says. Source is BinarySource or
 /// TextSource.
@@ -20,6 +29,11 @@ public:
 private:
     template <class Record, class T> void ReadMember(Record& record, T Record::*member) {
         ReadValue(record.*member);
+        CutBlanks(record.*member);
+    }
+    template <class Record, class T>
+    void ReadMember(Record& record, const WithBlanks<T Record::*>& withBlanks) {
+        ReadValue(record.*withBlanks.member);
     }
     template <class Record, class Member> void ReadMember(Record& record, const Since<Member>& since) {
         if (version_ >= since.version) ReadMember(record, since.member);
@@ -38,6 +52,7 @@ private:
         std::string characters(text.width, '\0');
         for (char& character : characters) character = source_.Character();
         record.*text.member = characters.substr(0, characters.find('\0'));
+        CutBlanks(record.*text.member);
     }
 
     void ReadValue(std::int32_t& number) { number = static_cast<std::int32_t>(source_.Number()); }

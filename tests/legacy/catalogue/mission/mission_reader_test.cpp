@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "examples/catalogue/sample_catalogue.h"
+#include "legacy/catalogue/mission/record_reader.h"
 #include "runtime/files.h"
 #include "runtime/temporary_directory.h"
 #include "support/mission_writer.h"
@@ -71,6 +72,89 @@ TEST(MissionReader, TheCommittedMissionFolderIsTheSample) {
     EXPECT_EQ(Written(ReadMissionFile(DUNEX_SOURCE_DIR "/examples/catalogue/mission")),
               Written(SampleCatalogue()))
         << "write it anew: build/debug/write_sample_catalogue examples/catalogue/mission";
+}
+
+/// Fills the members of records up as a database with columns of a fixed width does.
+class Columns {
+public:
+    template <class Record> static void FillUp(std::vector<Record>& records) {
+        for (Record& record : records)
+            std::apply([&](const auto&... member) { (Fill(record, member), ...); }, layout<Record>);
+    }
+
+private:
+    template <class Record, class T> static void Fill(Record& record, T Record::*member) {
+        T& value = record.*member;
+        if constexpr (std::is_same_v<T, std::string>) {
+            value.resize(std::max<std::size_t>(value.size(), 50), ' ');
+        } else if constexpr (std::is_same_v<T, char>) {
+            if (value == 0) value = ' ';
+        } else if constexpr (requires { value.push_back({}); }) {
+            FillUp(value);
+        }
+    }
+    template <class Record, class Member> static void Fill(Record& record, const Since<Member>& since) {
+        Fill(record, since.member);
+    }
+    template <class Record, class Member> static void Fill(Record& record, const WithBlanks<Member>& member) {
+        Fill(record, member.member);
+    }
+    template <class Record> static void Fill(Record& record, const FixedText<Record>& text) {
+        (record.*text.member).resize(text.width, ' ');
+    }
+    template <class Record, class T> static void Fill(Record&, Unused<T>) {}
+    template <class Record> static void Fill(Record&, UnusedCode) {}
+};
+
+TEST(MissionReader, TakesBlanksThatFillColumnsUpForNothing) {
+    File sample = SampleCatalogue();
+    // There nobody can tell blanks that count from others.
+    for (Set& set : sample.sets) CutBlanks(set.columnHeader);
+    for (Class& one : sample.classes) CutBlanks(one.freeTextContinuation);
+    File filledUp = sample;
+    const auto fillUp = [](auto&... records) { (Columns::FillUp(records), ...); };
+    fillUp(filledUp.codes, filledUp.formats, filledUp.fields, filledUp.encodings, filledUp.sets,
+           filledUp.messages, filledUp.classes);
+    for (std::string* line : {&filledUp.version, &filledUp.name, &filledUp.id, &filledUp.description})
+        line->resize(80, ' ');
+    for (const Form form : {Form::Text, Form::Binary}) {
+        const TemporaryDirectory folder;
+        WriteMissionFile(filledUp, folder.GetPath(), form);
+        EXPECT_EQ(Written(ReadMissionFile(folder.GetPath())), Written(sample));
+    }
+}
+
+TEST(MissionReader, KnowsWhereABlankOrAHyphenIsAnAnswer) {
+    const File written{.id = "2024061501",
+                       .codes = {{.code = " "}, {.code = "A "}},
+                       .sets = {{.id = "LIST", .columnHeader = "/NAME /AGE  "},
+                                {.id = "PAIR",
+                                 .className = "WORDS",
+                                 .alternatives = {{.repeated = '-', .descriptor = "M"}, {.repeated = '*'}}}},
+                       .messages = {{.id = "M", .rows = {{.repetition = '-', .sequence = '-'}}}},
+                       .classes = {{.name = "WORDS",
+                                    .noDataMarker = '-',
+                                    .descriptorMarker = ' ',
+                                    .maximumLineLength = 0,
+                                    .setContinuation = "+ ",
+                                    .freeTextContinuation = "+   ",
+                                    .maximumLines = -1,
+                                    .wildCard = '-'},
+                                   {.name = "NONE", .descriptorMarker = ' ', .maximumLineLength = 69}}};
+    const TemporaryDirectory folder;
+    WriteMissionFile(written, folder.GetPath());
+    const File file = ReadMissionFile(folder.GetPath());
+    EXPECT_EQ(file.codes.at(0).code + file.codes.at(1).code, " A");
+    EXPECT_EQ(file.sets.at(0).columnHeader, "/NAME /AGE  ");
+    EXPECT_EQ(file.sets.at(1).alternatives.at(0).repeated, 0);
+    EXPECT_EQ(file.sets[1].alternatives.at(1).repeated, '*');
+    EXPECT_EQ(file.messages.at(0).rows.at(0).sequence, 0);
+    EXPECT_EQ(file.messages[0].rows[0].repetition, '-');
+    const Class& words = file.classes.at(0);
+    EXPECT_EQ(std::string({words.noDataMarker, words.descriptorMarker, words.wildCard}), "- -");
+    EXPECT_EQ(words.setContinuation, "+ ");
+    EXPECT_EQ(words.freeTextContinuation, "+");
+    EXPECT_EQ(file.classes.at(1).descriptorMarker, 0);
 }
 
 /// A folder with the identity of a version and record files that are empty but for those that a test fills.
@@ -167,7 +251,7 @@ TEST_F(HandWritten, BinaryRecordsOfVersion6HaveTheirMembersInPlace) {  // for go
 constexpr char kClassBeforeVersion5[] =
     "{ 0 \"C\" / - : / / \\000 69 \"CONT\" \"FREE\" 0 0 0 1 \\  0 \\0  \\000\\000\\000\\000 "
     "\\000\\000\\000\\000\\000"
-    " \\000\\000\\000\\000\\000 \"A\" \"B\" \"\" \"\" \"\" \"\" \"\" \"\" \"rules\" \"acn\" \\s . \"help\" ";
+    " \\000\\000\\000\\000\\000 \"A\" \"B\" \"\" \"\" \"\" \"\" \"\" \"\" \"rules\" \"acn\" * . \"help\" ";
 
 TEST_F(HandWritten, OldTextRecordsAreCompletedAsTheirVersionMeansIt) {
     std::string type = "O T H G O L D";
@@ -188,7 +272,7 @@ TEST_F(HandWritten, OldTextRecordsAreCompletedAsTheirVersionMeansIt) {
     EXPECT_EQ(messageClass.endOfSetMarker, "//");
     EXPECT_EQ(messageClass.firstElemental, "0001");
     EXPECT_EQ(messageClass.freeTextContinuation, "FREE");
-    EXPECT_EQ(messageClass.wildCard, ' ');
+    EXPECT_EQ(messageClass.wildCard, '*');
     EXPECT_EQ(messageClass.type, "OTHGOLD");
     EXPECT_EQ(messageClass.maximumLines, 100);
     EXPECT_EQ(messageClass.acnConditions, "acn");
