@@ -15,6 +15,9 @@ namespace {
 
 constexpr std::size_t kLongestMessageId = 20;
 
+/// Of classes that set no limit. No line is that long, and hosts may reserve so many characters for one.
+constexpr std::int32_t kLongestLine = 1'000'000;
+
 std::string ReadFile(const boost::filesystem::path& folder, const std::string& name) {
     const boost::filesystem::path file = FindMissionFile(folder, name);
     if (file.empty()) throw MissionFileError(name + " is missing in " + folder.string());
@@ -121,6 +124,8 @@ void Clean(Class& messageClass, const std::vector<Set>& sets) {
                std::ranges::any_of(set.alternatives, [](auto& one) { return !one.descriptor.empty(); });
     };
     if (std::ranges::none_of(sets, hasDescriptors)) CutBlanks(messageClass.descriptorMarker);
+    if (messageClass.maximumLineLength <= 0) messageClass.maximumLineLength = kLongestLine;
+    messageClass.maximumLines = std::max(0, messageClass.maximumLines);
 }
 
 void Clean(File& file) {

@@ -154,7 +154,10 @@ TEST(MissionReader, KnowsWhereABlankOrAHyphenIsAnAnswer) {
     EXPECT_EQ(std::string({words.noDataMarker, words.descriptorMarker, words.wildCard}), "- -");
     EXPECT_EQ(words.setContinuation, "+ ");
     EXPECT_EQ(words.freeTextContinuation, "+");
+    EXPECT_GE(words.maximumLineLength, 1'000'000) << "there is no limit";
+    EXPECT_EQ(words.maximumLines, 0);
     EXPECT_EQ(file.classes.at(1).descriptorMarker, 0);
+    EXPECT_EQ(file.classes[1].maximumLineLength, 69);
 }
 
 /// A folder with the identity of a version and record files that are empty but for those that a test fills.
