@@ -240,15 +240,21 @@ private:
         }
     }
 
+    /// "0901" of "0901/001", and "901" of "901/001".
+    static std::string_view FormatNumber(std::string_view fieldId) {
+        const std::size_t end = fieldId.find('/');
+        return fieldId.substr(0, end == fieldId.npos ? 4 : end);
+    }
+
     /// What the fields share whose ids begin alike.
     Model::FieldFormat& FormatOf(std::string_view fieldId, std::string_view className) {
-        Model::FieldFormat*& format = formats_[{fieldId.substr(0, 4), className}];
+        Model::FieldFormat*& format = formats_[{FormatNumber(fieldId), className}];
         if (!format) format = &Add(catalogue_.formats);
         return *format;
     }
 
     void LoadFormat(const Mission::FieldFormat& source) {
-        const auto found = formats_.find({std::string_view(source.number).substr(0, 4), source.className});
+        const auto found = formats_.find({source.number, source.className});
         if (found == formats_.end()) return;  // of no field
         Model::FieldFormat& format = *found->second;
         if (!source.definition.empty()) format.definition = source.definition;

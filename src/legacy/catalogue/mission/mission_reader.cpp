@@ -87,6 +87,14 @@ void Complete(Class& messageClass, int version) {
     if (version < 5 && messageClass.type == "OTHGOLD") messageClass.maximumLines = 100;
 }
 
+/// A field that names no class for its format means its own, unless the formats name none either.
+void NameFormatClasses(File& file) {
+    if (std::ranges::any_of(file.formats, [](auto& format) { return format.className.empty(); })) return;
+    for (Field& field : file.fields) {
+        if (field.formatClassName.empty()) field.formatClassName = field.className;
+    }
+}
+
 // What fills columns up is gone. What other blanks mean, and hyphens, depends on the member.
 
 /// A blank alone is a value.
@@ -186,6 +194,7 @@ File ReadMissionFile(const boost::filesystem::path& folder,
     for (Field& field : file.fields) Complete(field, version);
     for (FieldFormat& format : file.formats) Complete(format, version);
     for (Class& messageClass : file.classes) Complete(messageClass, version);
+    NameFormatClasses(file);
     Clean(file);
     return file;
 }

@@ -124,6 +124,16 @@ TEST(Loading, GivesFieldsTheFormatOfTheirNumberAndFormatClass) {
     EXPECT_EQ(components[1].field, nullptr);
 }
 
+TEST(Loading, FindsTheFormatOfAFieldByAllThatStandsBeforeTheSlash) {
+    for (const std::string number : {"90", "901", "0901", "10003"}) {
+        Mission::File file = FileWith({{.id = number + "/01", .formatClassName = "ANY", .kind = 'C'}});
+        file.formats = {{.number = number + "9", .className = "ANY", .components = {{}, {}}},  // begins alike
+                        {.number = number, .className = "ANY", .components = {{}}}};
+        EXPECT_EQ(LoadedCatalogue(file)->fields.Find(number + "/01")->format->components.size(), 1u)
+            << number;
+    }
+}
+
 TEST(Loading, FindsTheRepeatedFieldsOfASet) {
     struct Case {
         unsigned type;

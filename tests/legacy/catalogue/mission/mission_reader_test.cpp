@@ -160,6 +160,17 @@ TEST(MissionReader, KnowsWhereABlankOrAHyphenIsAnAnswer) {
     EXPECT_EQ(file.classes[1].maximumLineLength, 69);
 }
 
+TEST(MissionReader, GivesFieldsAFormatOfTheirOwnClassWhenTheyNameNone) {
+    for (const auto& [named, ofFormat, expected] :
+         {std::tuple("", "SHIPS", "SHIPS"), {"PORTS", "SHIPS", "PORTS"}, {"", "", ""}}) {
+        const TemporaryDirectory folder;
+        WriteMissionFile({.formats = {{.number = "0901", .className = ofFormat}},
+                          .fields = {{.id = "0901/001", .className = "SHIPS", .formatClassName = named}}},
+                         folder.GetPath());
+        EXPECT_EQ(ReadMissionFile(folder.GetPath()).fields.at(0).formatClassName, expected);
+    }
+}
+
 /// A folder with the identity of a version and record files that are empty but for those that a test fills.
 class HandWritten : public testing::Test {
 protected:
