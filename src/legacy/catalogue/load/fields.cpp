@@ -94,6 +94,10 @@ public:
         for (const Mission::Code& code : file_.codes) LoadCode(code);
         for (const Mission::Field& field : file_.fields) LoadField(field);
         for (const Mission::FieldFormat& format : file_.formats) LoadFormat(format);
+        // Parts may be composite, too.
+        while (std::ranges::count_if(catalogue_.fields.all,
+                                     [](auto& field) { return CompleteLengths(*field); }) != 0) {
+        }
         return std::move(freeTextFields_);
     }
 
@@ -251,6 +255,21 @@ private:
         Model::FieldFormat*& format = formats_[{FormatNumber(fieldId), className}];
         if (!format) format = &Add(catalogue_.formats);
         return *format;
+    }
+
+    /// A composite field without lengths of its own is as long as its parts. True when it was one.
+    static bool CompleteLengths(Model::Field& field) {
+        if (!field.IsComposite() || field.maximumLength != 0 || !field.format) return false;
+        std::uint32_t shortest = 0, longest = 0;
+        for (const Model::Component& part : field.format->components) {
+            if (!part.field) continue;
+            if (part.field->IsComposite() && part.field->maximumLength == 0) return false;  // not yet
+            shortest += part.field->minimumLength;
+            longest += part.field->maximumLength;
+        }
+        field.minimumLength = shortest;
+        field.maximumLength = longest;
+        return longest != 0;
     }
 
     void LoadFormat(const Mission::FieldFormat& source) {

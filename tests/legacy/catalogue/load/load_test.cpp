@@ -134,6 +134,33 @@ TEST(Loading, FindsTheFormatOfAFieldByAllThatStandsBeforeTheSlash) {
     }
 }
 
+TEST(Loading, MakesCompositeFieldsAsLongAsTheirParts) {
+    const auto lengthsOf = [](std::uint32_t minimum, std::uint32_t maximum) {
+        Mission::File file = FileWith({{.id = "0500/001", .formatClassName = "ANY", .kind = 'C'},
+                                       {.id = "0501/001", .formatClassName = "ANY", .kind = 'C'},
+                                       {.id = "0502/001", .formatClassName = "ANY", .kind = 'C'},
+                                       {.id = "0001/001", .minimumLength = 1, .maximumLength = 3}});
+        file.fields[1].minimumLength = minimum, file.fields[1].maximumLength = maximum;
+        file.formats = {{.number = "0500",
+                         .className = "ANY",
+                         .components = {{.fieldId = "0501/001"}, {.fieldId = "0001/001"}}},
+                        {.number = "0501",
+                         .className = "ANY",
+                         .components = {{.fieldId = "0001/001"}, {.fieldId = "0001/001"}, {}}},
+                        // That one has no end.
+                        {.number = "0502", .className = "ANY", .components = {{.fieldId = "0502/001"}}}};
+        const LoadedCatalogue catalogue(file);
+        std::vector<std::uint32_t> lengths;
+        for (const char* const id : {"0500/001", "0501/001", "0502/001"}) {
+            const Model::Field& field = *catalogue->fields.Find(id);
+            lengths.insert(lengths.end(), {field.minimumLength, field.maximumLength});
+        }
+        return lengths;
+    };
+    EXPECT_THAT(lengthsOf(0, 0), ElementsAre(3, 9, 2, 6, 0, 0));
+    EXPECT_THAT(lengthsOf(0, 4), ElementsAre(1, 7, 0, 4, 0, 0));
+}
+
 TEST(Loading, FindsTheRepeatedFieldsOfASet) {
     struct Case {
         unsigned type;
