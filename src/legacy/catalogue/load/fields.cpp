@@ -312,6 +312,17 @@ private:
     FreeTextFields freeTextFields_;
 };
 
+/// Without a scale, one step is one in the last decimal place.
+void SetStep(const Mission::FieldEncoding& source, Model::FieldEncoding& encoding) {
+    constexpr std::int32_t kMostPlaces = 9;  // of a step that fits
+    encoding.pIncrement = source.pIncrement == 0 ? 1 : source.pIncrement;
+    encoding.qIncrement = source.qIncrement;
+    if (source.qIncrement != 0) return;
+    encoding.qIncrement = 1;
+    const auto places = std::min(static_cast<std::int32_t>(source.decimalPlaces), kMostPlaces);
+    for (std::int32_t i = 0; i < places; ++i) encoding.qIncrement *= 10;
+}
+
 }  // namespace
 
 FreeTextFields LoadFields(const Mission::File& file, Model::Catalogue& catalogue) {
@@ -324,8 +335,7 @@ void LoadEncodings(const std::vector<Mission::FieldEncoding>& encodings, Model::
         encoding.type = source.type;
         encoding.bitSize = source.bitSize;
         encoding.decimalPlaces = source.decimalPlaces;
-        encoding.pIncrement = source.pIncrement;
-        encoding.qIncrement = source.qIncrement;
+        SetStep(source, encoding);
         encoding.offset = source.offset;
         encoding.postOffset = source.postOffset;
         encoding.length = source.length;

@@ -161,6 +161,32 @@ TEST(Loading, MakesCompositeFieldsAsLongAsTheirParts) {
     EXPECT_THAT(lengthsOf(0, 4), ElementsAre(1, 7, 0, 4, 0, 0));
 }
 
+TEST(Loading, TakesTheLastDecimalPlaceForAStepOfNumbersWithoutScale) {
+    struct Case {
+        std::uint32_t decimalPlaces, p, q, expectedP, expectedQ;
+    };
+    for (const auto& [decimalPlaces, p, q, expectedP, expectedQ] : {Case{2, 1, 4, 1, 4},
+                                                                    {0, 0, 0, 1, 1},
+                                                                    {2, 0, 0, 1, 100},
+                                                                    {1, 5, 0, 5, 10},
+                                                                    {1, 0, 4, 1, 4},
+                                                                    {20, 0, 0, 1, 1'000'000'000},
+                                                                    {0xFFFFFFFF, 0, 0, 1, 1}}) {
+        Mission::File file = FileWith({{}});
+        file.encodings = {{.fieldId = "0001/001",
+                           .className = "ANY",
+                           .type = 'U',
+                           .bitSize = 8,
+                           .decimalPlaces = decimalPlaces,
+                           .pIncrement = p,
+                           .qIncrement = q}};
+        const LoadedCatalogue catalogue(file);
+        const Model::FieldEncoding& encoding = *catalogue->encodings.all.front();
+        EXPECT_EQ(encoding.pIncrement, expectedP) << decimalPlaces;
+        EXPECT_EQ(encoding.qIncrement, expectedQ) << decimalPlaces;
+    }
+}
+
 TEST(Loading, FindsTheRepeatedFieldsOfASet) {
     struct Case {
         unsigned type;
