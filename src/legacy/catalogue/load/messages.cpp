@@ -36,20 +36,25 @@ void LoadRows(const Mission::Message& source, const Model::Catalogue& catalogue,
 
 /// Remarks may stand behind the last set, but before one that ends every message; 0 when the message says
 /// itself where they stand.
-std::int32_t RemarksPositionOf(const std::vector<Mission::Row>& rows, const Model::Catalogue& catalogue) {
+std::int32_t RemarksPositionOf(const std::vector<Mission::Row>& rows, std::size_t rowsOfClass,
+                               const Model::Catalogue& catalogue) {
     if (rows.empty() || std::any_of(rows.begin(), rows.end(), [](auto& row) { return row.id == "RMKS"; }))
         return 0;
     const Mission::Row& last = rows.back();
     const Model::Class* messageClass = catalogue.classes.Find(last.className);
     const bool isEnd = messageClass && EndsMessage(Model::StandardOf(*messageClass), last.id);
-    return isEnd ? last.position - 1 : last.position;
+    // Some files count the rows of each message from 1, or leave the bounds of segments out.
+    const std::int32_t position =
+        std::max(last.position, static_cast<std::int32_t>(rowsOfClass + rows.size()));
+    return isEnd ? position - 1 : position;
 }
 
 }  // namespace
 
 void LoadMessages(const std::vector<Mission::Message>& messages, Model::Catalogue& catalogue) {
     for (const Mission::Message& source : messages) {
-        if (!catalogue.classes.Find(source.className)) {  // nobody could work on it
+        const Model::Class* const messageClass = catalogue.classes.Find(source.className);
+        if (!messageClass) {  // nobody could work on it
             Log_Write("Skipping message '%s' of the unknown class '%s'", source.id.c_str(),
                       source.className.c_str());
             continue;
@@ -67,7 +72,7 @@ void LoadMessages(const std::vector<Mission::Message>& messages, Model::Catalogu
         message.remarks = source.remarks;
         message.relatedDocuments = source.relatedDocuments;
         LoadRows(source, catalogue, message);
-        message.remarksPosition = RemarksPositionOf(source.rows, catalogue);
+        message.remarksPosition = RemarksPositionOf(source.rows, messageClass->rows.size(), catalogue);
         LoadDefaults(source.defaults, message.defaults);
         for (const auto& [name, mode] : source.functions) {
             Model::Function& function = message.functions.emplace_back(message.InHeap());

@@ -270,6 +270,11 @@ TEST(Loading, KnowsWhereRemarksMayStand) {
             file.messages[0].rows.push_back({.id = id, .className = "ANY", .position = ++number});
         EXPECT_EQ(LoadedCatalogue(file)->messages.Find("MESSAGE", "")->remarksPosition, position)
             << classType;
+        // Some files count the rows of each message from 1.
+        file.classes[0].rows.resize(10, {.id = "COMMON"});
+        for (Mission::Row& row : file.messages[0].rows) row.position -= 10;
+        EXPECT_EQ(LoadedCatalogue(file)->messages.Find("MESSAGE", "")->remarksPosition, position)
+            << classType;
     }
 }
 
