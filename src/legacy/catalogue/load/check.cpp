@@ -1,15 +1,11 @@
 #include "legacy/catalogue/load/steps.h"
 
-#include <algorithm>
 #include <map>
-#include <set>
 #include <string>
 
 #include "api/plain/special_sets.h"
 #include "legacy/catalogue/mission/mission_file_error.h"
 #include "legacy/text/legacy_text.h"
-#include "runtime/ascii.h"
-#include "runtime/log.h"
 
 namespace Legacy {
 namespace {
@@ -58,10 +54,6 @@ void CheckSize(const Mission::FieldEncoding& encoding) {
            std::to_string(encoding.bitSize) + " bits");
 }
 
-std::string NameOf(std::string_view id, std::string_view className) {
-    return std::string(id) + " of class " + std::string(className);
-}
-
 }  // namespace
 
 void CheckDefinitions(const Mission::File& file) {
@@ -82,37 +74,6 @@ void CheckDefinitions(const Mission::File& file) {
         const std::size_t count = message.rows.size() + rowsOfClasses[StripTrailingBlanks(message.className)];
         if (count > kMostRows) Refuse(owner, std::to_string(count) + " rows with those of its class");
     }
-}
-
-void ReportMissingDefinitions(const Model::Catalogue& catalogue) {
-    std::set<std::string> reports;  // a message may name a set many times
-    const auto add = [&](const std::string& owner, std::string_view id, std::string_view className,
-                         const std::string& file, const auto& table) {
-        // Another case or class is a usual slip.
-        const auto similar = std::ranges::find_if(
-            table.all, [&](const auto& one) { return Ascii::EqualIgnoringCase(one->id.View(), id); });
-        const std::string report = owner + " names " + NameOf(id, className);
-        reports.insert(similar == table.all.end() ? report + ", which " + file + " does not have"
-                                                  : report + ", but " + file + " has " +
-                                                        NameOf((*similar)->id, (*similar)->className));
-    };
-    const auto addRows = [&](const std::string& owner, const Store::List<Model::Row>& rows) {
-        for (const Model::Row& row : rows) {
-            const bool isBound = row.id == "(START)" || row.id == "(END)";
-            if (!row.set && !isBound) add(owner, row.id, row.className, "SETDEF.FIL", catalogue.sets);
-        }
-    };
-    for (const auto& one : catalogue.classes.all) addRows("Class " + std::string(one->name), one->rows);
-    for (const auto& one : catalogue.messages.all)
-        addRows("Message " + NameOf(one->id, one->className), one->rows);
-    for (const auto& set : catalogue.sets.all) {
-        for (const Model::Alternative& one : set->alternatives) {
-            if (one.field) continue;
-            add("Set " + NameOf(set->id, set->className), one.fieldId, one.className, "FLDDEF.FIL",
-                catalogue.fields);
-        }
-    }
-    for (const std::string& report : reports) Log_Write("%s", report.c_str());
 }
 
 }  // namespace Legacy

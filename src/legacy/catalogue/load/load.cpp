@@ -7,6 +7,7 @@ namespace Legacy {
 
 void Load(const Mission::File& file, Model::Catalogue& catalogue) {
     CheckDefinitions(file);
+    ReportMisreadings(file);
     catalogue.id = file.id;
     catalogue.version = SubCharacters(file.version, 0, 49);
     catalogue.name = SubCharacters(file.name, 0, 49);

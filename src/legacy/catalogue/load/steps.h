@@ -16,6 +16,9 @@ namespace Legacy {
 /// as an index or a bound, and segments without an end. Nobody behind the import looks at these again.
 void CheckDefinitions(const Mission::File& file);
 
+/// Logs definitions that are read in another way than their author may think.
+void ReportMisreadings(const Mission::File& file);
+
 /// Logs the sets and fields that others name and the catalogue does not have.
 void ReportMissingDefinitions(const Model::Catalogue& catalogue);
 

@@ -1,5 +1,6 @@
 #include "legacy/catalogue/load/load.h"
 
+#include <functional>
 #include <limits>
 #include <tuple>
 
@@ -405,12 +406,15 @@ TEST(Loading, RefusesMessagesWithMoreSetsThanTreesCanName) {
 
 TEST(Loading, LogsWhatIsNamedAndMissing) {
     Mission::File file = FileWith({{.formatClassName = "ANY"}});
+    file.codes.pop_back();  // it has the key of another one
     file.sets = {
-        {.id = "SHIP", .className = "ANY", .alternatives = {{.fieldId = "0001/001", .className = "Any"}}}};
-    file.classes[0].rows = {{.id = "SHIP", .className = "ANY"}};
+        {.id = "SHIP",
+         .className = "ANY",
+         .alternatives = {{.fieldId = "0001/001", .className = "Any", .position = 1, .occurrence = 'M'}}}};
+    file.classes[0].rows = {{.id = "SHIP", .className = "ANY", .occurrence = 'M'}};
     file.messages = {{.id = "M", .className = "ANY"}};
     for (const char* const id : {"(START)", "Ship", "BOAT", "Ship", "(END)"})
-        file.messages[0].rows.push_back({.id = id, .className = "ANY"});
+        file.messages[0].rows.push_back({.id = id, .className = "ANY", .occurrence = 'M'});
     const LogFile log;
     const LoadedCatalogue catalogue(file);
     EXPECT_THAT(
@@ -419,6 +423,150 @@ TEST(Loading, LogsWhatIsNamedAndMissing) {
             "Message M of class ANY names BOAT of class ANY, which SETDEF.FIL does not have",
             "Message M of class ANY names Ship of class ANY, but SETDEF.FIL has SHIP of class ANY",
             "Set SHIP of class ANY names 0001/001 of class Any, but FLDDEF.FIL has 0001/001 of class ANY"));
+}
+
+TEST(Loading, LogsWhatIsReadInAnotherWayThanItIsWritten) {
+    Mission::Field right{.id = "0001/001",
+                         .className = "ANY",
+                         .formatClassName = "ANY",
+                         .minimumLength = 1,
+                         .maximumLength = 3};
+    const Mission::Alternative field{
+        .fieldId = "0001/001", .className = "ANY", .position = 1, .occurrence = 'M'};
+    const auto with = [](auto record, auto change) {
+        change(record);
+        return record;
+    };
+    using File = Mission::File;
+    const struct {
+        std::function<void(File&)> change;
+        const char* line;
+    } cases[] = {
+        {[](File&) {}, nullptr},
+        {[&](File& file) {
+             for (const char* const id : {"10003/001", "10003/002"})
+                 file.fields.push_back(with(right, [&](auto& one) { one.id = id; }));
+         },
+         "Field 10003/001 of class ANY, Field 10003/002 of class ANY: its id is too long, and what is cut "
+         "off "
+         "does not count"},
+        {[&](File& file) { file.sets[0].alternatives[0].descriptor = "KILOMETRE"; },
+         "Set SHIP of class ANY: a descriptor is too long, and what is cut off does not count"},
+        {[&](File& file) { file.sets[0].alternatives[0].descriptor = "NO:"; },
+         "Set SHIP of class ANY: a descriptor ends with the marker, which messages then need twice"},
+        {[](File& file) { file.fields[0].kind = 'N'; },
+         "Field 0001/001 of class ANY: its type is unknown, and only the length of its values is checked"},
+        {[&](File& file) { file.sets[0].alternatives[1].position = 3; },
+         "Set SHIP of class ANY: its fields cannot be read, since their positions are not 1, 2, 3 ..."},
+        {[&](File& file) { file.sets[0].alternatives[0].position = 0; },
+         "Set SHIP of class ANY: its fields cannot be read, since their positions are not 1, 2, 3 ..."},
+        {[](File& file) { file.fields[0].kind = 'C'; },
+         "Field 0001/001 of class ANY: FFIRNDEF.FIL lacks the parts of its format"},
+        {[](File& file) {
+             file.fields[0].kind = 'C';
+             file.formats = {{.number = "0001", .className = "ANY", .components = {{"0009/001", "ANY"}}}};
+         },
+         "Field 0001/001 of class ANY names 0009/001 of class ANY, which FLDDEF.FIL does not have"},
+        {[](File& file) { file.sets.push_back(file.sets[0]); },
+         "Set SHIP of class ANY: there is another one, and only the first one counts"},
+        {[](File& file) { file.messages.push_back(file.messages[0]); },
+         "Message M of class ANY: there is another one, and only the first one counts"},
+        {[](File& file) {  // this year's form and that of next year
+             file.messages.push_back(file.messages[0]);
+             file.messages[0].expiryDate = 1262304000;
+         },
+         nullptr},
+        {[](File& file) { file.codes.push_back(file.codes[0]); },
+         "Legal value 1: there is another one, and only the first one counts"},
+        {[](File& file) { file.sets[0].alternatives[1].occurrence = 0; },
+         "Set SHIP of class ANY: a field that is neither M nor O is what the one before it is"},
+        {[](File& file) { file.sets[0].alternatives[1].repeated = 'N'; },
+         "Set SHIP of class ANY: a field repeats with any mark but a blank or -"},
+        {[](File& file) { file.messages[0].rows[0].occurrence = 'J'; },
+         "Message M of class ANY: a row that is neither M, O nor C is optional"},
+        {[](File& file) { file.messages[0].rows[0].repetition = 'J'; },
+         "Message M of class ANY: a set with an unknown mark does not repeat"},
+        {[](File& file) {
+             file.messages[0].rows = {{"(START)", "ANY", 2, 'M', 'J'}, file.messages[0].rows[0], {"(END)"}};
+         },
+         "Message M of class ANY: a segment with an unknown mark repeats"},
+        {[](File& file) { file.classes[0].rows[0].repetition = 'R'; },
+         "Class ANY: in the rows of a class only * repeats, not R"},
+        {[](File& file) {
+             file.messages[0].defaults = {{2, 2, '!', "A"}};
+         },
+         nullptr},
+        {[](File& file) {
+             file.messages[0].defaults = {{3, 1, '!', "A"}};
+         },
+         "Message M of class ANY: a default value does not count, since its row has no such field"},
+        {[](File& file) {
+             file.messages[0].rows[0].position = 1;
+             file.messages[0].defaults = {{1, 1, '!', "A"}};
+         },
+         "Message M of class ANY: its rows are counted from 1, but default values count those of its class, "
+         "too"},
+        {[](File& file) { file.sets[0].type = 2; },
+         "Set SHIP of class ANY: a table needs a header with a head for each column, behind a field marker "
+         "each"},
+        {[](File& file) {
+             file.sets[0].type = 2;
+             file.sets[0].columnHeader = "NAME/AGE";
+         },
+         "Set SHIP of class ANY: a table needs a header with a head for each column, behind a field marker "
+         "each"},
+        {[](File& file) {
+             file.sets[0].type = 2;
+             file.sets[0].columnHeader = "/NAME/AGE";
+         },
+         nullptr},
+        {[](File& file) { file.classes[0].messageInformation = "RMKS"; },
+         "Class ANY: RMKS does not count, since its class is missing"},
+        {[](File& file) {
+             file.classes[0].messageInformation = "RMKS";
+             file.classes[0].messageInformationClass = "ANY";
+         },
+         "Class ANY names RMKS of class ANY, which SETDEF.FIL does not have"},
+        {[](File& file) { file.classes[0].type = "VMF"; },
+         "Field 0001/001 of class ANY: BINENC.FIL lacks it, and binary messages with it cannot be read"},
+        {[](File& file) {
+             file.encodings = {{"0001/001", "ANY", 'N', 8}};
+         },
+         "Binary field 0001/001 of class ANY: its type is unknown, and messages with it cannot be read"},
+        {[](File& file) {
+             file.encodings = {{"0001/001", "ANY", 'L', 6}};
+         },
+         "Binary field 0001/001 of class ANY: its bits are too few for a value"},
+        {[](File& file) {
+             file.encodings = {{"0001/001", "ANY", 'U', 33}};
+         },
+         "Binary field 0001/001 of class ANY: a number has at most 32 bits"},
+        {[&](File& file) {
+             file.fields[0].kind = 'N';
+             for (int i = 100; i < 120; ++i)
+                 file.fields.push_back(
+                     with(file.fields[0], [&](auto& one) { one.id = std::to_string(i) + "/001"; }));
+         },
+         "Field 0001/001 of class ANY, Field 100/001 of class ANY, Field 101/001 of class ANY, Field 102/001 "
+         "of class ANY, Field 103/001 of class ANY and 16 more: its type is unknown, and only the length of "
+         "its values is checked"},
+    };
+    for (const auto& [change, line] : cases) {
+        File file = FileWith({right});
+        file.codes.pop_back();  // it has the key of another one
+        file.classes[0].fieldMarker = '/';
+        file.classes[0].descriptorMarker = ':';
+        file.classes[0].rows = {{.id = "SHIP", .className = "ANY", .occurrence = 'M', .repetition = '*'}};
+        file.sets = {{.id = "SHIP", .className = "ANY", .alternatives = {field, with(field, [](auto& one) {
+                                                                             one.position = 2;
+                                                                         })}}};
+        file.messages = {{.id = "M", .className = "ANY"}};
+        file.messages[0].rows = file.classes[0].rows;
+        change(file);
+        const LogFile log;
+        const LoadedCatalogue catalogue(file);
+        EXPECT_EQ(log.Messages(), line ? Texts{line} : Texts{});
+    }
 }
 
 TEST(Loading, LinksEverythingInTheSample) {
