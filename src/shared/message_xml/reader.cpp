@@ -416,10 +416,12 @@ private:
     }
 
     /// Whether the parts that a value of another edition still has are the same when it is cut anew. Then
-    /// that edition has cut it elsewhere, and nothing has to be left out.
+    /// that edition has cut it elsewhere, and nothing has to be left out. Where nobody can cut it, a first
+    /// part without a place says so.
     bool StayWhenCutAnew(const FieldAlternative& field, const XmlElement& element,
                          const std::vector<std::size_t>& places) const {
-        if (!options_.leaveOutUnknown || !field.IsComposite() || !split_) return false;
+        if (!options_.leaveOutUnknown || !field.IsComposite()) return false;
+        if (!split_) return places.front() == field.components.size();
         const std::string value = element.AllText();
         const std::vector<std::string_view> parts = PartsOf(value, field, split_);
         return std::ranges::equal(element.inside, places, [&](const XmlElement& part, std::size_t place) {

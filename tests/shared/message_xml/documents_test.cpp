@@ -353,6 +353,13 @@ TEST(XmlDocuments, OfAnotherEditionKeepComponentsThatHadOtherNamesOrPlaces) {
             value += part->GetValue() ? part->GetValue() : "-";
         EXPECT_EQ(value, c.value) << draft;
     }
+    // Nobody can cut the values of some catalogues anew.
+    const auto readWhole = [&](const std::string& value) {
+        return ReadTree({&index, &names, {}}, "<m><time><time>" + value + "</time></time></m>",
+                        {.isDraft = true, .leaveOutUnknown = true});
+    };
+    EXPECT_EQ(readWhole("<date>C</date><minute> </minute><zone>12</zone>"), "S1(V1.1=C 12)");
+    EXPECT_EQ(readWhole("<day>1</day><time>2</time><zone>3</zone>"), "S1(V1.1=13)");
     Log_Resume();
 }
 
