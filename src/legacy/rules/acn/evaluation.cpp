@@ -55,6 +55,14 @@ AcnValue EvaluateCondition(const AcnExpression& expression, AcnContext& context)
 
 // ---- Items of the message
 
+/// Whether the message may have more of what a segment holds that is judged alone.
+bool MayHaveMoreElsewhere(const AcnContext& context) {
+    const Shared::DefinitionIndex& index = context.message.Index();
+    const Shared::IndexedSet* segment = index.FindSet(context.range.around);
+    while (segment && !segment->repeatable) segment = index.FindSet(segment->parentSegment);
+    return segment != nullptr;
+}
+
 /// "X is present", "repetitions of X"
 AcnValue EvaluateOccurrence(const AcnExpression& expression, AcnContext& context) {
     AcnBoundItem item(*expression.operands[0], context);
@@ -62,7 +70,7 @@ AcnValue EvaluateOccurrence(const AcnExpression& expression, AcnContext& context
     if (reach == AcnReach::Outside) return {};
     switch (expression.operation) {
     case Repetitions:
-        if (reach == AcnReach::AtBound) return {};
+        if (reach == AcnReach::AtBound || MayHaveMoreElsewhere(context)) return {};
         [[fallthrough]];
     case Present:
     case Absent:

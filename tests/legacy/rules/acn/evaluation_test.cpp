@@ -298,6 +298,27 @@ TEST(AcnConditions, FindSegmentsInATreeOfTheContentOfOne) {
     EXPECT_EQ(Judge(definition, content, "#US2 HOLD is present", range), "true 1");
 }
 
+TEST(AcnConditions, CountInOneSegmentOnlyWhatNoOtherCanHave) {
+    const struct {
+        const char *definition, *count;
+        int around;
+    } cases[] = {{"{HOLD/M BOX+/O}+", "?", 1},
+                 {"{HOLD/M BOX+/O}", "2 2", 1},
+                 {"{SHIP/M {HOLD/M BOX+/O}}+", "?", 3},
+                 {"{SHIP/M {HOLD/M BOX+/O}}", "2 2", 3}};
+    for (const auto& test : cases) {
+        const TestDefinition definition(test.definition);
+        const std::string hold = "{HOLD/1//BOX/1//BOX/2//}";
+        const TestMessage message(definition, test.around == 1 ? hold : "{SHIP/1//" + hold + "}");
+        const Dunex::Engine::MtfNode* segment = message.Tree();
+        if (test.around != 1) segment = segment->GetFirstChild()->next;
+        const int last = definition.index.FindSet(test.around)->lastRow;
+        const AcnRange range{.partial = true, .first = test.around, .last = last, .around = test.around};
+        const std::string box = "repetitions of #US" + std::to_string(test.around + 2) + " BOX";
+        EXPECT_EQ(Judge(definition, segment->GetFirstChild(), box, range), test.count) << test.definition;
+    }
+}
+
 TEST(AcnConditions, AreUndeterminedOutsideOfTheRowsThatAreJudged) {
     const TestDefinition definition("MSGID/M SHIP+/O RMKS/O DECL/O");
     const TestMessage message(definition, "SHIP/1//SHIP/2//RMKS/A//");
