@@ -171,6 +171,11 @@ std::string ReadFileContents(const fs::path& file) try {
     throw ZOLT::IOException(Here(), "Unable to read from file '" + file.string() + "'.", error);
 }
 
+bool IsLeftByMac(const fs::path& file) {
+    const std::string name = file.filename().string();
+    return name.starts_with("._") || name == ".DS_Store";
+}
+
 bool IsPlainFileName(std::string_view name) {
     const auto isForbidden = [](char c) {
         return c == '/' || c == '\\' || static_cast<unsigned char>(c) < ' ' || c == '\x7F';

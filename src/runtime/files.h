@@ -45,6 +45,10 @@ void RequireFile(const boost::filesystem::path& file);
 /// Throws ZOLT::Exception when the file cannot be read.
 std::string ReadFileContents(const boost::filesystem::path& file);
 
+/// Whether a Mac has left the file in a folder, on a stick or in an archive: "._ZOLTDEF.ID" beside
+/// "ZOLTDEF.ID", or ".DS_Store".
+bool IsLeftByMac(const boost::filesystem::path& file);
+
 /// True for a text from outside that may become the name of a file or folder: not empty, not "." or "..",
 /// without separators and control characters.
 bool IsPlainFileName(std::string_view name);

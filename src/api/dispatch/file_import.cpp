@@ -32,7 +32,7 @@ Path StoreFile(const Path& folder) {
 
 bool IsMissionFile(const Path& file) {
     const std::string extension = Extension(file);
-    return extension == ".id" || extension == ".mf";
+    return (extension == ".id" || extension == ".mf") && !IsLeftByMac(file);
 }
 
 /// Links to folders are not followed: a ring of them would never end.

@@ -18,6 +18,7 @@
 #include "api/plain/status.h"
 #include "runtime/ascii.h"
 #include "runtime/configuration.h"
+#include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/platform/folders.h"
 #include "runtime/scoped_file_lock.h"
@@ -44,9 +45,8 @@ std::vector<fs::path> FilesWith(const std::string& extension, const fs::path& fo
     if (!fs::is_directory(folder, error)) return files;
     for (const std::string& name : ListFolder(folder)) {
         const fs::path file = folder / name;
-        if (Ascii::ToLower(file.extension().string()) == extension && fs::is_regular_file(file, error)) {
-            files.push_back(file);
-        }
+        const bool isMeant = Ascii::ToLower(file.extension().string()) == extension && !IsLeftByMac(file);
+        if (isMeant && fs::is_regular_file(file, error)) files.push_back(file);
     }
     return files;
 } catch (const ZOLT::IOException& failure) {

@@ -81,8 +81,8 @@ TEST_F(FileImport, GoesByTheExtension) {
     legacy->status = 24;
     standards->status = -7;
     const std::vector<std::pair<std::string, int>> cases{
-        {"a.MF", 24}, {"a.b.id", 24}, {"a.xsd", -7}, {"a.bin2", -7},
-        {"a.bin", 1}, {"a.icp", 1},   {"mf", 1},     {"", 0},
+        {"a.MF", 24}, {"a.b.id", 24}, {"a.xsd", -7}, {"a.bin2", -7}, {"a.bin", 1},
+        {"a.icp", 1}, {"mf", 1},      {"", 0},       {"._a.id", 1},
     };
     for (const auto& [file, status] : cases) EXPECT_EQ(Import(file), status) << file;
 
@@ -91,7 +91,8 @@ TEST_F(FileImport, GoesByTheExtension) {
 
 TEST_F(FileImport, FindsTheFilesOfAFolder) {
     Make({"a/1.mf", "a/Messages.XSD", "a/Fields.xsd", "a/composites.xsd", "a/sets.xsd", "a/readme.txt",
-          "b/messages.xsd", "b/fields.xsd", "c/SchemaData.bin2", "c/2.mf", "c/d/3.mf", "e/f/4.id"});
+          "a/._1.mf", "a/._messages.xsd", "b/messages.xsd", "b/fields.xsd", "c/SchemaData.bin2", "c/2.mf",
+          "c/d/3.mf", "e/f/4.id"});
     boost::filesystem::create_directory_symlink(folder.GetPath(), folder.GetPath() / "e" / "ring");
     boost::filesystem::create_symlink("itself", folder.GetPath() / "e" / "itself");
     EXPECT_EQ(Import(""), 0);

@@ -206,21 +206,22 @@ TEST_F(Packages, AreImportedOnceInEachStartAlsoWhenTheyComeBack) {
     fs::create_directories(import);
     for (const fs::path& package : packages) fs::create_hard_link(package_, package);
     fs::create_symlink("/proc/self/mem", import / "0.icp");  // nobody can read it
+    WriteWholeFile(import / "._a.icp", "of a Mac");
 
     const fs::path log = folder_.GetPath() / "log";
     Log_SetFile(log.c_str());
     Mirror mirror(package_, packages);
     ImportWaitingPackages(&mirror);
     EXPECT_EQ(mirror.steps.size(), 2u);
-    EXPECT_THAT(ListFolder(import), ElementsAre("0.icp", "a.icp", "a.icp.done", "b.icp.done"));
-    const std::string lines = ReadFileContents(log), failure = "0.icp' waits for the next start";
+    EXPECT_THAT(ListFolder(import), ElementsAre("._a.icp", "0.icp", "a.icp", "a.icp.done", "b.icp.done"));
+    const std::string lines = ReadFileContents(log), failure = "' waits for the next start";
     EXPECT_NE(lines.find(failure), lines.npos);
     EXPECT_EQ(lines.find(failure), lines.rfind(failure)) << lines;
 
     Progress host;
     ImportWaitingPackages(&host);
     EXPECT_EQ(host.steps.size(), 1u);
-    EXPECT_THAT(ListFolder(import), ElementsAre("0.icp", "a.icp.done", "b.icp.done"));
+    EXPECT_THAT(ListFolder(import), ElementsAre("._a.icp", "0.icp", "a.icp.done", "b.icp.done"));
 }
 
 TEST_F(Packages, BringModeFilesWholeOrNotAtAll) {
