@@ -14,6 +14,7 @@
 #include "api/back_end/message_selection.h"
 #include "api/dispatch/dispatcher.h"
 #include "api/plain/entry_list.h"
+#include "runtime/ascii.h"
 #include "runtime/configuration.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
@@ -153,15 +154,18 @@ std::string TemplateText(const MtfTemplateList& entry, const MtfTemplate& conten
 
 // ---- Import
 
-/// All below the folder of a message, but for the files of the user's editor.
-void FindTemplateFiles(const fs::path& folder, std::vector<fs::path>& files) {
-    for (const std::string& name : ListFolder(folder)) {
-        const fs::path entry = folder / name;
-        if (fs::is_directory(entry)) {
-            if (name != kModeFolder) FindTemplateFiles(entry, files);
-        } else if (entry.extension() == ".eft") {
-            files.push_back(entry);
+/// A template file, or all below the folder of a message, but for the files of the user's editor.
+void FindTemplateFiles(const fs::path& place, std::vector<fs::path>& files) {
+    if (fs::is_directory(place)) {
+        for (const std::string& name : ListFolder(place)) {
+            if (!Ascii::EqualIgnoringCase(name, kModeFolder)) FindTemplateFiles(place / name, files);
         }
+    } else if (IsLeftByMac(place)) {
+        return;
+    } else if (Ascii::EqualIgnoringCase(place.extension().string(), ".eft")) {
+        files.push_back(place);
+    } else {
+        Log_Write("Not imported, since only names of templates end with \".eft\": '%s'", place.c_str());
     }
 }
 
@@ -172,17 +176,22 @@ std::string ImportedModeFile(const std::string& customFile, const std::string& f
     return hasModeFiles ? folder + "/" + name : name;
 }
 
-/// Appends those in the folder of a message, with the files of their editor.
-void ReadTemplates(const fs::path& folder, EntryListBuilder<MtfTemplateFile>& templates) {
+/// Appends those in the folder of a message, with the files of their editor. A file may lie there without a
+/// folder of its own.
+void ReadTemplates(const fs::path& place, EntryListBuilder<MtfTemplateFile>& templates) {
     std::vector<fs::path> files;
-    if (fs::is_directory(folder)) FindTemplateFiles(folder, files);
+    FindTemplateFiles(place, files);
     if (files.empty()) return;
-    const std::string name = folder.filename().string();
-    const bool hasModeFiles = fs::is_directory(folder / kModeFolder);
-    if (hasModeFiles) ImportModeFiles(folder / kModeFolder, name);
+    const std::string name = place.filename().string();
+    const fs::path modeFiles =
+        fs::is_directory(place) ? FindFileIgnoringCase(place, kModeFolder) : fs::path();
+    const bool hasModeFiles = fs::is_directory(modeFiles);
+    if (hasModeFiles) ImportModeFiles(modeFiles, name);
 
     for (const fs::path& file : files) {
         auto entries = Dispatcher::Call()->ParseTemplate(ReadFileContents(file)).result;
+        if (!entries)
+            Log_Write("Not imported, since it has no template that can be read: '%s'", file.c_str());
         for (MtfTemplateFile* entry = entries.get(); entry; entry = entry->next.get()) {
             MtfTemplate& content = entry->content;
             content.SetCustomFile(ImportedModeFile(content.GetCustomFile(), name, hasModeFiles));

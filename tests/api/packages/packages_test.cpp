@@ -13,6 +13,7 @@
 #include "full_disk.h"
 #include "own_settings.h"
 #include "runtime/log.h"
+#include "runtime/log_file.h"
 #include "runtime/platform/folders.h"
 
 namespace fs = boost::filesystem;
@@ -222,6 +223,22 @@ TEST_F(Packages, AreImportedOnceInEachStartAlsoWhenTheyComeBack) {
     ImportWaitingPackages(&host);
     EXPECT_EQ(host.steps.size(), 1u);
     EXPECT_THAT(ListFolder(import), ElementsAre("._a.icp", "0.icp", "a.icp.done", "b.icp.done"));
+}
+
+TEST_F(Packages, HaveALineInTheLogForEachTemplateThatDoesNotArrive) {
+    const fs::path templates = ContentWithTemplate() / "custom templates",
+                   editor = folder_.GetPath() / "editor";
+    SetConfigString(GetConfiguration(), ConfigKeys::kEditorFolder, editor.string());
+    fs::create_directories(templates / "XA/Custom Mode");
+    for (const char* const name :
+         {"XA/Custom Mode/a.ini", "XA/Custom Mode/a.eft", "XA/._A.eft", "XA/B.xml", "C.eft"})
+        WriteWholeFile(templates / name, "");
+    standards_.templates.clear();
+    const LogFile log;
+    ImportOwnTemplates(templates);
+    EXPECT_EQ(standards_.templates.size(), 1u);
+    EXPECT_THAT(ListFolder(editor / "XA"), ElementsAre("a.eft", "a.ini"));
+    EXPECT_THAT(log.Messages(), ElementsAre(testing::HasSubstr("/C.eft'"), testing::HasSubstr("/XA/B.xml'")));
 }
 
 TEST_F(Packages, BringModeFilesWholeOrNotAtAll) {
