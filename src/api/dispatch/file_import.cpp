@@ -42,8 +42,11 @@ bool IsFolder(const Path& entry) {
 
 /// Whether a package has files of the users' editor there, which may look like definitions.
 bool IsOfEditor(const Path& folder) {
-    return folder.filename() == "custom mode" &&
-           folder.parent_path().parent_path().filename() == "custom templates";
+    const auto isCalled = [](const Path& place, const char* name) {
+        return Ascii::EqualIgnoringCase(place.filename().string(), name);
+    };
+    return isCalled(folder, "custom mode") &&
+           isCalled(folder.parent_path().parent_path(), "custom templates");
 }
 
 /// The files that a schema set in this folder lacks.

@@ -1,5 +1,8 @@
 #include "api/packages/import.h"
 
+#include <algorithm>
+#include <array>
+
 #include <boost/filesystem/operations.hpp>
 
 #include "api/dispatch/dispatcher.h"
@@ -17,18 +20,36 @@ namespace fs = boost::filesystem;
 
 namespace Dunex::Engine {
 
+namespace {
+
+constexpr char kOwnTemplates[] = "custom templates", kMarks[] = "unused templates.xml",
+               kVariables[] = "Zolt-Default-Variables.xml";
+
+/// The folder with what a package has besides definitions. Who packs a folder, and not what is in it, has
+/// that folder at the top.
+fs::path FindContent(const fs::path& folder) {
+    const auto isThere = [&](const char* part) { return !FindFileIgnoringCase(folder, part).empty(); };
+    if (std::ranges::any_of(std::array{kOwnTemplates, kMarks, kVariables}, isThere)) return folder;
+    std::vector<std::string> folders = ListFolder(folder);
+    std::erase_if(folders, [&](const std::string& name) { return !fs::is_directory(folder / name); });
+    return folders.size() == 1 ? FindContent(folder / folders.front()) : folder;
+}
+
+}  // namespace
+
 /// Each question to the dispatcher is a call of its own, so that a long import sees what others change.
 Answer<CatalogueList> ImportPackage(MtfProgress* progress, const fs::path& package) {
-    const TemporaryDirectory folder;
-    const fs::path& content = folder.GetPath();
-    UnpackPackage(package, content);
+    const TemporaryDirectory unpacked;
+    UnpackPackage(package, unpacked.GetPath());
     const KnownMessages known = MessagesKnownBefore(package);  // before anything changes
-    Answer<CatalogueList> answer = Dispatcher::Call()->ImportFile(progress, content.string(), true);
+    Answer<CatalogueList> answer =
+        Dispatcher::Call()->ImportFile(progress, unpacked.GetPath().string(), true);
     if (answer.status != 0) return answer;
 
-    ImportOwnTemplates(content / "custom templates");
-    ImportMessageMarks(content / "unused templates.xml", answer.result, known);
-    if (const fs::path variables = content / "Zolt-Default-Variables.xml"; exists(variables))
+    const fs::path content = FindContent(unpacked.GetPath());
+    ImportOwnTemplates(FindFileIgnoringCase(content, kOwnTemplates));
+    ImportMessageMarks(FindFileIgnoringCase(content, kMarks), answer.result, known);
+    if (const fs::path variables = FindFileIgnoringCase(content, kVariables); !variables.empty())
         ImportDefaultVariables(variables);
     return answer;
 }

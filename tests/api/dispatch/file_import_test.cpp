@@ -128,7 +128,8 @@ TEST_F(FileImport, TakesWhatLiesInAFolderItselfLast) {
 }
 
 TEST_F(FileImport, PassesByWhatPackagesHaveForTheEditorsOfUsers) {
-    Make({"custom mode/1.mf", "custom templates/2.mf", "custom templates/A/custom mode/b/MANIFEST.MF"});
+    Make({"custom mode/1.mf", "custom templates/2.mf", "custom templates/A/custom mode/b/MANIFEST.MF",
+          "Custom Templates/A/Custom Mode/3.mf"});
     EXPECT_EQ(Import(""), 0);
     EXPECT_EQ(Imported(), (Texts{"custom mode/1.mf", "custom templates/2.mf"}));
 }

@@ -225,6 +225,42 @@ TEST_F(Packages, AreImportedOnceInEachStartAlsoWhenTheyComeBack) {
     EXPECT_THAT(ListFolder(import), ElementsAre("._a.icp", "0.icp", "a.icp.done", "b.icp.done"));
 }
 
+TEST_F(Packages, ArriveWholeHoweverSomebodyHasPackedThem) {
+    const struct {
+        const char *top, *templateFile, *marks, *variables;
+    } cases[] = {
+        {".", "custom templates/XA/A.eft", "unused templates.xml", "Zolt-Default-Variables.xml"},
+        {"site", "custom templates/XA/A.eft", "unused templates.xml", "Zolt-Default-Variables.xml"},
+        {"home/me/site", "Custom Templates/A.EFT", "Unused Templates.xml", "ZOLT-DEFAULT-VARIABLES.XML"},
+    };
+    const std::string text = ReadFileContents(ContentWithTemplate() / "custom templates/XA/A.eft");
+    const ConfigKey variable(ConfigKeys::kDefaultValues, "HutName");
+    for (const auto& test : cases) {
+        const fs::path packed = folder_.GetPath() / "packed", content = packed / test.top;
+        fs::create_directories((content / test.templateFile).parent_path());
+        fs::create_directories(content / "mission_files");
+        WriteWholeFile(content / "mission_files/1.id", "");
+        WriteWholeFile(content / test.templateFile, text);
+        WriteWholeFile(content / test.marks,
+                       "<mtf_templates_unusable_for_creation_list><unusable_template>2024AC"
+                       "</unusable_template></mtf_templates_unusable_for_creation_list>");
+        WriteWholeFile(content / test.variables, "<DefaultVariables><HutName value='A'/></DefaultVariables>");
+        for (const char* const name : {"._site", ".DS_Store", "README.txt"})
+            WriteWholeFile(packed / name, "");
+        const std::string command = "tar -czf " + package_.string() + " -C " + packed.string() + " .";
+        ASSERT_EQ(std::system(command.c_str()), 0);
+        fs::remove_all(packed);
+
+        legacy_.catalogues = {Catalogue("2024", {Message("C", "A", 1, 'Y')})};
+        standards_.templates.clear();
+        if (GetConfiguration().Exists(variable)) GetConfiguration().Delete(variable);
+        EXPECT_EQ(ImportFile(nullptr, package_.string(), true).status, 0);
+        EXPECT_EQ(standards_.templates.size(), 1u) << test.top;
+        EXPECT_EQ(legacy_.catalogues[0].messages[0]->enabled, 'N') << test.top;
+        EXPECT_EQ(GetConfiguration().GetString(variable, ""), "A") << test.top;
+    }
+}
+
 TEST_F(Packages, HaveALineInTheLogForEachTemplateThatDoesNotArrive) {
     const fs::path templates = ContentWithTemplate() / "custom templates",
                    editor = folder_.GetPath() / "editor";
