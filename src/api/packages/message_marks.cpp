@@ -9,7 +9,10 @@
 #include "api/dispatch/dispatcher.h"
 #include "api/plain/catalogue_id.h"
 #include "api/plain/record_state.h"
+#include "runtime/ascii.h"
 #include "runtime/files.h"
+#include "runtime/regex.h"
+#include "runtime/report.h"
 #include "runtime/source_location.h"
 #include "runtime/xml_reader.h"
 #include "runtime/xml_writer.h"
@@ -45,13 +48,14 @@ std::string MarksOf(const MtfMfmMessageTree& message, const std::string& key) {
     return marks;
 }
 
-/// The keys of each mark.
+/// The keys of each mark, without blanks around them.
 using Marks = std::map<std::string, std::set<std::string>, std::less<>>;
 
-Marks ReadMarks(const boost::filesystem::path& file) {
-    Marks marks;
-    XmlReader reader(file);
-    if (!reader.Read() || !reader.IsStartElementNamed(kList)) return marks;
+/// False when the document cannot be read to its end.
+bool ReadMarks(XmlReader& reader, Marks& marks) {
+    while (reader.Read() && !reader.IsStartElement()) {
+    }
+    if (reader.IsOpen() && !reader.IsStartElementNamed(kList)) return false;
     std::string text;
     while (reader.Read()) {
         if (reader.IsStartElement()) {
@@ -59,9 +63,22 @@ Marks ReadMarks(const boost::filesystem::path& file) {
         } else if (reader.IsText()) {
             text += reader.ValueView();
         } else if (reader.IsEndElement()) {
-            marks[std::string(reader.NameView())].insert(text);
+            marks[std::string(reader.NameView())].emplace(Ascii::Trim(text));
         }
     }
+    return reader.IsOpen();
+}
+
+Marks ReadMarks(const boost::filesystem::path& file) {
+    Marks marks;
+    XmlReader reader(file);
+    if (ReadMarks(reader, marks)) return marks;
+    // Names of messages may have a "&", which not everybody escapes.
+    static const auto& bare = *new Regex("&(?!(?:amp|lt|gt|quot|apos|#[0-9]+|#x[0-9A-Fa-f]+);)");
+    const std::string escaped = boost::regex_replace(ReadFileContents(file), bare, "&amp;");
+    XmlReader again(escaped);
+    if (!ReadMarks(again, marks))
+        ReportError(Here(), "Not all marks of messages can be read: " + file.string());
     return marks;
 }
 
@@ -69,7 +86,7 @@ Marks ReadMarks(const boost::filesystem::path& file) {
 bool Apply(const Marks& marks, const std::string& key, bool isKnown, MtfMfmMessageTree& message) {
     const auto has = [&](const char* mark) {
         const auto found = marks.find(mark);
-        return found != marks.end() && found->second.contains(key);
+        return found != marks.end() && found->second.contains(std::string(Ascii::Trim(key)));
     };
     const auto before = std::pair(message.enabled, message.state);
     if (has(kUnusable)) message.enabled = 'N';
@@ -107,7 +124,7 @@ void ExportMessageMarks(const boost::filesystem::path& file, const std::vector<s
 /// Changes the lists as they are now: other hosts may have changed them since the import.
 void ImportMessageMarks(const boost::filesystem::path& file, CatalogueList& imported,
                         const KnownMessages& known) {
-    if (!exists(file)) return;
+    if (!is_regular_file(file)) return;
     const Marks marks = ReadMarks(file);
     if (marks.empty()) return;
 

@@ -356,5 +356,39 @@ TEST_F(Packages, ChangeOnlyWhatTheirMarksName) {
     EXPECT_THAT(standards_.saved, ElementsAre("X"));
 }
 
+TEST_F(Packages, MayHaveMarksThatSomebodyHasWritten) {
+    const std::string list = "mtf_templates_unusable_for_creation_list", begin = "<" + list + ">",
+                      end = "</" + list + ">";
+    const auto mark = [](const std::string& key) {
+        return "<unusable_template>" + key + "</unusable_template>";
+    };
+    const struct {
+        std::string text;
+        const char* unusable;
+        std::size_t reports;
+    } cases[] = {
+        {"<!-- Ours -->\n<!DOCTYPE " + list + ">\n" + begin + mark("\n  2024AC\t") + end, "A", 0},
+        {begin + mark("2024R&DC") + mark("2024AC") + end, "A R&D", 0},
+        {begin + mark("2024R&amp;DC") + mark("<![CDATA[2024R&DC]]>") + mark("2024BD") + end, "B R&D", 0},
+        {begin + mark("2024AC") + "<" + end, "", 1},
+        {"<usable>" + mark("2024AC") + "</usable>", "", 1},
+        {"", "", 1},
+    };
+    const fs::path file = folder_.GetPath() / "unused templates.xml";
+    for (const auto& test : cases) {
+        WriteWholeFile(file, test.text);
+        legacy_.catalogues = {Catalogue(
+            "2024", {Message("C", "A", 1, 'Y'), Message("D ", "B", 1, 'Y'), Message("C", "R&D", 1, 'Y')})};
+        CatalogueList imported = legacy_.GetAllZoroList().result;
+        const LogFile log;
+        ImportMessageMarks(file, imported, {});
+        std::string unusable;
+        for (const auto& message : legacy_.catalogues[0].messages)
+            if (message->enabled == 'N') unusable += (unusable.empty() ? "" : " ") + message->mtfId;
+        EXPECT_EQ(unusable, test.unusable) << test.text;
+        EXPECT_EQ(log.Reports().size(), test.reports) << test.text;
+    }
+}
+
 }  // namespace
 }  // namespace Dunex::Engine
