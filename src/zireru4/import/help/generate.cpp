@@ -64,6 +64,14 @@ void CopyStylesheets(const fs::path& source, const fs::path& work, const std::st
                        source % work.parent_path()));
 }
 
+/// The host learns of a stylesheet that does not mark its pages as it should. Only composites may be missing
+/// in a standard.
+void ReportMissingPages(const fs::path& schema, const fs::path& stylesheet) {
+    const std::string name = schema.filename().string();
+    if (name == "composites.xsd" && ReadFileContents(schema).find("complexType") == std::string::npos) return;
+    ReportError(Here(), "The stylesheet makes no pages of " + name + ": " + stylesheet.string());
+}
+
 /// Only finished pages reach the message folder.
 void MovePages(const fs::path& pages, const fs::path& messageFolder) {
     for (const std::string& name : ListFolder(pages)) {
@@ -89,10 +97,14 @@ void MakeHelpPages(const fs::path& messageFolder, const fs::path& stylesheetFold
     CopyStylesheets(stylesheetFolder, work.path, language);
 
     for (const std::string kind : kKinds | std::views::reverse) {
-        const fs::path stylesheet = work.path / StylesheetName(stylesheetFolder, language, kind);
-        const auto text =
-            MakeHelpText(stylesheet, work.path / (kind + ".xsd"), pages ? kWebRootOfMap : kWebRootOfFiles);
+        const std::string name = StylesheetName(stylesheetFolder, language, kind);
+        const fs::path schema = work.path / (kind + ".xsd");
+        const auto text = MakeHelpText(work.path / name, schema, pages ? kWebRootOfMap : kWebRootOfFiles);
         if (!text) ReportAndThrow(Here(), "Unable to generate help files from " + kind + ".xsd.");
+        if (!HasHelpPages(*text)) {
+            const bool isOwn = exists(messageFolder / name);
+            ReportMissingPages(schema, (isOwn ? messageFolder : stylesheetFolder) / name);
+        }
         if (pages) {
             AddHelpPages(*text, *pages);
             continue;

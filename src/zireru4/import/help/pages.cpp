@@ -14,6 +14,7 @@
 #include <libxslt/xsltInternals.h>
 #include <libxslt/xsltutils.h>
 
+#include "runtime/ascii.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/report.h"
@@ -82,7 +83,7 @@ Preferences OnlyReading() {
 
 // ---- Cutting
 
-constexpr std::string_view kOpening = "<split name=\"", kNameEnd = "\">", kClosing = "</split>";
+constexpr std::string_view kOpening = "<split", kClosing = "</split>";
 constexpr std::string_view kPageStart = "<html>", kRightToLeftStart = "<html dir=\"rtl\">",
                            kPageEnd = "</html>";
 
@@ -96,16 +97,38 @@ struct PageStart {
     std::size_t content;
 };
 
-std::optional<PageStart> FindPage(std::string_view text, std::size_t from) {
-    const std::size_t opening = text.find(kOpening, from);
-    if (opening == text.npos) return std::nullopt;
-    const std::size_t name = opening + kOpening.size();
-    const std::size_t end = text.find(kNameEnd, name);
-    if (end == text.npos) return std::nullopt;
+/// The attribute "name" of a tag whose attributes begin the text, which then begins behind the tag. Others
+/// may stand in front of it: each namespace that a stylesheet declares is one.
+std::optional<std::string_view> TakeName(std::string_view& text) {
+    std::optional<std::string_view> name;
+    while (true) {
+        const std::size_t end = text.find_first_of("=>");
+        if (end == text.npos) return std::nullopt;
+        const std::string_view attribute = Ascii::Trim(text.substr(0, end));
+        const bool isTagEnd = text[end] == '>';
+        text.remove_prefix(end + 1);
+        if (isTagEnd) return attribute == "/" ? std::nullopt : name;  // with "/" nothing stands inside
 
-    PageStart page{ValidUtf8(text.substr(name, end - name)), end + kNameEnd.size()};
-    std::replace(page.name.begin(), page.name.end(), '/', '_');
-    return page;
+        text = Ascii::TrimLeft(text);
+        const bool isQuoted = text.starts_with('"') || text.starts_with('\'');
+        const std::size_t close = isQuoted ? text.find(text.front(), 1) : text.npos;
+        if (close == text.npos) return std::nullopt;
+        if (attribute == "name") name = text.substr(1, close - 1);
+        text.remove_prefix(close + 1);
+    }
+}
+
+std::optional<PageStart> FindPage(std::string_view text, std::size_t from) {
+    while ((from = text.find(kOpening, from)) != text.npos) {
+        from += kOpening.size();
+        std::string_view rest = text.substr(from);
+        const std::optional<std::string_view> name = TakeName(rest);
+        if (!name) continue;
+        PageStart page{ValidUtf8(*name), text.size() - rest.size()};
+        std::replace(page.name.begin(), page.name.end(), '/', '_');
+        return page;
+    }
+    return std::nullopt;
 }
 
 /// A file that cannot be written costs a line in the log; the others are made. A stylesheet from outside may
@@ -149,6 +172,10 @@ std::optional<std::string> MakeHelpText(const fs::path& stylesheetFile, const fs
     const std::unique_ptr<xmlChar, xmlFreeFunc> owner(text, xmlFree);
     if (status < 0) throw ZOLT::Exception(Here(), "An error occurred while writing HTML file.");
     return std::string(reinterpret_cast<const char*>(text), static_cast<std::size_t>(length));
+}
+
+bool HasHelpPages(std::string_view text) {
+    return FindPage(text, 0).has_value();
 }
 
 void WriteHelpPages(std::string_view text, const fs::path& folder, const std::string& language) {

@@ -20,6 +20,8 @@ namespace Zireru4 {
 std::optional<std::string> MakeHelpText(const boost::filesystem::path& stylesheet,
                                         const boost::filesystem::path& schema, const char* webRoot);
 
+bool HasHelpPages(std::string_view text);
+
 /// Writes the pages into the folder.
 void WriteHelpPages(std::string_view text, const boost::filesystem::path& folder,
                     const std::string& language);

@@ -155,5 +155,30 @@ TEST_F(GenerateHelpTest, NeedsNoComposites) {
     EXPECT_EQ(FailureOfGenerate(), "No file found");
 }
 
+TEST_F(GenerateHelpTest, NamesAStylesheetThatMakesNoPages) {
+    const std::string begin =
+                          "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform' "
+                          "xmlns:xsd='http://www.w3.org/2001/XMLSchema'><xsl:template match='/'>",
+                      end = "</xsl:template></xsl:stylesheet>";
+    WriteWholeFile(styles_ / "sets.xsl", begin + "<split name='of namespaces'>1</split>" + end);
+    WriteWholeFile(styles_ / "fields.xsl", begin + "<page name='a'>1</page>" + end);
+    WriteWholeFile(messages_ / "messages.xsl", begin + "1" + end);
+    WriteWholeFile(styles_ / "composites.xsl", begin + end);
+    for (const bool inMemory : {true, false}) {
+        const auto pages = boost::make_shared<std::map<std::string, std::string>>();
+        Generate(inMemory ? pages : nullptr);
+        EXPECT_EQ(inMemory ? pages->count("of namespaces") : Files().count("of namespaces"), 1u);
+    }
+    const std::string report = "The stylesheet makes no pages of ";
+    const std::string fields = report + "fields.xsd: " + (styles_ / "fields.xsl").string();
+    const std::string messages = report + "messages.xsd: " + (messages_ / "messages.xsl").string();
+    EXPECT_THAT(log_.Reports(), ElementsAre(fields, messages, fields, messages));
+
+    WriteWholeFile(messages_ / "composites.xsd", "<a><complexType/></a>");
+    Generate();
+    EXPECT_THAT(log_.Reports(),
+                testing::Contains(report + "composites.xsd: " + (styles_ / "composites.xsl").string()));
+}
+
 }  // namespace
 }  // namespace Zireru4

@@ -48,6 +48,22 @@ TEST(HelpPages, EndAtTheirMarker) {
     EXPECT_EQ(AsFiles(three), InMemory(three));
 }
 
+TEST(HelpPages, AreNamedByOneOfTheAttributesOfTheirMarker) {
+    const struct {
+        const char *marker, *name;
+    } cases[] = {
+        {"<split xmlns:xsd=\"http://www.w3.org/2001/XMLSchema\" name=\"a\">", "a"},
+        {"<split name=\"a\" xmlns:xsd=\"http://www.w3.org/2001/XMLSchema\">", "a"},
+        {"<split filename=\"b\" data-name=\"c\" title=\"<name='d'>\" name=\"a\">", "a"},
+        {"<split\n  name = 'a \"b\"' >", "a \"b\""},
+        {"<split name=\"a>b\">", "a>b"},
+    };
+    for (const auto& [marker, name] : cases)
+        EXPECT_THAT(InMemory(marker + std::string("1</split>")), ElementsAre(Pair(name, "<html>1</html>")));
+    EXPECT_FALSE(HasHelpPages(
+        "<split filename=\"a\">1</split><splitter name=\"a\">1<split name=a>1<split name=\"a\"/>"));
+}
+
 TEST(HelpPages, ThatFindNoPlaceOnTheDiskAreLeftOut) {
     const LogFile log;
     const TemporaryDirectory folder;
