@@ -29,7 +29,8 @@ namespace {
 
 constexpr std::size_t kNewStoreSize = 15'000'000;
 
-/// Lies beside the folder with the schemas of a standard, and in the folder of its import.
+/// Lies beside the folder with the schemas of a standard, among them, or in both places. An import keeps it
+/// in the same way: in its own folder, and with the schemas.
 constexpr char kDefaultVariablesFile[] = "Zolt-Default-Variables.xml";
 
 std::unique_ptr<MappedStore> BuildDefinition(const SchemaReference& identity, const fs::path& schemaFiles,
@@ -40,8 +41,10 @@ std::unique_ptr<MappedStore> BuildDefinition(const SchemaReference& identity, co
     ImportCompositeFields(FindFileIgnoringCase(schemaFiles, "composites.xsd"), *definition);
     ImportSets(FindFileIgnoringCase(schemaFiles, "sets.xsd"), *definition);
     ImportMessages(FindFileIgnoringCase(schemaFiles, "messages.xsd"), *definition);
-    const fs::path variables = schemaFiles.parent_path() / kDefaultVariablesFile;
-    if (exists(variables)) Dunex::ImportDefaultVariables(variables);
+    for (const fs::path& folder : {schemaFiles.parent_path(), schemaFiles}) {
+        const fs::path variables = folder / kDefaultVariablesFile;
+        if (exists(variables)) Dunex::ImportDefaultVariables(variables);
+    }
     definition->ShrinkToFit();
     return definition;
 }
@@ -80,10 +83,17 @@ void AddSchemaSet(BaselineImport& target, const SchemaReference& identity, const
         }
         FlushToDisk(file);
         KeepSchemas(schemaFiles, folder);
+        TakeAlong(schemaFiles / kDefaultVariablesFile, folder / "backup");
         TakeAlong(schemaFiles.parent_path() / kDefaultVariablesFile, folder);
         TakeHostFilesAlong(lastEdition, schemaFiles, folder);
         return messages;
     });
+}
+
+/// What lay in the folder from which an import was made.
+void UnpackSource(const fs::path& importFolder, const fs::path& target) {
+    UnpackSchemas(importFolder, target);
+    TakeAlong(importFolder / "backup" / kDefaultVariablesFile, target);
 }
 
 void Tell(MtfProgress* progress, const SchemaReference& identity) {
@@ -129,7 +139,7 @@ bool ImportKeptSchemas(MtfProgress* progress, BaselineImport& import, const List
     const WorkFolder schemas(folder);
     SchemaReference identity;
     const auto readIdentity = [&] {
-        UnpackSchemas(folder, schemas.path);
+        UnpackSource(folder, schemas.path);
         identity = ReadStandardInfo(schemas.path);
     };
     if (!AreUsable(folder, readIdentity)) return false;
@@ -143,7 +153,7 @@ bool MendDefinition(const fs::path& importFolder) {
     const fs::path file = importFolder / "standard.tmp";
     const bool isMade = AreUsable(importFolder, [&] {
         const WorkFolder schemas(importFolder);
-        UnpackSchemas(importFolder, schemas.path);
+        UnpackSource(importFolder, schemas.path);
         BuildDefinition(ReadStandardInfo(schemas.path), schemas.path, file);
     });
     if (isMade) ReplaceFile(file, DefinitionStore(importFolder));

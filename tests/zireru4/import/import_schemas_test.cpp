@@ -187,6 +187,32 @@ TEST_F(ImportSchemasTest, WhatAHostHasPutBesideTheDefinitionGoesAlongButNotItsHe
         << "the host imports from there";
 }
 
+TEST_F(ImportSchemasTest, DefaultVariablesMayLieBesideTheSchemasOrTheirFolder) {
+    WriteWholeFile(sample_.Schemas() / "Zolt-Default-Variables.xml",
+                   "<DefaultVariables><HutName value='OTHER'/><Warden value='MAX'/></DefaultVariables>");
+    Dunex::Config& settings = Dunex::GetConfiguration();
+    const auto variables = [&] {
+        std::string all;
+        for (const char* const name : {"HutName", "HutSquare", "Warden"}) {
+            const Dunex::ConfigKey key(Dunex::ConfigKeys::kDefaultValues, name);
+            all += settings.GetString(key, "-") + "|";
+            if (settings.Exists(key)) settings.Delete(key);
+        }
+        return all;
+    };
+    variables();
+    Store store;
+    Import(sample_, store);
+    store->Accept();
+    EXPECT_EQ(variables(), "LARCH HUT|C 12|MAX|");
+
+    BaselineImport again(baseline_, nullptr);
+    for (const std::string folder : {"HUT_REPORT", "HUT_REPORT.1"}) {
+        EXPECT_TRUE(ImportKeptSchemas(nullptr, again, {folder, "HUT_REPORT", {}}));
+        EXPECT_EQ(variables(), "LARCH HUT|C 12|MAX|") << folder;
+    }
+}
+
 TEST_F(ImportSchemasTest, NamesThatLeadOutOfTheSchemaFolderAreRefused) {
     const char* const namespaces[] = {
         "urn:huts:mtf:RARUVUZO:1.0:..%2F..%2Foutside",
