@@ -168,7 +168,10 @@ void BaselineImport::Offer() {
         TakeOverChanges(*accepted->FindRoot<SchemaData>(), Root());
     Root().isAccepted = false;
     Complete();
+    std::set<std::string> replaced = OfferedImports(folder_);
+    for (const std::string& folder : FoldersOf(Root().imports)) replaced.erase(folder);
     Publish(WaitingStore(folder_));
+    RemoveImports(replaced, folder_);
 }
 
 void BaselineImport::Accept(const std::function<void(SchemaData&)>& decide) {
@@ -207,6 +210,24 @@ void BaselineImport::Publish(const fs::path& target) {
 
 bool HoldsImports(const fs::path& baselineFolder) {
     return std::ranges::any_of(ListFolders(baselineFolder), IsImport);
+}
+
+/// A store that waits goes on from the one that counts, and each acceptance removes it. So whatever only the
+/// first one lists was offered since.
+std::set<std::string> OfferedImports(const fs::path& baselineFolder) {
+    const auto waiting = OpenStore<SchemaData>(WaitingStore(baselineFolder));
+    if (!waiting) return {};
+    std::set<std::string> offered = FoldersOf(waiting->FindRoot<SchemaData>()->imports);
+    if (!fs::exists(AcceptedStore(baselineFolder)) && !fs::exists(baselineFolder / kImportOrderFile))
+        return offered;
+    for (const ListedImport& import : ReadImportOrder(baselineFolder)) offered.erase(import.folder);
+    return offered;
+}
+
+void RemoveImports(const std::set<std::string>& names, const fs::path& baselineFolder) {
+    for (const std::string& name : names) {
+        if (IsPlainFileName(name)) RemoveImport(baselineFolder / name);
+    }
 }
 
 void RemoveImportsExcept(const std::set<std::string>& listed, const fs::path& baselineFolder) {

@@ -34,8 +34,9 @@
 //           in any order, and a folder may come before the list that names it.
 //   2. "importing.unc2" gets the messages and the longer list. Both steps again for each schema set.
 //        -> A store that the next import replaces. What others have waiting stays.
-//   3. Only offered: it becomes "schemadata.unc2".
-//        -> An import that waits, or none.
+//   3. Only offered: it becomes "schemadata.unc2". What waited and has given way goes, and so does all that
+//      waits when it is given up.
+//        -> An import that waits, or none, and folders as in step 1.
 //   4. Accepted: what earlier acceptances have replaced goes. Then it becomes "schemadata.bin2", and all
 //      counts. At last the list is written as text.
 //        -> The old state or the new one. A start brings the text in step.
@@ -94,6 +95,10 @@ std::set<std::string> FoldersOf(const auto& imports) {
     return folders;
 }
 
+/// The folders of imports that wait to be accepted. None of them has counted, and nobody else needs them.
+std::set<std::string> OfferedImports(const boost::filesystem::path& baselineFolder);
+
+void RemoveImports(const std::set<std::string>& names, const boost::filesystem::path& baselineFolder);
 /// Removes the imports in the folder whose names are not listed.
 void RemoveImportsExcept(const std::set<std::string>& listed, const boost::filesystem::path& baselineFolder);
 

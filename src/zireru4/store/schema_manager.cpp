@@ -138,7 +138,11 @@ void SchemaManager::MarkDeleted() {
 bool SchemaManager::GiveUpWaiting() {
     const BaselineRight update = RightToUpdate(BaselineFolder());
     const fs::path waiting = WaitingStore(BaselineFolder());
-    if (fs::exists(waiting)) fs::rename(waiting, RunningStore(BaselineFolder()));  // like a killed import
+    if (fs::exists(waiting)) {
+        const std::set<std::string> offered = OfferedImports(BaselineFolder());
+        fs::rename(waiting, RunningStore(BaselineFolder()));  // like a killed import
+        RemoveImports(offered, BaselineFolder());
+    }
     RefreshToChange();
     return !IsWaiting();
 }

@@ -140,6 +140,46 @@ TEST_F(BaselineImportTest, AnotherOfferShowsWhatHostsHaveChangedSinceTheFirst) {
     EXPECT_EQ(second->Root().FindMessage("SITREP")->state, RecordState::Active);
 }
 
+TEST_F(BaselineImportTest, GoesWhenItWasOnlyOfferedAndGivesWay) {
+    for (const bool isKnown : {false, true}) {
+        if (isKnown) Accept("LOGPLAN", "text");
+        const auto before = ListFolders(baseline_);
+        for (const std::string text : {"first", "second", "third"}) {
+            for (const char* const message : {"LOGPLAN", "SITREP"}) ImportMessage(baseline_, message, text);
+            EXPECT_EQ(ListFolders(baseline_).size(), before.size() + 2) << text;
+        }
+        const auto waiting = Open(WaitingStore(baseline_));
+        for (const char* const message : {"LOGPLAN", "SITREP"})
+            EXPECT_EQ(Definition(*waiting, message), "third");
+        EXPECT_EQ(waiting->GiveUpWaiting(), isKnown);
+        EXPECT_EQ(ListFolders(baseline_), before);
+    }
+}
+
+TEST_F(BaselineImportTest, WhenOfferedRemovesNothingThatCountsOrHasCountedJustBefore) {
+    Accept("LOGPLAN", "first");
+    const std::string firstOrder = ReadFileContents(baseline_ / kImportOrderFile);
+    Accept("LOGPLAN", "second");
+    const auto before = ListFolders(baseline_);
+    const auto offer = [&] {
+        for (int i = 0; i < 3; ++i) ImportMessage(baseline_, "LOGPLAN", "offered");
+        Open(WaitingStore(baseline_))->GiveUpWaiting();
+        EXPECT_EQ(ListFolders(baseline_), before);
+    };
+    offer();
+    WriteWholeFile(baseline_ / kImportOrderFile, firstOrder);  // who accepted it was killed right then
+    offer();
+    EXPECT_EQ(Definition(*Open(store_), "LOGPLAN"), "second");
+
+    // The store of a copy that arrives file by file may be the last one.
+    UpdateImportOrder(baseline_);
+    ImportMessage(baseline_, "LOGPLAN", "offered");
+    fs::rename(store_, folder_.GetPath() / "arrives");
+    offer();
+    fs::rename(folder_.GetPath() / "arrives", store_);
+    EXPECT_EQ(Definition(*Open(store_), "LOGPLAN"), "second");
+}
+
 TEST_F(BaselineImportTest, BringsNothingOfADeletedBaselineBack) {
     Accept("LOGPLAN", "text");
     const auto user = Open(store_);

@@ -488,6 +488,20 @@ TEST_F(KilledProcessTest, AnImportLeavesTheOldStoreOrTheNewOne) {
     KillWhile(importForEver, 60, 30);
 }
 
+TEST_F(KilledProcessTest, AnOfferLeavesWhatCounts) {
+    Accept(baseline_, "LOGPLAN", "text");
+    Accept(baseline_, "SITREP", "text");
+    const auto offerForEver = [&] {
+        for (int version = 0;; ++version) {
+            const auto offer = ImportMessage(baseline_, "LOGPLAN", "text " + std::to_string(version));
+            if (version % 5 == 3) offer->GiveUpWaiting();
+            if (version % 5 == 4) offer->Accept();
+        }
+    };
+    KillWhile(offerForEver, 60, 30);
+    EXPECT_LE(ListFolders(baseline_).size(), 3u);  // one that has counted before may stay
+}
+
 TEST_F(KilledProcessTest, AChangeOfTemplatesIsMadeOrNot) {
     Accept(baseline_, "LOGPLAN", "text");
     Accept(baseline_, "SITREP", "text");
