@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,7 +18,7 @@
 #include "zireru4/import/xsd/placed_errors.h"
 
 // A message is a segment: a sequence of alternatives, one for each element or choice in its type. An element
-// with a set type is a set position; an element that holds a sequence is a segment again.
+// with a set type is a set position; an element that holds a sequence or a choice is a segment again.
 
 namespace Zireru4 {
 namespace {
@@ -57,6 +58,8 @@ void Describe(SegmentComponent& component, const XSD::Element& element, std::str
     const std::string_view minimum = Ascii::Trim(texts.First("MinimumRepeatability"));
     if (!minimum.empty()) component.minimumRepeatability = boost::lexical_cast<std::int32_t>(minimum);
 }
+
+using Parts = std::vector<std::shared_ptr<XSD::Node>>;
 
 class BuildMessages {
 public:
@@ -116,7 +119,7 @@ private:
         segment.xmlName = "Top level dummy segment";
         segment.required = false;
         segment.maximumRepeatability = 1;
-        AddAlternatives(segment, type);
+        AddAlternatives(segment, type.children);
         message_->mainStructure = &segment;
     }
 
@@ -137,7 +140,7 @@ private:
 
     // ---- Segments
 
-    void AddSegment(const XSD::Element& element, const XSD::Sequence& content, Alternative& alternative) {
+    void AddSegment(const XSD::Element& element, const Parts& content, Alternative& alternative) {
         SegmentStructure& segment = *store_.Make<SegmentStructure>();
         alternative.components.push_back(&segment);
         Describe(segment, element, "SegmentStructureName");
@@ -146,8 +149,8 @@ private:
         AddAlternatives(segment, content);
     }
 
-    void AddAlternatives(SegmentStructure& segment, const XSD::Sequence& content) {
-        for (const auto& child : content.children) {
+    void AddAlternatives(SegmentStructure& segment, const Parts& content) {
+        for (const auto& child : content) {
             auto* const alternative = store_.Make<Alternative>();
             if (child->place.line > 0) place_ = child->place;
             if (const auto* const choice = dynamic_cast<const XSD::Choice*>(child.get())) {
@@ -184,7 +187,9 @@ private:
     void AddContent(const XSD::Element& element, Alternative& alternative) {
         const XSD::Node* const content = element.children.front().get();
         if (const auto* const segment = dynamic_cast<const XSD::Sequence*>(content)) {
-            AddSegment(element, *segment, alternative);
+            AddSegment(element, segment->children, alternative);
+        } else if (dynamic_cast<const XSD::Choice*>(content)) {
+            AddSegment(element, element.children, alternative);
         } else if (const auto* const set = dynamic_cast<const XSD::Extension*>(content)) {
             const std::string& number = set->GetAttribute("setSeq");
             AddSet(element, set->base, number.empty() ? -1 : boost::lexical_cast<std::int32_t>(number),

@@ -183,6 +183,14 @@ TEST(Messages, HoldSegmentsAndChoices) {
                       "    | 2 Top level segment <Other> 1..1 O\n")
             << type;
     }
+
+    // A segment may hold nothing but a choice.
+    EXPECT_EQ(
+        StructureOf("<xsd:element name=\"Device\"><xsd:complexType>" +
+                    Choice("Mutually Exclusive, One Required", line + Set("name=\"Other\"")) +
+                    "</xsd:complexType></xsd:element>"),
+        "    1 Top level segment <Device> 1..1 O\n      choice of kind 2\n      | 2  <Line> 1..1 C LINE #-1" +
+            followers + "      | 3 OTHER <Other> 1..1 C LINE #-1" + followers);
 }
 
 TEST(Messages, ShareFreeTextWithAllOthers) {
