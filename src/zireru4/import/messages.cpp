@@ -61,6 +61,16 @@ void Describe(SegmentComponent& component, const XSD::Element& element, std::str
 
 using Parts = std::vector<std::shared_ptr<XSD::Node>>;
 
+/// What there is to choose from, as reports call a choice.
+std::string NamesOf(const XSD::Choice& choice) {
+    std::string names;
+    for (const auto& child : choice.children) {
+        const auto* const element = dynamic_cast<const XSD::Element*>(child.get());
+        if (element) names += (names.empty() ? "" : " | ") + element->name;
+    }
+    return "'" + names + "'";
+}
+
 class BuildMessages {
 public:
     BuildMessages(const boost::filesystem::path& file, MappedStore& store)
@@ -145,6 +155,7 @@ private:
         alternative.components.push_back(&segment);
         Describe(segment, element, "SegmentStructureName");
         if (!element.annotation) segment.name = kTopSegmentName;
+        CheckOccurrence(segment, element, alternative);
         if (segment.required) alternative.required = true;
         AddAlternatives(segment, content);
     }
@@ -166,6 +177,7 @@ private:
         alternative.kind = ParseAlternativeType(AppInfos(choice).OnlyFirst().First("AlternativeType"));
         if (alternative.kind == AlternativeKind::AtLeastOneRequired)
             errors_.ReportAndThrow(Here(), "At Least One Required not supported!");
+        CheckOccurrence(choice, alternative.kind);
         for (const auto& child : choice.children) {
             const auto* const element = dynamic_cast<const XSD::Element*>(child.get());
             if (!element) continue;
@@ -194,6 +206,39 @@ private:
             const std::string& number = set->GetAttribute("setSeq");
             AddSet(element, set->base, number.empty() ? -1 : boost::lexical_cast<std::int32_t>(number),
                    alternative);
+        } else {
+            errors_.ReportError(Here(), "Element '" + element.name +
+                                            "' is neither a set nor a segment, and does not count.");
+        }
+    }
+
+    // ---- What minOccurs and maxOccurs say, and does not count
+
+    /// Without the word an element is optional that the schema requires.
+    void CheckOccurrence(const SegmentComponent& component, const XSD::Element& element,
+                         const Alternative& alternative) {
+        const bool isOptional = element.minOccurs == 0 || alternative.kind != AlternativeKind::Plain;
+        if (component.required || isOptional) return;
+        const std::string_view word = Ascii::Trim(AppInfos(element).First("OccurrenceCategory"));
+        if (word == "Conditional" || word == "Optional") return;
+        errors_.ReportError(Here(), "'" + element.name +
+                                        "' may be missing, whatever its minOccurs says, since its "
+                                        "OccurrenceCategory is not 'Mandatory'.");
+    }
+
+    void CheckOccurrence(const XSD::Choice& choice, AlternativeKind kind) {
+        const std::string name = "The choice " + NamesOf(choice);
+        if (choice.maxOccurs != 1) {
+            errors_.ReportError(Here(), name + " does not repeat, whatever its maxOccurs says. What stands "
+                                               "in it may.");
+        }
+        if (choice.minOccurs == 0 && kind == AlternativeKind::OneRequired) {
+            errors_.ReportError(Here(), name + " cannot be missing, whatever its minOccurs says, since its "
+                                               "AlternativeType requires one.");
+        }
+        if (choice.minOccurs != 0 && kind == AlternativeKind::Unknown) {
+            errors_.ReportError(Here(), name + " may be missing, whatever its minOccurs says, since its "
+                                               "AlternativeType does not require one.");
         }
     }
 
@@ -210,6 +255,7 @@ private:
             position->occurrence = 'C';
             position->required = element.minOccurs > 0;
         }
+        CheckOccurrence(*position, element, alternative);
         if (alternative.kind == AlternativeKind::OneRequired) {
             position->occurrence = 'C';
             position->required = false;

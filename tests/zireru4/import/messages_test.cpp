@@ -13,6 +13,7 @@ using testing::AllOf;
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::Not;
 using testing::StartsWith;
 
@@ -51,7 +52,7 @@ std::string Choice(std::string_view alternativeType, std::string_view content) {
            std::string(content) + "</xsd:choice>";
 }
 
-/// A standard with the sets LINE and LAST.
+/// A standard with the sets LINE and LAST, which have a field each.
 class MessagesStandard : public ImportedStandard {
 public:
     explicit MessagesStandard(
@@ -62,10 +63,13 @@ public:
                "<xsd:length value=\"1\"/></xsd:restriction></xsd:simpleType>");
         const auto set = [](std::string_view name, std::string_view identifier) {
             return "<xsd:complexType name=\"" + std::string(name) +
-                   "\"><xsd:sequence/><xsd:attribute name=\"setid\" fixed=\"" + std::string(identifier) +
-                   "\"/></xsd:complexType>";
+                   "\"><xsd:sequence><xsd:element name=\"Text\"><xsd:complexType><xsd:simpleContent>"
+                   "<xsd:extension base=\"f:FreeTextType\"/></xsd:simpleContent></xsd:complexType>"
+                   "</xsd:element></xsd:sequence><xsd:attribute name=\"setid\" fixed=\"" +
+                   std::string(identifier) + "\"/></xsd:complexType>";
         };
-        Sets(std::string(specialSets) + set("LineType", "LINE") + set("LastType", "LAST"));
+        Sets(std::string(specialSets) + set("LineType", "LINE") + set("OtherLineType", "LINE") +
+             set("LastType", "LAST"));
     }
 };
 
@@ -117,14 +121,66 @@ TEST(Messages, ReportRulesThatNobodyCanUseWithTheirPlace) {
                 AppInfo("<MtfIdentifier>SOME</MtfIdentifier>"
                         "<MtfStructuralRelationshipRule>[1]F1A/X/ %s</MtfStructuralRelationshipRule>"
                         "<MtfStructuralRelationshipRule>[9]R</MtfStructuralRelationshipRule>"
+                        "<MtfStructuralRelationshipRule>[1]R([1]F2@)</MtfStructuralRelationshipRule>"
+                        "<MtfStructuralRelationshipRule>[1]R([1]F1=[9]F1)</MtfStructuralRelationshipRule>"
                         "<MtfStructuralRelationshipRule>[1]F1A/Y/</MtfStructuralRelationshipRule>"),
                 Set("name=\"Line\"", "", "1")));
     EXPECT_THAT(DefinitionText::Of(*standard.Root().messageFormats.at(0)),
-                AllOf(HasSubstr("rule [1]F1A/X/ %s"), Not(HasSubstr("[9]R")), HasSubstr("F1=Y")));
+                AllOf(HasSubstr("rule [1]F1A/X/ %s"), Not(HasSubstr("[9]R")), HasSubstr("[1]R([1]F2@)"),
+                      HasSubstr("F1=Y")));
     EXPECT_THAT(standard.Reports(),
                 ElementsAre(AllOf(StartsWith("Error parsing SN rule: [1]F1A/X/ %s (/"), EndsWith("'Some')")),
                             AllOf(StartsWith("SN rule asks for what the message cannot have: [9]R (/"),
-                                  EndsWith("'Some')"))));
+                                  EndsWith("'Some')")),
+                            AllOf(StartsWith("SN rule names a place that the message does not have"),
+                                  HasSubstr(": [1]R([1]F2@) (/")),
+                            HasSubstr(": [1]R([1]F1=[9]F1) (/")));
+}
+
+TEST(Messages, TellWhatTheSchemaSaysInVain) {
+    const std::string mandatory = Annotation("<OccurrenceCategory>Mandatory</OccurrenceCategory>");
+    const std::string line = Set("name=\"Line\"", mandatory),
+                      last = Set("name=\"Last\"", mandatory, "", "s:LastType");
+    const auto choice = [&](std::string_view attributes, std::string_view type) {
+        std::string text = Choice(type, line + last);
+        return text.insert(text.find('>'), attributes);
+    };
+    const struct {
+        std::string content;
+        std::string_view report;  // none when it is empty
+    } cases[] = {
+        {Set("name=\"Line\""), ""},
+        {Set("name=\"Line\"", Annotation("<OccurrenceCategory>Optional</OccurrenceCategory>")), ""},
+        {Set("name=\"Line\" minOccurs=\"0\"", Annotation("<SetFormatPositionName>N</SetFormatPositionName>")),
+         ""},
+        {Set("name=\"Line\"", Annotation("<SetFormatPositionName>N</SetFormatPositionName>")),
+         "'Line' may be missing"},
+        {Set("name=\"Line\"", Annotation("<OccurrenceCategory>mandatory</OccurrenceCategory>")),
+         "'Line' may be missing"},
+        {Segment("name=\"Part\"", "", line), "'Part' may be missing"},
+        {choice("", "Mutually Exclusive, One Required"), ""},
+        {choice(" minOccurs=\"0\"", "Mutually Exclusive, None Required"), ""},
+        {choice(" minOccurs=\"0\"", "Mutually Exclusive, One Required"),
+         "The choice 'Line | Last' cannot be missing"},
+        {choice(" maxOccurs=\"3\"", "Mutually Exclusive, None Required"),
+         "The choice 'Line | Last' does not repeat"},
+        {choice("", "One Required"), "The choice 'Line | Last' may be missing"},
+        {"<xsd:element name=\"Words\"><xsd:complexType><xsd:simpleContent><xsd:extension "
+         "base=\"f:FreeTextType\"/>"
+         "</xsd:simpleContent></xsd:complexType></xsd:element>",
+         "Element 'Words' is neither a set nor a segment"},
+        {line + Set("name=\"Other\"", mandatory, "", "s:OtherLineType"),
+         "No set of a text is read as 'Line'"},
+    };
+    for (const auto& [content, report] : cases) {
+        MessagesStandard standard;
+        standard.Messages(Message("Some", AppInfo("<MtfIdentifier>SOME</MtfIdentifier>"), content));
+        if (report.empty()) {
+            EXPECT_THAT(standard.Reports(), IsEmpty()) << content;
+        } else {
+            EXPECT_THAT(standard.Reports(), ElementsAre(HasSubstr(std::string(report)))) << content;
+        }
+    }
 }
 
 TEST(Messages, HoldTheSetsOfTheirType) {

@@ -85,6 +85,18 @@ void Assign(const MessageFormat& message, const SN::Assignment& assignment) {
     }
 }
 
+/// Texts know a set by its identifier alone, and so only one of several types that share it.
+void ReportHiddenSets(const MessageFormat& message, std::vector<std::string>& faults) {
+    for (const auto& [number, component] : message.components) {
+        const SetFormatPosition* const position = component->AsSetPosition();
+        const std::string_view set = component->GetSetFormatName();
+        if (set.empty() || message.FindSetFormatById(set) == position->setFormat.get()) continue;
+        faults.push_back("No set of a text is read as '" + std::string(position->xmlName) +
+                         "', since another type of the message has its identifier, " + std::string(set) +
+                         ", too.");
+    }
+}
+
 /// Null when the map does not hold the number.
 template <class T> T* Find(const Map<std::int32_t, Ref<T>>& map, int number) {
     const auto found = map.find(number);
@@ -106,12 +118,18 @@ std::vector<std::string> MessageFormat::BuildIndexes() {
     Numbering(*this, kSpecialNumbers).Number(*specialStructure);
 
     std::vector<std::string> faults;
+    ReportHiddenSets(*this, faults);
     auto endOfKept = rules.begin();
     for (auto text = rules.begin(); text != rules.end(); ++text) {
         const auto rule = SN::ParseRule(*text);
         if (rule && AsksForTheImpossible(*rule, *mainStructure)) {
             faults.push_back("SN rule asks for what the message cannot have: " + std::string(text->View()));
             continue;
+        }
+        if (rule && NamesTheImpossible(*rule, *mainStructure)) {
+            faults.push_back("SN rule names a place that the message does not have, such as a set of a "
+                             "segment without the segment: " +
+                             std::string(text->View()));
         }
         if (!rule) {
             faults.push_back("Error parsing SN rule: " + std::string(text->View()));

@@ -64,12 +64,29 @@ bool CanHold(const SegmentStructure& segment, std::span<const SN::Segment> insid
     });
 }
 
+bool CanHold(const SegmentStructure& message, const SN::Path& place) {
+    const bool isAnywhere = place.set && place.set->number >= kUnrecognisedSet;  // such as amplifications
+    return isAnywhere || CanHold(message, place.segments, place.set);
+}
+
+bool CanHoldAll(const SegmentStructure& message, const SN::Expression& expression) {
+    const auto isThere = [&](const SN::RightOperand& operand) {
+        return !operand.path || CanHold(message, *operand.path);
+    };
+    if (expression.parts.empty())
+        return CanHold(message, expression.path) && std::ranges::all_of(expression.rightOperands, isThere);
+    return std::ranges::all_of(expression.parts,
+                               [&](const SN::Expression& part) { return CanHoldAll(message, part); });
+}
+
 }  // namespace
 
 bool AsksForTheImpossible(const SN::Rule& rule, const SegmentStructure& message) {
-    const SN::Path& place = rule.statement.path;
-    const bool isAnywhere = place.set && place.set->number >= kUnrecognisedSet;  // such as amplifications
-    return AsksForOccurrence(rule.statement) && !isAnywhere && !CanHold(message, place.segments, place.set);
+    return AsksForOccurrence(rule.statement) && !CanHold(message, rule.statement.path);
+}
+
+bool NamesTheImpossible(const SN::Rule& rule, const SegmentStructure& message) {
+    return !CanHoldAll(message, rule.statement) || (rule.condition && !CanHoldAll(message, *rule.condition));
 }
 
 }  // namespace Zireru4::Definition

@@ -9,4 +9,7 @@ namespace Zireru4::Definition {
 /// is named without the segment. What is only a condition may name anything.
 bool AsksForTheImpossible(const SN::Rule& rule, const SegmentStructure& message);
 
+/// Whether any part of the rule names such a place, also a condition, which then never holds.
+bool NamesTheImpossible(const SN::Rule& rule, const SegmentStructure& message);
+
 }  // namespace Zireru4::Definition
