@@ -108,10 +108,11 @@ bool Contains(const List<std::int32_t>& numbers, std::int32_t number) {
     return std::find(numbers.begin(), numbers.end(), number) != numbers.end();
 }
 
-/// Free text behind other fields ends at the next marker: fields that identify the message may follow.
+/// Free text behind other fields, or in a set with a field for the name, ends at the next marker: fields that
+/// identify the message may follow.
 ScanMode ModeOfField(const IdentifyingFields& fields, std::int32_t number) {
     if (!Contains(fields.freeText, number)) return ScanMode::Normal;
-    return number == 1 ? ScanMode::FreeText : ScanMode::MultiLine;
+    return number == 1 && fields.messageName.empty() ? ScanMode::FreeText : ScanMode::MultiLine;
 }
 
 /// A line end that cuts a text may have taken the place of a blank.

@@ -56,6 +56,8 @@ protected:
         fields.standardName = {2};
         fields.version = {3};
         root.identifyingFields.insert_or_assign(Text(HeapOf(root.messages), set), fields);
+        fields.freeText = {1};
+        root.identifyingFields.insert_or_assign(Text(HeapOf(root.messages), "ORDER"), fields);
         fields.freeText = {2};
         fields.standardName = {3};
         fields.version = {4};
@@ -124,6 +126,8 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         {"ZNR/17//AMPN/X/// MSG\nID/TR\nIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"HEAD/WAGON\nLIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},
         {"HEAD/WAGON  \n  LIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},
+        // A name may be free text.
+        {"ORDER/WAGON\nLIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},
         // Reading ends where the set is damaged.
         {"MSGID/TRIP//\n/A//\nMSGID/CARGO/ROAD-1/A//\n", "found: ROAD-1 A/TRIP road-1 b/TRIP"},
         {"", ""},
