@@ -161,7 +161,17 @@ public:
         return standards_.contains(Ascii::ToUpper(baseline.standard)) &&
                versions_.contains(Ascii::ToUpper(baseline.version));
     }
-    const Texts& MessageNames() const { return names_; }
+    /// The messages that the text names. Behind the set that does so others may speak of messages, too, such
+    /// as the one that is answered.
+    std::vector<MsgId> Find(const MessageNames& messages) const {
+        Texts names = anywhere_;
+        for (const NamesInSet& told : names_) {
+            if (messages.Find(told.names).empty()) continue;
+            names.insert(told.names.begin(), told.names.end());
+            break;
+        }
+        return messages.Find(names);
+    }
     /// In a whole set, whatever a mail has behind it, and whether or not there is such a message.
     bool TellName() const { return tellName_; }
 
@@ -193,7 +203,8 @@ private:
 
             ++number;
             const std::string_view text = tokenizer_.TokenText();
-            if (fields.messageName.empty() || Contains(fields.messageName, number)) Add(text, names_);
+            if (fields.messageName.empty()) Add(text, anywhere_);
+            if (Contains(fields.messageName, number)) Add(text, NamesIn(fields));
             if (Contains(fields.standardName, number)) Add(text, standards_);
             if (Contains(fields.version, number)) Add(text, versions_);
         }
@@ -203,10 +214,22 @@ private:
         return true;
     }
 
+    struct NamesInSet {
+        const IdentifyingFields* set;
+        Texts names;
+    };
+
+    Texts& NamesIn(const IdentifyingFields& set) {
+        const auto known = std::ranges::find(names_, &set, &NamesInSet::set);
+        return known == names_.end() ? names_.emplace_back(NamesInSet{&set, {}}).names : known->names;
+    }
+
     const SchemaData& baseline_;
     ValidationErrors errors_;
     TextTokenizer tokenizer_;
-    Texts names_, standards_, versions_;
+    std::vector<NamesInSet> names_;  ///< of each set with a field for them, in the order of the text
+    Texts anywhere_;                 ///< what may be a name in the other sets
+    Texts standards_, versions_;
     bool tellName_ = false;
     bool hasIdentifyingSet_ = false;
     bool isOver_ = false;  ///< the text cannot be read any further
@@ -225,7 +248,7 @@ bool IdentifyMtfMessage(std::string_view text, const Baselines& baselines, std::
         for (const SchemaData* baseline : baselines) {
             const Marks& marks = marksFor(*baseline);
             if (marks.NameStandardOf(*baseline) != isExact) continue;
-            Append(DerivedFrom<MessageNames>(*baseline).Find(marks.MessageNames()), candidates);
+            Append(marks.Find(DerivedFrom<MessageNames>(*baseline)), candidates);
         }
         if (!candidates.empty()) break;
     }

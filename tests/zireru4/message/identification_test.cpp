@@ -126,6 +126,10 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         {"ZNR/17//AMPN/X/// MSG\nID/TR\nIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         {"HEAD/WAGON\nLIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},
         {"HEAD/WAGON  \n  LIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},
+        // Behind the set that names the message, another one only speaks of messages.
+        {"MSGID/TRIP/ROAD-1/A//\nPLAN/CARGO//\n", "found: ROAD-1 A/TRIP"},
+        {"PLAN/CARGO/X/ROAD-1/A//\nMSGID/TRIP//\n", "found: ROAD-1 A/CARGO"},
+        {"PLAN/PICNIC//\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
         // A name may be free text.
         {"ORDER/WAGON\nLIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},
         // Reading ends where the set is damaged.
