@@ -18,6 +18,18 @@ bool HasPlace(const MtfNode& set) {
     return !IsRemark(set) && !IsUnrecognised(set);
 }
 
+/// Whether a segment may begin with one inside it: what stands first there is a segment, or may be missing.
+bool MayBeginWithSegment(const Definition::SegmentStructure& segment) {
+    if (segment.alternatives.empty()) return false;
+    const Definition::Alternative& first = *segment.alternatives.front();
+    const bool isRequired = first.kind == Definition::AlternativeKind::Plain
+                                ? first.components.front()->required
+                                : first.IsRequired();
+    return !isRequired || std::ranges::any_of(first.components, [](const auto& component) {
+        return component->IsSegmentStructure();
+    });
+}
+
 }  // namespace
 
 Validator::Validator(const Definition::MessageFormat& format, bool reportEmptyRequiredFields)
@@ -136,9 +148,12 @@ void Validator::VisitField(const MtfNode* field) {
 bool Validator::CheckSegmentPlace(const MtfNode* segment, const Component* component) {
     const MtfNode* const first = segment->GetFirstChild();
     const Component* const firstComponent = first ? ComponentOf(first) : nullptr;
-    const bool mayBegin = first && (first->GetKind() == MtfNodeKind::Set ||
-                                    (first->GetKind() == MtfNodeKind::Segment && firstComponent &&
-                                     firstComponent->alternative->IsExclusive()));
+    const auto* const structure = component ? component->AsSegment() : nullptr;
+    const bool mayBegin =
+        first &&
+        (first->GetKind() == MtfNodeKind::Set ||
+         (first->GetKind() == MtfNodeKind::Segment && firstComponent &&
+          (firstComponent->alternative->IsExclusive() || (structure && MayBeginWithSegment(*structure)))));
     if (!component || !mayBegin) {
         errors_->AddSegmentError(ErrorCode::NoInitialSet, segment);
         level_ = nullptr;

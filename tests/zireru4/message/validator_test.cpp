@@ -137,6 +137,34 @@ TEST(Validator, KnowsWhereASegmentEndsThatBeginsWithAChoice) {
     EXPECT_EQ(Validate(format, moved, {}), "34 3/1#3");
 }
 
+TEST(Validator, LetsASegmentBeginWithASegmentWhereNoSetMustStandBeforeIt) {
+    DefinitionBuilder build;
+    const auto inner = [&](std::string_view name, std::string_view set, int number, bool required) {
+        return build.Segment(name, {build.Set(set, {.number = number, .required = true})},
+                             {.required = required});
+    };
+    const MessageFormat& format = *build.Message(
+        "M",
+        {build.Segment("Inner", {inner("S", "A", 1, true), build.Set("B", {.number = 2})}),
+         build.Segment("Optional",
+                       {build.Set("C", {.number = 3}), build.Set("D", {.number = 4, .required = true}),
+                        inner("T", "E", 5, false)}),
+         build.Segment("Required",
+                       {build.Set("F", {.number = 6, .required = true}), inner("U", "G", 7, false)}),
+         build.Segment("Choice", {build.Choice(AlternativeKind::OneRequired, {build.Set("H", {.number = 8}),
+                                                                              build.Set("I", {.number = 9})}),
+                                  inner("V", "J", 10, false)})});
+    // 1(2(3) 5)  7(8 9 10(11))  14(15 16(17))  20(21 22 23(24))
+    for (const Case& each : std::initializer_list<Case>{{"1(2(3); 5); 7(9; 10(11)); 14(15; 16(17))", ""},
+                                                        {"1(2(3))", ""},
+                                                        {"7(10(11))", "30#9"},
+                                                        {"14(16(17))", "29@7/1#14, 30#15"},
+                                                        {"20(23(24))", "29@7/1#20, 31#21"},
+                                                        {"1()", "29#1"}}) {
+        EXPECT_EQ(Validate(format, each.message), each.findings) << each.message;
+    }
+}
+
 TEST(Validator, MissesNothingAroundASetThatStandsTwiceInItsSegment) {
     DefinitionBuilder build;
     const MessageFormat& format = *build.Message(
