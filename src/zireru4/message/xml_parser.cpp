@@ -58,6 +58,45 @@ struct FieldLevel : Level {
     }
 };
 
+/// The places of a segment, for elements that come one after the other. Several may have one name: then the
+/// last one counts as long as it may come again, and else the next one.
+class PlacesInOrder {
+public:
+    explicit PlacesInOrder(const SegmentStructure& segment) : segment_(segment) {}
+
+    /// By the name of the element, or else by that of the set. Null when none has it.
+    const SegmentComponent* Find(std::string_view name) {
+        const auto hasName = [&](const SegmentComponent& place) { return place.xmlName == name; };
+        const auto hasSet = [&](const SegmentComponent& place) { return place.GetSetFormatName() == name; };
+        const SegmentComponent* place = FindNext(hasName);
+        if (!place) place = FindNext(hasSet);
+        if (!place) return nullptr;
+        times_ = place == last_ ? times_ + 1 : 1;
+        return last_ = place;
+    }
+
+private:
+    /// In a document out of order it may stand before the last one.
+    const SegmentComponent* FindNext(auto isMeant) const {
+        const bool mayRepeat = last_ && times_ < static_cast<std::uint32_t>(last_->maximumRepeatability);
+        if (mayRepeat && isMeant(*last_)) return last_;
+        const int lastNumber = last_ ? last_->alternative->GetLastAutomatNumber() : -1;
+        const SegmentComponent* nearest = nullptr;
+        for (const auto& alternative : segment_.alternatives) {
+            for (const auto& place : alternative->components) {
+                if (!isMeant(*place)) continue;
+                nearest = place.get();
+                if (nearest->automatNumber > lastNumber) return nearest;
+            }
+        }
+        return nearest;
+    }
+
+    const SegmentStructure& segment_;
+    const SegmentComponent* last_ = nullptr;
+    std::uint32_t times_ = 0;  ///< that it has come
+};
+
 bool IsInGroup(const FieldFormatPosition& position) {
     return position.groupAutomatNumber != -1;
 }
@@ -124,8 +163,9 @@ private:
     // ---- Segments and sets
 
     void ReadComponents(Level& level, const SegmentStructure& segment) {
+        PlacesInOrder places(segment);
         while (reader_.IsStartElement()) {
-            const SegmentComponent& component = FindComponent(segment, reader_.LocalNameView());
+            const SegmentComponent& component = FindComponent(segment, places, reader_.LocalNameView());
             if (const SegmentStructure* const inside = component.AsSegment()) {
                 ReadSegment(level, *inside);
             } else {
@@ -135,27 +175,17 @@ private:
     }
 
     /// A name may occur again in nested segments: those come last.
-    const SegmentComponent& FindComponent(const SegmentStructure& segment, std::string_view name) const {
-        if (const SegmentComponent* const own = FindOwnComponent(segment, name)) return *own;
+    const SegmentComponent& FindComponent(const SegmentStructure& segment, PlacesInOrder& places,
+                                          std::string_view name) const {
+        if (const SegmentComponent* const own = places.Find(name)) return *own;
         if (const SegmentComponent* const special = FindSpecialSet(name)) return *special;
         const Alternative* const alternative = segment.FindAlternative(name);
         if (!alternative) Refuse();
         return *alternative->FindComponent(name);
     }
 
-    static const SegmentComponent* FindOwnComponent(const SegmentStructure& segment, std::string_view name) {
-        const SegmentComponent* byIdentifier = nullptr;
-        for (const auto& alternative : segment.alternatives) {
-            for (const auto& component : alternative->components) {
-                if (component->xmlName == name) return component.get();
-                if (!byIdentifier && component->GetSetFormatName() == name) byIdentifier = component.get();
-            }
-        }
-        return byIdentifier;
-    }
-
     const SegmentComponent* FindSpecialSet(std::string_view name) const {
-        return FindOwnComponent(*messageFormat_.specialStructure, name);
+        return PlacesInOrder(*messageFormat_.specialStructure).Find(name);
     }
 
     void ReadSegment(Level& level, const SegmentStructure& segment) {

@@ -4,6 +4,7 @@
 
 #include "api/tree/tree_text.h"
 #include "zireru4/message/hut_report.h"
+#include "zireru4/store/definition/definition_builder.h"
 
 namespace {
 
@@ -112,6 +113,31 @@ TEST(ParseXml, LooksForAnElementOnItsOwnLevelFirst) {
         {"<Trail><CLOSED/></Trail>", "G10(S13(E13.1? V13.2?))"},
         {"<Finding/>", "S15(E15.1? V15.2?)"},
     });
+}
+
+TEST(ParseXml, TakesPlacesWithOneNameInTheirOrder) {
+    using namespace Zireru4::Definition;
+    DefinitionBuilder build;
+    const auto remark = [&](int number, int maximum = 1) {
+        return build.Set("REMARK", {.number = number, .maximum = maximum});
+    };
+    const MessageFormat& format = *build.Message(
+        "M", {remark(1, 2), build.Set("A", {.number = 2}),
+              build.Choice(AlternativeKind::OneRequired, {build.Set("B", {.number = 3}), remark(4)}),
+              remark(5), build.Segment("Leg", {remark(6), build.Set("A", {.number = 7}), remark(8)})});
+    // 1 REMARK (twice), 2 A, 3 B or 4 REMARK, 5 REMARK, 6 Leg: 7 REMARK, 8 A, 9 REMARK
+    const Reading readings[] = {
+        {"<REMARK/><REMARK/><A/><B/><REMARK/>", "S1 S1 S2 S3 S5"},
+        {"<REMARK/><A/><REMARK/><REMARK/>", "S1 S2 S4 S5"},
+        {"<REMARK/><REMARK/><REMARK/><REMARK/><REMARK/>", "S1 S1 S4 S5 S5"},
+        {"<A/><Amplification/><B/><Narrative/><REMARK/>", "S2 S996(E996.1?) S3 S997(E997.1?) S5"},
+        {"<Leg><REMARK/><A/><REMARK/></Leg><Leg><A/><REMARK/></Leg>", "G6(S7 S8 S9) G6(S8 S9)"},
+        {"<B/><A/><REMARK/>", "S3 S2 S4"},  // out of order
+    };
+    for (const auto& [content, tree] : readings) {
+        const std::string document = "<r>" + std::string(content) + "</r>";
+        EXPECT_EQ(TreeText(Zireru4::ParseXml(format, document).get()), tree) << content;
+    }
 }
 
 TEST(ParseXml, SaysWhatHasNoPlaceOrWhereABrokenDocumentEnds) {
