@@ -303,14 +303,14 @@ void Formatter::WriteWrappedText(std::string_view value) {
     WriteWrappedLine(value, reserve);
 }
 
-/// Breaks a line behind the last blank that fits, or else where it is full. Behind its end there is room for
-/// `reserve` characters.
+/// Breaks a line in front of the last word that does not fit, or else where it is full. Behind its end there
+/// is room for `reserve` characters.
 void Formatter::WriteWrappedLine(std::string_view line, int reserve) {
     while (true) {
         const int room = maxLineLength_ - writer_.GetColumn();
         if (FirstCharacters(line, room - reserve).size() == line.size()) return writer_.WriteText(line);
         const std::string_view head = FirstCharacters(line, room);
-        const std::size_t blank = head.rfind(' ');
+        const std::size_t blank = head.rfind(' ', line.find_last_not_of(' '));
         const std::size_t length = blank == head.npos ? head.size() : blank + 1;
         writer_.WriteText(line.substr(0, length));
         line.remove_prefix(length);

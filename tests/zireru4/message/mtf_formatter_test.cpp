@@ -150,6 +150,8 @@ TEST(Formatter, BreaksLongLines) {
          "GREETING/ONE TWO \nTHREE FOUR FIVE//"},
         {"<Greeting><FreeText>ONE TWO THREE FOUR FIVE SIX</FreeText></Greeting>",
          "GREETING/ONE TWO \nTHREE FOUR FIVE \nSIX//"},
+        {"<Greeting><FreeText>ONE TWO THREE FOUR FIVE SIX  </FreeText></Greeting>",
+         "GREETING/ONE TWO \nTHREE FOUR FIVE \nSIX  //"},
         {"<Greeting><FreeText>ONE TWO THREE FOUR FIVE SIX:</FreeText></Greeting>",
          "GREETING/ONE TWO \nTHREE FOUR FIVE SIX:\n//"},
         {"<Hut><Name>ABCDEFGHIJKLMNOPQRST</Name></Hut>", "->HUT\n/ABCDEFGHIJKLMNOPQRST\n/-//"},
