@@ -46,14 +46,15 @@ bool HasOnlyFreeText(const SetFormat& format) {
 }
 
 SetShape ShapeOf(const SetFormat& format) {
+    if (format.columnar) return SetShape::Columnar;
     if (IsLikeGentext(format)) return SetShape::Gentext;
     if (format.IsFreeText() || HasOnlyFreeText(format)) return SetShape::FreeText;
-    return format.columnar ? SetShape::Columnar : SetShape::Linear;
+    return SetShape::Linear;
 }
 
 /// No marker but the "//" ends such a text.
 bool EndsWithFreeText(const SetEntry& set) {
-    if (set.fields.empty()) return false;
+    if (set.fields.empty() || set.shape == SetShape::Columnar) return false;
     if (set.shape == SetShape::FreeText || set.shape == SetShape::Gentext) return true;
     return set.fields.back().scanMode == ScanMode::MultiLine && !set.fields.back().inGroup;
 }

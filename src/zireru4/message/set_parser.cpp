@@ -195,8 +195,11 @@ private:
 
     void ParseRows() {
         firstOfRow_ = next_;
+        int rows = 0;
         while (tokenizer_.IsAtFieldStart()) {
             if (tokenizer_.IsAtText() || tokenizer_.IsAtEmptyCell()) {
+                if (++rows == 2 && !format_->format->hasGroup)
+                    Report(ErrorCode::TooManyGroups, {.line = tokenizer_.TokenStart().line});
                 next_ = *firstOfRow_;
                 nodes_.BeginRow();
                 ParseRow();

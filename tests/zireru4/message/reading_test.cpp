@@ -335,6 +335,21 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
          {"BEDS/9/MON/\n//\n", "S2(E2.1=9 R2.2(E2.2=MON E2.3=))", "12@1:0"},
          {"WALKERS\n/NAME/AGE/NOTE/\n/IDA/4/A/\n/\n/JON/5/B//\n",
           "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B))", "12@2:0 12@3:0 12@4:0"},
+TEST(Reading, ATableWithoutAGroupHasOneRow) {
+    Letter letter;
+    DefinitionBuilder& build = letter.sample.build;
+    FieldFormat* const number = build.DefineField("AgeType", build.fields.Number("1", "999"));
+    build.DefineSet("TREES", "Trees", {{"AGE", {number}}, {"HEIGHT", {number}}})->columnar = true;
+    build.DefineSet("NOTES", "Notes", {{"AGE", {number}}, {"NOTE", {build.freeText}}})->columnar = true;
+    ExpectReadings(
+        *build.Message("PARK", {build.Set("TREES", {.number = 1}), build.Set("NOTES", {.number = 2})}),
+        {{"TREES\n/AGE/HEIGHT\n/9/8//\n", "S1(E1.1=9 E1.2=8)", ""},
+         {"TREES\n/AGE/HEIGHT\n/9/8\n/7/6\n/5/4//\n", "S1(E1.1=9 E1.2=8 E1.1=7 E1.2=6 E1.1=5 E1.2=4)",
+          "51@4:0"},
+         {"NOTES\n/AGE/NOTE\n/9/OLD\nOAK\n/7/ELM//\n", "S2(E2.1=9 E2.2=OLD\nOAK E2.1=7 E2.2=ELM)",
+          "51@5:0"}});
+}
+
          // The next set begins though there is no "//", or one half of it.
          {"MSGID/LETTER/HUT/017\n\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)", "5@1:0"},
          {"MSGID/LETTER/HUT/017/\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)", "5@1:0"},
