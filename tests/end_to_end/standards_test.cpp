@@ -183,6 +183,26 @@ TEST_F(Standards, MayNameASetWithFieldsByItsType) {
     });
 }
 
+TEST_F(Standards, MayHaveNumbersForFreeText) {
+    RunHost([&] {
+        const std::string length = "</FudNumber>\n      <MinimumLength>1</MinimumLength><MaximumLength>2000";
+        schemas_.Replace("fields.xsd", ">0" + length, ">99" + length);
+        schemas_.Replace("sets.xsd", "f:FreeTextType\"/>",
+                         "f:FreeTextType\"><xsd:attribute name=\"ffirnFudn\" type=\"xsd:string\" "
+                         "fixed=\"FF0-99\"/></xsd:extension>");
+        Import(true);
+        const std::string text = "MSGID/BED REQUEST/RARUVUZO/1.0//\nHUT/FOX HUT/C 12//\nPARTY/MIA/1/14SEP//\n"
+                                 "GREETING/A BED AND/OR\nA SOUP//";
+        const MessageTrips trips({"urn:huts:mtf:RARUVUZO:1.0", "RARUVUZO 1.0", "BED REQUEST"});
+        const MessageReading read = trips.Read(text);
+        EXPECT_FALSE(read.errors);
+        EXPECT_EQ(trips.Write(read.tree, 't'), text);
+        const MessageReading fromXml = trips.Read(trips.Write(read.tree, 'x'));
+        EXPECT_FALSE(fromXml.errors);
+        EXPECT_EQ(trips.Write(fromXml.tree, 't'), text);
+    });
+}
+
 TEST_F(Standards, SurviveTheImportOfBrokenSchemas) {
     RunHost([&] {
         Import(true);

@@ -155,7 +155,7 @@ char LetterOf(Justification justification) {
 }
 
 void FillElementalField(const ElementalFieldFormat& format, FIELD_T& field) {
-    const bool freeText = format.kind == FieldKind::FreeText;
+    const bool freeText = format.format.IsFreeText();
     field.min_length = static_cast<int>(format.minimumLength);
     field.max_length = static_cast<int>(format.maximumLength);
     field.kind = freeText ? 'F' : 'E';

@@ -21,8 +21,9 @@ FieldFormat::FieldFormat(Heap* heap, ElementalFieldFormat* elementalFormat,
     : name(heap), fudName(heap), explanation(heap), characterPatterns(heap), elemental(elementalFormat),
       composite(compositeFormat) {}
 
+/// Of the two types of a free text the simple one has the numbers, so that a reference with numbers finds it.
 bool FieldFormat::IsFreeText() const {
-    return elemental && elemental->kind == FieldKind::FreeText;
+    return elemental && (elemental->kind == FieldKind::FreeText || name.View().ends_with("FreeTextBaseType"));
 }
 
 std::string FieldFormat::GetFirnFudn() const {
