@@ -18,7 +18,7 @@ FieldEntry DescribeField(const FieldFormatPosition& position) {
                      .automatNumber = position.automatNumber,
                      .required = position.IsRequired(),
                      .inGroup = position.groupAutomatNumber != -1,
-                     .scanMode = position.IsFreeText() ? ScanMode::MultiLine : ScanMode::Normal,
+                     .scanMode = position.KeepsLines() ? ScanMode::MultiLine : ScanMode::Normal,
                      .formats = {},
                      .withoutData = 0};
     for (const auto& format : position.assignedFieldFormats) entry.formats.emplace_back(*format);
@@ -52,11 +52,11 @@ SetShape ShapeOf(const SetFormat& format) {
     return SetShape::Linear;
 }
 
-/// No marker but the "//" ends such a text.
+/// No marker but the "//" ends such a text. In a table one begins the next row.
 bool EndsWithFreeText(const SetEntry& set) {
     if (set.fields.empty() || set.shape == SetShape::Columnar) return false;
     if (set.shape == SetShape::FreeText || set.shape == SetShape::Gentext) return true;
-    return set.fields.back().scanMode == ScanMode::MultiLine && !set.fields.back().inGroup;
+    return set.fields.back().position->KeepsMarkers() && !set.fields.back().inGroup;
 }
 
 /// Null when the map does not hold the key.

@@ -121,6 +121,7 @@ void Formatter::VisitSet(const MtfNode* set) {
     if (!place) return;
     const SetFormat* const outerSet = std::exchange(set_, place->setFormat.get());
     const int outerNext = std::exchange(next_, 1);
+    lastFormat_ = nullptr;
 
     if (IsUnrecognised(*set)) {
         writer_.WriteText(set->GetText());
@@ -138,11 +139,11 @@ void Formatter::VisitSet(const MtfNode* set) {
     next_ = outerNext;
 }
 
-/// Behind a full line the end of the set stands on one of its own, but not behind free text, to which the
-/// line end would belong.
+/// Behind a full line the end of the set stands on one of its own, but not behind text to which the line end
+/// would belong.
 void Formatter::MakeRoomForEnd() {
     if (!wrapLines_ || !HasLongerLine(writer_.LastLine(), maxLineLength_ - kSetTerminatorLength)) return;
-    if (next_ > 1 && set_->PositionFromAutomatNumber(next_ - 1)->IsFreeText())
+    if (lastFormat_ && lastFormat_->KeepsMarkers())
         lineTooLong_ = true;
     else
         writer_.NewLine();
@@ -259,6 +260,7 @@ void Formatter::WriteEmptyBefore(int number) {
 void Formatter::WriteField(const FieldFormatPosition& position, int number, std::string value) {
     const AssignedFieldFormat& format = *position.ElementFromAutomatNumber(number);
     next_ = position.EndNumber();
+    lastFormat_ = format.fieldFormat.get();
     if (value.empty()) {
         value += Standard::kNoDataMarker;
         noDataWritten_ = true;
@@ -267,8 +269,9 @@ void Formatter::WriteField(const FieldFormatPosition& position, int number, std:
         value = std::string(format.descriptor) + std::string(Standard::kDescriptorSeparator) + value;
     }
     if (set_->columnar) value = Align(value, position, format, *set_);
-    const bool isFreeText = (set_->freeText && (set_->specialSetNumber != 0 || position.IsFreeText())) ||
-                            (set_->identifier == "GENTEXT" && number == 2);
+    const bool isFreeText =
+        (set_->freeText && (set_->specialSetNumber != 0 || format.fieldFormat->IsFreeText())) ||
+        (set_->identifier == "GENTEXT" && number == 2);
     WriteValue(value, isFreeText);
     if (isFreeText && value.ends_with(':')) writer_.NewLine();  // "://" does not end a set
 }

@@ -75,6 +75,7 @@ private:
     LineWriter writer_;
     const Definition::SetFormat* set_ = nullptr;  ///< of the node that is visited
     int next_ = 1;  ///< number of the first field behind the position that was written last
+    const Definition::FieldFormat* lastFormat_ = nullptr;  ///< of the value there; null without one
     bool noDataWritten_ = false;
     bool lineTooLong_ = false;
 };

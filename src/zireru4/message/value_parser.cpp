@@ -16,6 +16,7 @@ namespace Zireru4 {
 namespace {
 
 using Definition::AssignedFieldFormat;
+using Definition::FieldFormat;
 using Definition::FieldFormatPosition;
 using Definition::Justification;
 using Definition::Standard;
@@ -59,9 +60,14 @@ std::string_view TakeDescriptor(const FieldEntry& entry, std::string_view& text)
     return word;
 }
 
+/// Whether free text is all that the field may hold. It takes every text, also one without its descriptor.
+bool IsPlainText(const FieldEntry& entry, ScanMode mode) {
+    return mode == ScanMode::FreeText && entry.formats.size() == 1;
+}
+
 /// Null when there is a choice, or none. Takes the descriptor off the value.
 const FormatEntry* FindOnlyFormat(const FieldEntry& entry, ScanMode mode, std::string_view& value) {
-    if (mode == ScanMode::FreeText) return &entry.formats.front();
+    if (IsPlainText(entry, mode)) return &entry.formats.front();
     const std::string_view descriptor = TakeDescriptor(entry, value);
     if (Ascii::Trim(value) == Standard::kNoDataMarker) {
         return descriptor.empty() ? &entry.formats[entry.withoutData] : nullptr;
@@ -103,12 +109,46 @@ std::string WithLineFeeds(std::string_view text) {
     return result;
 }
 
+constexpr std::string_view kLineEnds = "\r\n";
+
+/// Whether line ends have only cut the value of a field that may also hold lines: none of its formats allows
+/// them there, or without them it is a value of one that has no lines. Where a pattern describes that one,
+/// only line ends around the value count: others may well stand between two words.
+bool IsCutValue(const FieldEntry& entry, std::string_view text) {
+    const auto& formats = entry.position->assignedFieldFormats;
+    const auto isFreeText = [](const auto& format) { return format->fieldFormat->IsFreeText(); };
+    if (text.find_first_of(kLineEnds) == text.npos || std::ranges::all_of(formats, isFreeText)) return false;
+
+    const auto isValue = [&](std::string_view value, auto mayBe) {
+        const std::string_view descriptor = TakeDescriptor(entry, value);
+        return std::ranges::any_of(formats, [&](const auto& format) {
+            return mayBe(*format->fieldFormat) && format->descriptor == descriptor &&
+                   Allows(entry.formats[static_cast<std::size_t>(format->index)], value);
+        });
+    };
+    const std::string_view value = Ascii::Trim(text);
+    const std::string joined = JoinLines(value);
+    const bool isOneLine = value.find_first_of(kLineEnds) == value.npos;
+    const auto hasNoLines = [&](const FieldFormat& format) {
+        const bool mayBeWords = !format.IsComposite() && format.elemental->instructive;
+        return !format.KeepsLines() && (isOneLine || !mayBeWords);
+    };
+    const auto keepsLines = [](const FieldFormat& format) { return format.KeepsLines(); };
+    const auto isAny = [](const FieldFormat&) { return true; };
+    return isValue(joined, hasNoLines) ||
+           (!isValue(WithLineFeeds(text), keepsLines) && isValue(joined, isAny));
+}
+
 }  // namespace
 
 ParsedField ValueParser::Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode,
                                bool isInTable) {
-    ParsedField parsed{.value = WithoutControls(field.text, mode != ScanMode::Normal),
-                       .location = field.location};
+    std::string_view text = field.text;
+    if (mode != ScanMode::Normal && IsCutValue(entry, text)) {
+        mode = ScanMode::Normal;
+        text = Ascii::Trim(text);
+    }
+    ParsedField parsed{.value = WithoutControls(text, mode != ScanMode::Normal), .location = field.location};
     ++parsed.location.column;
     if (parsed.location.length > 0) --parsed.location.length;  // together they give the last character
 
@@ -128,10 +168,9 @@ void ValueParser::TakeFullWay(const FieldEntry& entry, NodeLocation location, Sc
     if (isFilled) field.value = Ascii::TrimRight(field.value);
     std::string_view rest = field.value;
     // In free text a word before a colon is no descriptor, unless there are some to choose from.
-    const bool isFreeText =
-        mode == ScanMode::FreeText ||
-        (mode == ScanMode::MultiLine && formats.size() == 1 && formats.front()->descriptor.empty() &&
-         !FieldFormatPosition::SplitDescriptor(rest).empty());
+    const bool isFreeText = IsPlainText(entry, mode) || (mode == ScanMode::MultiLine && formats.size() == 1 &&
+                                                         formats.front()->descriptor.empty() &&
+                                                         !FieldFormatPosition::SplitDescriptor(rest).empty());
     const AssignedFieldFormat& format = isFreeText ? *formats.front() : FindFormat(entry, location, field);
     field.format = static_cast<std::size_t>(format.index);
 

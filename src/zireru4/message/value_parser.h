@@ -50,8 +50,8 @@ public:
     /// `mode` is that in which the text of the field was read.
     ParsedField Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode, bool isInTable);
 
-    /// A value cannot hold all characters of a text. Free text keeps its lines, with line feeds for all kinds
-    /// of line ends; other values have only been cut there, and of the blanks around a line end one stays.
+    /// A value cannot hold all characters of a text. One that keeps its lines has line feeds for all kinds of
+    /// line ends; others have only been cut there, and of the blanks around a line end one stays.
     std::string_view WithoutControls(std::string_view text, bool keepsLines);
 
 private:

@@ -146,6 +146,48 @@ TEST(Reading, FreeTextKeepsItsLinesInEachRepetitionOfAGroup) {
                      ""}});
 }
 
+TEST(Reading, TextKeepsTheLinesThatItsPatternNames) {
+    SampleMessage sample;
+    DefinitionBuilder& build = sample.build;
+    FieldFormat* const name = build.DefineField("NameType", build.fields.Pattern("[A-Z ]{1,20}", 1, 20));
+    FieldFormat* const text = build.DefineField("TextType", build.fields.Pattern("[A-Z .\\n]{1,13}", 1, 13));
+    FieldFormat* const notes = build.DefineField("NotesType", build.fields.Pattern("[A-Z/\\n]{1,99}", 1, 99));
+    build.DefineSet("LEAF", "Leaf", {{"Tree", {name}}, {"Text", {text}}, {"Other", {text}}});
+    build.DefineSet("ROOT", "Root", {{"Tree", {name}}, {"Notes", {notes}}});
+    ExpectReadings(
+        *build.Message("TREE", {build.Set("LEAF", {.number = 1}), build.Set("ROOT", {.number = 2})}),
+        {{"LEAF/BIG\nOAK/FELL\nIT/TO\n\nDAY//\n", "S1(E1.1=BIGOAK E1.2=FELL\nIT E1.3=TO\n\nDAY)", "8@2:0"},
+         {"LEAF/OAK\n/FELL\n/TODAY\n//\n", "S1(E1.1=OAK E1.2=FELL E1.3=TODAY)", ""},
+         // It would be too long with its lines, so they have only cut it.
+         {"LEAF/OAK/FELL IT TO\nDAY//\n", "S1(E1.1=OAK E1.2=FELL IT TODAY E1.3?)", ""},
+         {"LEAF/OAK/A/B/C//\n", "S1(E1.1=OAK E1.2=A E1.3=B)", "11@1:13+1"},
+         {"LEAF/OAK/A/B// C\nROOT/OAK/A//\n", "S1(E1.1=OAK E1.2=A E1.3=B) S2(E2.1=OAK E2.2=A)", "3@1:15+2"},
+         // Here markers belong to the text, too.
+         {"ROOT/OAK/OLD/DRY\nAND/OR//ILL//\n", "S2(E2.1=OAK E2.2=OLD/DRY\nAND/OR//ILL)", ""}});
+}
+
+TEST(Reading, AFieldMayHoldACodeOrElseText) {
+    SampleMessage sample;
+    DefinitionBuilder& build = sample.build;
+    FieldFormat* const colour = build.DefineField("ColourType", build.fields.Values({"RED", "GREEN"}, 3, 5));
+    FieldFormat* const name = build.DefineField("NameType", build.fields.Pattern("[A-Z]{3,20}", 3, 20));
+    build.DefineSet("LEAF", "Leaf",
+                    {{"Colour", {colour, build.freeText}}, {"Last", {colour, build.freeText}}});
+    build.DefineSet("TREE", "Tree", {{"Name", {name, build.freeText}}});
+    build.DefineSet("ROOT", "Root",
+                    {{.name = "Colour", .formats = {colour, build.freeText}, .descriptors = {"COL", "SAY"}}});
+    ExpectReadings(*build.Message("TREE", {build.Set("LEAF", {.number = 1}), build.Set("TREE", {.number = 2}),
+                                           build.Set("ROOT", {.number = 3})}),
+                   {{"LEAF/RED\n/GREEN\n//\n", "S1(E1.1=RED E1.3=GREEN)", ""},
+                    {"LEAF/GRE\nEN/ RE \nD//\n", "S1(E1.1=GREEN E1.4= RE \nD)", ""},
+                    {"LEAF/NOT\nRED/RED OR\nGREEN: 1/2//\n", "S1(E1.2=NOT\nRED E1.4=RED OR\nGREEN: 1/2)", ""},
+                    // Of words in two lines nobody knows that they are one.
+                    {"TREE/OAK\n//\n", "S2(E2.1=OAK)", ""},
+                    {"TREE/IN\nTOWN//\n", "S2(E2.2=IN\nTOWN)", ""},
+                    {"ROOT/COL:GRE\nEN//\n", "S3(E3.1=GREEN)", ""},
+                    {"ROOT/SAY:NOT\nCOL:RED//\n", "S3(E3.2=NOT\nCOL:RED)", ""}});
+}
+
 TEST(Reading, ASetStandsWhereRulesWantItsValueOrTakeAny) {
     Letter letter;
     DefinitionBuilder& build = letter.sample.build;
@@ -282,6 +324,21 @@ TEST(Reading, EveryLineOfATableIsARow) {
          {headers + "//\nRMKS/A//\n", "S5(R5.1(E5.1? E5.2? E5.3?)) S8(E8.1=A)", ""}});
 }
 
+TEST(Reading, ATableWithoutAGroupHasOneRow) {
+    Letter letter;
+    DefinitionBuilder& build = letter.sample.build;
+    FieldFormat* const number = build.DefineField("AgeType", build.fields.Number("1", "999"));
+    build.DefineSet("TREES", "Trees", {{"AGE", {number}}, {"HEIGHT", {number}}})->columnar = true;
+    build.DefineSet("NOTES", "Notes", {{"AGE", {number}}, {"NOTE", {build.freeText}}})->columnar = true;
+    ExpectReadings(
+        *build.Message("PARK", {build.Set("TREES", {.number = 1}), build.Set("NOTES", {.number = 2})}),
+        {{"TREES\n/AGE/HEIGHT\n/9/8//\n", "S1(E1.1=9 E1.2=8)", ""},
+         {"TREES\n/AGE/HEIGHT\n/9/8\n/7/6\n/5/4//\n", "S1(E1.1=9 E1.2=8 E1.1=7 E1.2=6 E1.1=5 E1.2=4)",
+          "51@4:0"},
+         {"NOTES\n/AGE/NOTE\n/9/OLD\nOAK\n/7/ELM//\n", "S2(E2.1=9 E2.2=OLD\nOAK E2.1=7 E2.2=ELM)",
+          "51@5:0"}});
+}
+
 TEST(Reading, BlanksAroundLinesMeanNothing) {
     const Letter letter;
     const std::string head = "MSGID/LETTER//\n", headTree = "S1(E1.1=LETTER E1.2? E1.3?) ";
@@ -335,21 +392,6 @@ TEST(Reading, DamagedLinesAreReportedWhereTheyStand) {
          {"BEDS/9/MON/\n//\n", "S2(E2.1=9 R2.2(E2.2=MON E2.3=))", "12@1:0"},
          {"WALKERS\n/NAME/AGE/NOTE/\n/IDA/4/A/\n/\n/JON/5/B//\n",
           "S5(R5.1(E5.1=IDA E5.2=4 E5.3=A) R5.1(E5.1=JON E5.2=5 E5.3=B))", "12@2:0 12@3:0 12@4:0"},
-TEST(Reading, ATableWithoutAGroupHasOneRow) {
-    Letter letter;
-    DefinitionBuilder& build = letter.sample.build;
-    FieldFormat* const number = build.DefineField("AgeType", build.fields.Number("1", "999"));
-    build.DefineSet("TREES", "Trees", {{"AGE", {number}}, {"HEIGHT", {number}}})->columnar = true;
-    build.DefineSet("NOTES", "Notes", {{"AGE", {number}}, {"NOTE", {build.freeText}}})->columnar = true;
-    ExpectReadings(
-        *build.Message("PARK", {build.Set("TREES", {.number = 1}), build.Set("NOTES", {.number = 2})}),
-        {{"TREES\n/AGE/HEIGHT\n/9/8//\n", "S1(E1.1=9 E1.2=8)", ""},
-         {"TREES\n/AGE/HEIGHT\n/9/8\n/7/6\n/5/4//\n", "S1(E1.1=9 E1.2=8 E1.1=7 E1.2=6 E1.1=5 E1.2=4)",
-          "51@4:0"},
-         {"NOTES\n/AGE/NOTE\n/9/OLD\nOAK\n/7/ELM//\n", "S2(E2.1=9 E2.2=OLD\nOAK E2.1=7 E2.2=ELM)",
-          "51@5:0"}});
-}
-
          // The next set begins though there is no "//", or one half of it.
          {"MSGID/LETTER/HUT/017\n\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)", "5@1:0"},
          {"MSGID/LETTER/HUT/017/\nRMKS/A//\n", "S1(E1.1=LETTER E1.2=HUT E1.3=017) S8(E8.1=A)", "5@1:0"},

@@ -1,5 +1,7 @@
 #include "zireru4/store/definition/character_patterns.h"
 
+#include <algorithm>
+
 #include "runtime/characters.h"
 #include "zireru4/store/definition/regular_expression.h"
 
@@ -39,7 +41,31 @@ std::string BracketsOf(std::string_view plainText) {
     return characters.empty() ? characters : '[' + characters + ']';
 }
 
+bool ListsLineFeed(std::string_view brackets, bool countsWhiteSpace) {
+    if (brackets.starts_with("[^")) return false;
+    countsWhiteSpace = countsWhiteSpace && brackets.find("\\S") == brackets.npos;
+    for (std::size_t i = 1; i + 1 < brackets.size(); ++i) {
+        const bool isEscaped = brackets[i] == '\\';
+        if (isEscaped) ++i;
+        const char c = brackets[i];
+        if (c == '\n' || (isEscaped && (c == 'n' || (c == 's' && countsWhiteSpace)))) return true;
+        const bool isTab = c == '\t' || (isEscaped && c == 't');
+        const bool beginsRange = brackets[i + 1] == '-' && i + 3 < brackets.size();
+        if (isTab && beginsRange) return true;  // the line feed comes next to it
+    }
+    return false;
+}
+
 }  // namespace
+
+bool NamesLineFeed(std::string_view characterPattern, bool countsWhiteSpace) {
+    while (!characterPattern.empty()) {
+        const std::string_view brackets = BracketsAtBeginning(characterPattern);
+        if (ListsLineFeed(brackets, countsWhiteSpace)) return true;
+        characterPattern.remove_prefix(std::max<std::size_t>(brackets.size(), 1));
+    }
+    return false;
+}
 
 std::set<std::string_view> DistinctCharacters(std::string_view text) {
     std::set<std::string_view> characters;

@@ -14,6 +14,9 @@ namespace Zireru4 {
 /// The pattern for single characters that an XSD pattern can use.
 std::string AdaptRegularExpression(std::string_view xsdPattern);
 
+/// Whether such a pattern names the line feed, and does not only leave it in, as [^/] and [\s\S] do.
+bool NamesLineFeed(std::string_view characterPattern, bool countsWhiteSpace);
+
 /// The characters of a UTF-8 text, each once, in the order of their codes.
 std::set<std::string_view> DistinctCharacters(std::string_view text);
 

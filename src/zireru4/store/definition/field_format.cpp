@@ -26,6 +26,25 @@ bool FieldFormat::IsFreeText() const {
     return elemental && (elemental->kind == FieldKind::FreeText || name.View().ends_with("FreeTextBaseType"));
 }
 
+/// Many write a blank as \s, which names line ends, too: it means them where a value can be longer than a
+/// line.
+bool FieldFormat::KeepsLines() const {
+    if (IsComposite()) {
+        return std::ranges::any_of(composite->elements,
+                                   [](const auto& element) { return element->format.KeepsLines(); });
+    }
+    const bool isLong = elemental->maximumLength > Standard::kMaximumLineLength;
+    return IsFreeText() || std::ranges::any_of(characterPatterns, [&](const Text& pattern) {
+               return NamesLineFeed(pattern, isLong);
+           });
+}
+
+bool FieldFormat::KeepsMarkers() const {
+    return IsFreeText() || (KeepsLines() && std::ranges::any_of(characterPatterns, [](const Text& pattern) {
+                                return RegularExpression::Match(Standard::kFieldSeparator, pattern);
+                            }));
+}
+
 std::string FieldFormat::GetFirnFudn() const {
     return MakeFfirnFudnKey(ffirn, fudn);
 }

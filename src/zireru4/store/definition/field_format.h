@@ -23,6 +23,8 @@ struct FieldFormat {
 
     bool IsComposite() const { return !elemental; }
     bool IsFreeText() const;
+    bool KeepsLines() const;    ///< line ends belong to its values; in others they have only cut one
+    bool KeepsMarkers() const;  ///< so do field markers: only the end of the set ends a value
     std::string GetFirnFudn() const;
     void AddPattern(std::string_view xsdPattern);          ///< adapts it to single characters
     void AddComposedPattern(std::string_view characters);  ///< one bracket expression of these characters

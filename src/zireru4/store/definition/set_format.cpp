@@ -42,6 +42,16 @@ bool FieldFormatPosition::IsFreeText() const {
     return !assignedFieldFormats.empty() && assignedFieldFormats.front()->fieldFormat->IsFreeText();
 }
 
+bool FieldFormatPosition::KeepsLines() const {
+    return std::ranges::any_of(assignedFieldFormats,
+                               [](const auto& assigned) { return assigned->fieldFormat->KeepsLines(); });
+}
+
+bool FieldFormatPosition::KeepsMarkers() const {
+    return std::ranges::any_of(assignedFieldFormats,
+                               [](const auto& assigned) { return assigned->fieldFormat->KeepsMarkers(); });
+}
+
 const AssignedFieldFormat* FieldFormatPosition::FindAssignedFieldFormat(std::string_view wantedName) const {
     // Two of them can share a type, so that its name decides only when no element has the name.
     for (const auto& assigned : assignedFieldFormats) {

@@ -19,6 +19,8 @@ struct FieldFormatPosition {
     bool IsRequired() const { return minimum != 0; }
     bool HasSeveralFieldFormats() const { return assignedFieldFormats.size() > 1; }
     bool IsFreeText() const;  ///< the first format decides
+    bool KeepsLines() const;  ///< as soon as one of its formats does
+    bool KeepsMarkers() const;
     /// The automaton number behind that of its last assigned field format.
     int EndNumber() const { return automatNumber + static_cast<int>(assignedFieldFormats.size()); }
     const AssignedFieldFormat* FindAssignedFieldFormat(std::string_view xmlName) const;

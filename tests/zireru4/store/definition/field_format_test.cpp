@@ -70,6 +70,39 @@ TEST(FieldFormat, ChecksTheLengthBeforeTheContentExceptForFreeText) {
     EXPECT_EQ(variable->Validate("-"), ErrorCode::LengthOutOfBounds);
 }
 
+TEST(FieldFormat, KeepsTheLineEndsThatItsPatternNames) {
+    FieldBuilder fields;
+    const struct {
+        std::string_view pattern;
+        bool inShortText, inLongText;
+    } cases[] = {
+        {"[A-Z .\\n]+", true, true},
+        {"[A-Z]([^/]|\\n)+", true, true},
+        {"[^ ][A-Z \n]*", true, true},
+        {"(.|\\n)+", true, true},
+        {"[\t-~]+", true, true},
+        {"[\\S \\n]+", true, true},
+        {"[A-Z]+(\\s[A-Z]+)*", false, true},
+        {"[A-Z][^/\\n]*", false, false},
+        {"[^/]+", false, false},
+        {"[\\s\\S]*", false, false},
+        {"[A-Z\\\\n]+", false, false},
+        {"[A-Z\\t-]+", false, false},
+        {".+", false, false},
+        {"", false, false},
+    };
+    for (const auto& [pattern, inShortText, inLongText] : cases) {
+        const auto keepsLines = [&](std::uint32_t length) {
+            ElementalFieldFormat* const text = fields.Pattern(pattern, 1, length);
+            EXPECT_EQ(fields.Composite({fields.Number("1", "9"), text})->format.KeepsLines(),
+                      text->format.KeepsLines());
+            return text->format.KeepsLines();
+        };
+        EXPECT_EQ(keepsLines(69), inShortText) << pattern;
+        EXPECT_EQ(keepsLines(70), inLongText) << pattern;
+    }
+}
+
 TEST(FieldFormat, ShowsTheBoundsOfARangeInTheLengthOfTheField) {
     FieldBuilder fields;
     auto* field = fields.Field(FieldKind::IntegerRange, 3, 3);
