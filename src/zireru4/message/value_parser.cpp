@@ -65,6 +65,12 @@ bool IsPlainText(const FieldEntry& entry, ScanMode mode) {
     return mode == ScanMode::FreeText && entry.formats.size() == 1;
 }
 
+std::string_view WithoutOwnDescriptor(const FormatEntry& format, std::string_view text) {
+    std::string_view value = text;
+    const std::string_view word = Ascii::TrimLeft(FieldFormatPosition::SplitDescriptor(value));
+    return !word.empty() && word == format.Descriptor() ? value : text;
+}
+
 /// Null when there is a choice, or none. Takes the descriptor off the value.
 const FormatEntry* FindOnlyFormat(const FieldEntry& entry, ScanMode mode, std::string_view& value) {
     if (IsPlainText(entry, mode)) return &entry.formats.front();
@@ -152,6 +158,7 @@ ParsedField ValueParser::Parse(const FieldEntry& entry, const FieldText& field, 
     ++parsed.location.column;
     if (parsed.location.length > 0) --parsed.location.length;  // together they give the last character
 
+    if (IsPlainText(entry, mode)) parsed.value = WithoutOwnDescriptor(entry.formats.front(), parsed.value);
     if (!entry.formats.empty() && !TakeShortWay(entry, mode, isInTable, parsed)) {
         TakeFullWay(entry, field.location, mode, isInTable, parsed);
     }

@@ -188,6 +188,17 @@ TEST(Reading, AFieldMayHoldACodeOrElseText) {
                     {"ROOT/SAY:NOT\nCOL:RED//\n", "S3(E3.2=NOT\nCOL:RED)", ""}});
 }
 
+TEST(Reading, TheDescriptorOfFreeTextIsNoPartOfIt) {
+    SampleMessage sample;
+    DefinitionBuilder& build = sample.build;
+    build.DefineSet("LEAF", "Leaf", {{.name = "Text", .formats = {build.freeText}, .descriptors = {"SAY"}}});
+    const MessageFormat& format = *build.Message("LEAF", {build.Set("LEAF", {.number = 1})});
+    ExpectReadings(format, {{"LEAF/SAY:FELL\nTODAY//\n", "S1(E1.1=FELL\nTODAY)", ""},
+                            {"LEAF/SAY:SAY:NOTE: FELL//\n", "S1(E1.1=SAY:NOTE: FELL)", ""},
+                            {"LEAF/NOTE: SAY:FELL//\n", "S1(E1.1=NOTE: SAY:FELL)", ""},
+                            {"LEAF/FELL//\n", "S1(E1.1=FELL)", ""}});
+}
+
 TEST(Reading, ASetStandsWhereRulesWantItsValueOrTakeAny) {
     Letter letter;
     DefinitionBuilder& build = letter.sample.build;
