@@ -38,7 +38,7 @@ bool IsLikeGentext(const SetFormat& format) {
 }
 
 bool HasOnlyFreeText(const SetFormat& format) {
-    if (format.CountAssignedFieldFormats() != 1) return false;
+    if (format.CountAssignedFieldFormats() != 1 || format.hasGroup) return false;
     for (const auto& position : format.fieldPositions) {
         if (position->IsFreeText()) return true;
     }

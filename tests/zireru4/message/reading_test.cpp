@@ -144,6 +144,18 @@ TEST(Reading, FreeTextKeepsItsLinesInEachRepetitionOfAGroup) {
                      "S1(E1.1=3 R1.2(E1.2=A NEW\nSTOVE E1.3=900) R1.2(E1.2=WOOD E1.3=20) "
                      "R1.2(E1.2=TEA\n\nAND HONEY E1.3=5))",
                      ""}});
+    build.DefineSet("NAMES", "Names", {{.name = "Name", .formats = {build.freeText}, .inGroup = true}});
+    build.DefineSet(
+        "PATHS", "Paths",
+        {{"From", {build.freeText}}, {.name = "To", .formats = {build.freeText}, .inGroup = true}});
+    // A message that names a set by its type makes it free text, but not one whose fields repeat.
+    for (const int place : {1, kFreeTextNumber}) {
+        ExpectReadings(
+            *build.Message("LISTS",
+                           {build.Set("NAMES", {.number = place}), build.Set("PATHS", {.number = place})}),
+            {{"NAMES/IDA\nBERG/JON//\nPATHS/A/B/C//\n",
+              "S1(R1.1(E1.1=IDA\nBERG) R1.1(E1.1=JON)) S2(E2.1=A R2.2(E2.2=B) R2.2(E2.2=C))", ""}});
+    }
 }
 
 TEST(Reading, TextKeepsTheLinesThatItsPatternNames) {

@@ -165,7 +165,9 @@ const FieldFormat* SetFormat::ElementFromAutomatNumber(int number) const {
 
 bool SetFormat::IsFreeText() const {
     const auto isFreeText = [](const auto& position) { return position->IsFreeText(); };
-    return freeText && (specialSetNumber != 0 || std::ranges::all_of(fieldPositions, isFreeText));
+    const bool hasRows = hasGroup || columnar;
+    return freeText &&
+           (specialSetNumber != 0 || (!hasRows && std::ranges::all_of(fieldPositions, isFreeText)));
 }
 
 int SetFormat::CountFieldPositions() const {
