@@ -50,7 +50,7 @@ void FindFreeTextFields(const SetFormatPosition& position, List<std::int32_t>& f
     const bool isFollowed = position.setFormat->fieldPositions.size() > 1;
     for (const auto& place : position.setFormat->fieldPositions) {
         const bool isBegin = isFollowed && place->positionNumber == 1;
-        if (place->IsFreeText() && !isBegin) fields.push_back(place->positionNumber);
+        if (place->KeepsLines() && !isBegin) fields.push_back(place->positionNumber);
     }
 }
 

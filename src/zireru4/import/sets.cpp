@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -59,11 +58,6 @@ Justification ParseJustification(std::string_view word) {
     if (Ascii::EqualIgnoringCase(word, "Left")) return Justification::Left;
     if (Ascii::EqualIgnoringCase(word, "Right")) return Justification::Right;
     return Justification::None;
-}
-
-bool AllowsFreeText(const FieldFormatPosition& position) {
-    return std::ranges::any_of(position.assignedFieldFormats,
-                               [](const auto& assigned) { return assigned->fieldFormat->IsFreeText(); });
 }
 
 class BuildSets final : public RefusingVisitor {
@@ -291,7 +285,7 @@ private:
     void FinishPosition() {
         if (!position_) return;  // it ended with an element inside it
         position_->NumberAssignedFieldFormats();
-        if (set_->groupMaximum > 1 && !isInGroup_ && !AllowsFreeText(*position_)) {
+        if (set_->groupMaximum > 1 && !isInGroup_ && !position_->KeepsMarkers()) {
             ReportInSet("Texts have field '" + std::string(position_->xmlName) +
                         "' only behind a single row, since their GroupOfFields repeats");
         }
