@@ -120,9 +120,9 @@ ContentFit FitToEntry(const ValueRules& rules, const SetGrammar& set, int entry,
             fit.code = ErrorCode::WrongDescriptor;
     }
     if (isColumn && fit.code == ErrorCode::None && !stripped.empty()) {
-        const bool isLeft = definition.justification == 'L';
-        if (isLeft && Ascii::IsSpace(value.front())) fit.code = ErrorCode::NotLeftJustified;
-        if (!isLeft && Ascii::IsSpace(value.back())) fit.code = ErrorCode::NotRightJustified;
+        const char side = definition.justification;  // others leave it open
+        if (side == 'L' && Ascii::IsSpace(value.front())) fit.code = ErrorCode::NotLeftJustified;
+        if (side == 'R' && Ascii::IsSpace(value.back())) fit.code = ErrorCode::NotRightJustified;
     }
     return fit;
 }

@@ -143,7 +143,8 @@ private:
 
     std::string_view WithoutPadding(std::string_view value, const Shared::FieldAlternative& entry) const {
         if (grammar_->Definition().IsColumnar()) {
-            return entry.justification == 'R' ? Ascii::TrimLeft(value) : Ascii::TrimRight(value);
+            if (entry.justification == 'L') return Ascii::TrimRight(value);
+            return entry.justification == 'R' ? Ascii::TrimLeft(value) : Ascii::Trim(value);
         }
         const bool isFreeText = entry.kind == 'F' || entry.kind == 'B';
         if (!isFreeText || !value.starts_with('\n') || production_ == kUnrecognisedSet) return value;

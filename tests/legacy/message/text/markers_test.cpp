@@ -236,6 +236,21 @@ TEST(Markers, EndFieldsInFrontOfFreeTextAsTheyEndOthers) {
                                "10 line 2 NOTE.2");
 }
 
+TEST(Markers, OfColumnsLeaveOpenOnWhichSideValuesStand) {
+    Mission::File file = CatalogueWith({.fieldMarker = '/', .noDataMarker = '-', .endOfSetMarker = "//"});
+    for (const char side : {'\0', ' ', 'X'}) {
+        for (Mission::Set& set : file.sets) {
+            for (Mission::Alternative& field : set.alternatives) field.justification = side;
+        }
+        const OpenedCatalogue catalogue(file);
+        for (const char* const row : {"/A    /B", "/    A/    B", "/  A  /  B"}) {
+            EXPECT_EQ(Read(*catalogue, std::string("PAIR/A//\nTABLE\n/LEFT /RIGHT\n") + row + "//"),
+                      "S1(E1.1=A E1.2?) S2(R2.1(E2.1=A E2.2=B))")
+                << row;
+        }
+    }
+}
+
 TEST(Markers, ForNoDataMayBeMissing) {
     const OpenedCatalogue catalogue(
         CatalogueWith({.fieldMarker = '/', .descriptorMarker = ':', .endOfSetMarker = "//"}));
