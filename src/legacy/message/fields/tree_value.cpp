@@ -57,8 +57,8 @@ public:
     void Judge() {
         const std::size_t before = found_.size();
         if (HasNoData()) {
-            const bool hasOwnMarker = judged_.field.id == kTextOfLineField;
-            if (judged_.occurrence == 'R' || hasOwnMarker) return Add(ErrorCode::IllegalValue);
+            const bool isMarkerOfField = judged_.field.id == kTextOfLineField && !judged_.value.empty();
+            if (judged_.occurrence == 'R' || isMarkerOfField) return Add(ErrorCode::IllegalValue);
         } else {
             if (!JudgeByKind() || found_.size() != before) return;
         }

@@ -62,4 +62,18 @@ TEST_F(TreeValues, SaysWhatIsWrongWithAValueOfATree) {
     EXPECT_EQ(Describe(found), "63 line 0 ");
 }
 
+TEST_F(TreeValues, MayLackTheTextOfALineButNotSaySo) {
+    Mission::File file = SampleCatalogue();
+    file.fields.push_back({.id = "999/001", .className = "HARBOR", .kind = 'F', .characterMask = 15});
+    const OpenedCatalogue catalogue(file);
+    const OpenMessage message = Open("ARRIVAL", "HARBOR", catalogue);
+    const Model::Field& text = *catalogue->Root().fields.Find("999/001", "HARBOR");
+    for (const auto& [value, expected] : {std::pair("", ""), {"-", "20 line 0 "}, {"FOG", ""}}) {
+        std::vector<Finding> found;
+        JudgeTreeValue({message.catalogue, *message.grammar.MessageClass()}, "ARRIVAL",
+                       {.field = text, .value = value, .occurrence = 'O'}, found);
+        EXPECT_EQ(Describe(found), expected) << value;
+    }
+}
+
 }  // namespace
