@@ -75,13 +75,15 @@ public:
         column_ += 1 + (width == 0 ? length : column);
     }
 
-    /// Writes free text, with line breaks at blanks where a line would become too long.
-    void WriteFreeText(std::string_view text, bool withMarker) {
+    /// Writes free text, with line breaks at blanks where a line would become too long. Its descriptor, if it
+    /// has one, stands beside the marker.
+    void WriteFreeText(std::string_view descriptor, std::string_view text, bool withMarker) {
         if (withMarker)
             text_ += class_.field_marker;
         else
             BreakLine();
         ++column_;
+        Append(descriptor);
         const std::size_t firstLine = Length(text.substr(0, text.find('\n')));
         if (column_ + firstLine > longest_) BreakLine();
 
@@ -194,7 +196,7 @@ private:
         if (lines.empty()) return;
         const bool hasLineEnd = lines.front() == '\n';
         const bool hasMarker = lines.front() == index_.classDefinition.field_marker;
-        lines_.WriteFreeText(lines.substr(hasLineEnd || hasMarker), !hasLineEnd);
+        lines_.WriteFreeText({}, lines.substr(hasLineEnd || hasMarker), !hasLineEnd);
     }
 
     void BeginTable(const Shared::SetDefinition& set) {
@@ -258,7 +260,8 @@ private:
 
     void WriteField(const Shared::FieldAlternative& field, const std::string& value, std::size_t reserve) {
         if (IsFreeTextField(field.kind))
-            lines_.WriteFreeText(value.empty() ? NoData() : value, field.kind != 'B');
+            lines_.WriteFreeText(DescriptorOf(field, value), value.empty() ? NoData() : value,
+                                 field.kind != 'B');
         else
             lines_.WriteField(ContentOf(field, value), reserve);
     }
@@ -269,11 +272,14 @@ private:
         lines_.WriteCell(content, width);
     }
 
-    /// The value behind its descriptor.
+    /// What stands in front of the value, with its marker.
+    std::string DescriptorOf(const Shared::FieldAlternative& field, const std::string& value) const {
+        if (field.descriptor.empty() || value.empty() || value == NoData()) return {};
+        return std::string(field.descriptor) + index_.classDefinition.descriptor_marker;
+    }
+
     std::string ContentOf(const Shared::FieldAlternative& field, const std::string& value) const {
-        if (value.empty()) return std::string(NoData());
-        if (field.descriptor.empty() || value == NoData()) return value;
-        return std::string(field.descriptor) + index_.classDefinition.descriptor_marker + value;
+        return DescriptorOf(field, value).append(value.empty() ? NoData() : value);
     }
 
     /// What stands for a value that is not there.

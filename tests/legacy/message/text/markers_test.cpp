@@ -236,6 +236,23 @@ TEST(Markers, EndFieldsInFrontOfFreeTextAsTheyEndOthers) {
                                "10 line 2 NOTE.2");
 }
 
+TEST(Markers, OfDescriptorsStandInFreeTextToo) {
+    Mission::File file = CatalogueWith(
+        {.fieldMarker = '/', .noDataMarker = '-', .descriptorMarker = ':', .endOfSetMarker = "//"});
+    for (Mission::Set& set : file.sets) {
+        if (set.id == "MORE" || set.id == "NOTE") set.alternatives.back().descriptor = "ON";
+    }
+    const OpenedCatalogue catalogue(file);
+    for (const std::string text :
+         {"PAIR/A//\nMORE/ON:SOME TEXT\nIN LINES//", "PAIR/A//\nMORE/ON:\nTEXT AS LONG AS A\nLINE//",
+          "PAIR/A//\nMORE/-//", "PAIR/A//\nNOTE/A\nON:BELOW//"}) {
+        std::string written;
+        const std::string tree = Read(*catalogue, text, &written);
+        EXPECT_EQ(tree.find("ON:"), tree.npos) << tree;
+        EXPECT_EQ(written, text);
+    }
+}
+
 TEST(Markers, OfColumnsLeaveOpenOnWhichSideValuesStand) {
     Mission::File file = CatalogueWith({.fieldMarker = '/', .noDataMarker = '-', .endOfSetMarker = "//"});
     for (const char side : {'\0', ' ', 'X'}) {
