@@ -66,9 +66,8 @@ Candidate JudgeEntry(const ValueRules& rules, const SetGrammar& set, const Parse
     return result;
 }
 
-}  // namespace
-
-Candidate JudgeField(const ValueRules& rules, const SetGrammar& set, const ParsedField& field, int first) {
+Candidate JudgeAlternatives(const ValueRules& rules, const SetGrammar& set, const ParsedField& field,
+                            int first) {
     Candidate best;
     const int last = set.LastAlternative(first);
     for (int entry = first; entry <= last; ++entry) {
@@ -91,6 +90,19 @@ Candidate JudgeField(const ValueRules& rules, const SetGrammar& set, const Parse
         }
     }
     return best;
+}
+
+}  // namespace
+
+Candidate JudgeField(const ValueRules& rules, const SetGrammar& set, const ParsedField& field, int first) {
+    Candidate best = JudgeAlternatives(rules, set, field, first);
+    if (best.IsRight() || field.descriptor.empty()) return best;
+    ParsedField whole = field;
+    whole.TakeDescriptorIntoValue();
+    Candidate other = JudgeAlternatives(rules, set, whole, first);
+    if (!other.IsRight()) return best;
+    other.isWhole = true;
+    return other;
 }
 
 }  // namespace Legacy

@@ -12,6 +12,7 @@ namespace Legacy {
 struct Candidate {
     int entry = 0;               ///< 0: no entry is left for the field
     std::size_t descriptor = 0;  ///< length of a descriptor that still stands in the value
+    bool isWhole = false;        ///< what looks like a descriptor is a part of the value
     bool isMissing = false;      ///< it must have a value
     ContentFit fit = {};
 

@@ -1,6 +1,7 @@
 #include "legacy/message/text/field_placement.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <limits>
 #include <ranges>
 #include <span>
@@ -45,18 +46,26 @@ public:
     }
 
 private:
+    /// What is wrong with fields; see wrong_.
+    using Cost = std::int64_t;
+
     /// A position that a field may take, and the best way on from there.
     struct Option {
         int first = 0;  ///< entry of the position; 0 for the beginning of the set
         int entry = 0;  ///< the one whose value fits best
-        bool isWrong = false;
-        int cost = 0;   ///< how much is wrong from here to the end
+        Cost own = 0;
+        Cost cost = 0;  ///< of all fields from here to the end
         int next = -1;  ///< option of the next field
     };
 
+    /// Where a descriptor is one, it counts as such.
+    Cost CostOf(const Candidate& candidate) const {
+        return candidate.IsRight() ? Cost{candidate.isWhole} : wrong_;
+    }
+
     bool IsRight(const std::vector<Candidate>& placed) const {
-        return std::ranges::all_of(placed, [](const Candidate& c) { return c.entry != 0 && c.IsRight(); }) &&
-               set_.MayEndBehind(LastEntry(placed));
+        const auto isRight = [&](const Candidate& c) { return c.entry != 0 && CostOf(c) == 0; };
+        return std::ranges::all_of(placed, isRight) && set_.MayEndBehind(LastEntry(placed));
     }
 
     /// The columns of a row do not repeat.
@@ -103,7 +112,7 @@ private:
                 if (std::exchange(fieldsKnown[static_cast<std::size_t>(next)], field + 1) == field + 1)
                     return true;
                 const Candidate candidate = Judge(fields_[field], next);
-                added.push_back({.first = next, .entry = candidate.entry, .isWrong = !candidate.IsRight()});
+                added.push_back({.first = next, .entry = candidate.entry, .own = CostOf(candidate)});
                 return true;
             };
             for (const Option& option : options[field]) ForEachFollower(option.entry, add);
@@ -111,7 +120,7 @@ private:
         }
 
         for (Option& option : options.back()) {
-            option.cost = option.isWrong + !set_.MayEndBehind(option.entry);
+            option.cost = option.own + (set_.MayEndBehind(option.entry) ? 0 : wrong_);
         }
         for (std::size_t field = fields_.size(); field-- > 0;) {
             for (Option& option : options[field])
@@ -129,7 +138,7 @@ private:
 
     /// Goes on with the cheapest option that may follow, and of several with the lowest one.
     void FindWayOn(Option& option, const std::vector<Option>& nextOptions, std::size_t fieldsLeft) const {
-        int best = std::numeric_limits<int>::max();
+        Cost best = std::numeric_limits<Cost>::max();
         for (std::size_t i = 0; i < nextOptions.size(); ++i) {
             const Option& next = nextOptions[i];
             if (next.cost >= best || !MayFollow(option.entry, next.entry)) continue;
@@ -137,8 +146,10 @@ private:
             option.next = static_cast<int>(i);
         }
         // Fields that are left are wrong, and so is the set.
-        if (option.next < 0) best = TakesAllFields(option.entry) ? 0 : static_cast<int>(fieldsLeft) + 1;
-        option.cost = best + option.isWrong;
+        if (option.next < 0) {
+            best = TakesAllFields(option.entry) ? 0 : (static_cast<Cost>(fieldsLeft) + 1) * wrong_;
+        }
+        option.cost = best + option.own;
     }
 
     Candidate Judge(const ParsedField& field, int first) const {
@@ -148,6 +159,8 @@ private:
     const ValueRules& rules_;
     const SetGrammar& set_;
     std::span<const ParsedField> fields_;
+    /// Of a wrong field. More than that of all fields whose descriptors are parts of their values.
+    const Cost wrong_ = static_cast<Cost>(fields_.size()) + 1;
 };
 
 /// Writes down what was found, and appends the findings.
@@ -158,6 +171,7 @@ public:
         : set_(set), first_(static_cast<int>(first)), found_(found) {}
 
     void ReportField(ParsedField& field, Candidate& placed, int number) {
+        if (placed.isWhole) field.TakeDescriptorIntoValue();
         std::string_view written = field.value;
         if (placed.entry != 0) field.value = field.ValueAs(set_.Entry(placed.entry).kind);
         if (placed.descriptor > 0) {
@@ -252,14 +266,16 @@ private:
 /// Adds the fields behind `text` to it.
 void JoinFields(const Model::Class& messageClass, std::vector<ParsedField>& fields, std::size_t text,
                 std::list<std::string>& joined) {
-    std::string& value = joined.emplace_back(fields[text].value);
+    const std::size_t descriptor = fields[text].DescriptorLength();
+    const std::string_view first = fields[text].value;
+    std::string& value = joined.emplace_back(first.data() - descriptor, first.size() + descriptor);
     for (std::size_t i = text + 1; i < fields.size(); ++i) {
         const ParsedField& next = fields[i];
         value += next.line == fields[i - 1].line ? messageClass.fieldMarker : '\n';
         if (!next.descriptor.empty()) value.append(next.descriptor) += messageClass.descriptorMarker;
         value += next.value;
     }
-    fields[text].value = value;
+    fields[text].value = std::string_view(value).substr(descriptor);
     fields.resize(text + 1);
 }
 

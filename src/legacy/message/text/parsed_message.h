@@ -21,8 +21,9 @@ namespace Legacy {
 /// A field of a set, in the order of the text. `set_parser` makes it, `field_placement` fills in the second
 /// half.
 struct ParsedField {
-    std::string_view descriptor;  ///< without its marker; empty when there is none
-    std::string_view value;       ///< as written, blanks included
+    /// Without its marker; empty when there is none. Both stand in memory in front of each value.
+    std::string_view descriptor;
+    std::string_view value;  ///< as written, blanks included
     /// Of a value that meets the end of a line: without that and blanks in front, which only free text keeps.
     std::string_view valueInOneLine;
     int line = 0;    ///< of its first character, from 1
@@ -32,6 +33,18 @@ struct ParsedField {
     /// The value as a field of this kind has it.
     std::string_view ValueAs(char kind) const {
         return valueInOneLine.empty() || IsFreeTextField(kind) ? value : valueInOneLine;
+    }
+
+    /// How much stands in front of the values.
+    std::size_t DescriptorLength() const { return descriptor.empty() ? 0 : descriptor.size() + 1; }
+    /// Makes what looks like a descriptor a part of the value, as in "08:00".
+    void TakeDescriptorIntoValue() {
+        const auto withDescriptor = [length = DescriptorLength()](std::string_view text) {
+            return std::string_view(text.data() - length, text.size() + length);
+        };
+        value = withDescriptor(value);
+        if (!valueInOneLine.empty()) valueInOneLine = withDescriptor(valueInOneLine);
+        descriptor = {};
     }
 
     int entry = 0;                             ///< of the set's grammar; 0 when none was tried

@@ -270,7 +270,7 @@ private:
     void PassBlanks() {
         if (set_.fields.empty() || grammar_.Definition().IsColumnar()) return;
         ParsedField& field = set_.fields.back();
-        const std::string_view value = openText_ ? std::string_view(*openLine_) : field.value;
+        const std::string_view value = openText_ ? field.valueInOneLine : field.value;
         const bool isLineEnd = lines_.HasLineEnd() || !*class_.end_of_set_marker;
         const std::string_view written = Ascii::TrimRight(value);
         if (isLineEnd && written.size() < value.size()) field.valueInOneLine = written;
@@ -295,17 +295,20 @@ private:
 
     /// Adds a further line to a value. Of the blanks around the line end one stays, but for free text.
     void Extend(ParsedField& field, std::string_view line) {
+        const std::size_t descriptor = field.DescriptorLength();
         if (!openText_) {
-            openText_ = &joined_.emplace_back(field.value);
-            openLine_ = &joined_.emplace_back(field.value);
+            openText_ =
+                &joined_.emplace_back(field.value.data() - descriptor, field.value.size() + descriptor);
+            openLine_ = &joined_.emplace_back(*openText_);
         }
         openText_->append("\n").append(line);
-        const std::string_view before = Ascii::TrimRight(*openLine_), rest = Ascii::TrimLeft(line);
-        const bool hasBlank = before.size() + rest.size() < openLine_->size() + line.size();
-        openLine_->resize(before.size());
+        const std::string_view known = std::string_view(*openLine_).substr(descriptor);
+        const std::string_view before = Ascii::TrimRight(known), rest = Ascii::TrimLeft(line);
+        const bool hasBlank = before.size() + rest.size() < known.size() + line.size();
+        openLine_->resize(descriptor + before.size());
         openLine_->append(hasBlank ? " " : "").append(rest);
-        field.value = *openText_;
-        field.valueInOneLine = *openLine_;
+        field.value = std::string_view(*openText_).substr(descriptor);
+        field.valueInOneLine = std::string_view(*openLine_).substr(descriptor);
     }
 
     void NameSet() {

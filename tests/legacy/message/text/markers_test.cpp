@@ -236,6 +236,45 @@ TEST(Markers, EndFieldsInFrontOfFreeTextAsTheyEndOthers) {
                                "10 line 2 NOTE.2");
 }
 
+TEST(Markers, OfDescriptorsMayBelongToValues) {
+    Mission::File file = CatalogueWith({.fieldMarker = '/', .descriptorMarker = ':', .endOfSetMarker = "//"});
+    Mission::Class& messageClass = file.classes.front();
+    messageClass.characterClasses.push_back({.bit = 16, .letter = 'T'});
+    messageClass.characterClasses.back().table[':'] = ':';
+    Mission::Field time = Mission::Elemental("0004/001", "TIME", 5, 5, Mission::kDigits | 16, 'S');
+    Mission::Field any = Mission::Elemental("0004/002", "NAME", 1, 9, Mission::kAny | 16, 'S');
+    time.className = any.className = "TEST";
+    file.fields.insert(file.fields.end(), {time, any});
+    const auto field = [](const char* id, int position, char occurrence, const char* descriptor) {
+        return Mission::Alternative{.fieldId = id,
+                                    .className = "TEST",
+                                    .position = position,
+                                    .occurrence = occurrence,
+                                    .descriptor = descriptor};
+    };
+    file.sets.front().alternatives = {field("0004/001", 1, 'M', ""), field("0001/001", 1, 'M', "08"),
+                                      field("0004/002", 2, 'S', ""), field("0001/001", 3, 'O', "OF")};
+    const OpenedCatalogue catalogue(file);
+    const OpenMessage message(*catalogue, *catalogue->Root().messages.Find("TRY", "TEST"));
+    for (const auto& [text, expected] : {std::pair("PAIR/08:00//", "S1(E1.1=08:00 E1.3? E1.4?)"),
+                                         {"PAIR/08:0\n0//", "S1(E1.1=08:00 E1.3? E1.4?)"},
+                                         // A descriptor is one wherever that is right.
+                                         {"PAIR/08:ABC//", "S1(E1.2=ABC E1.3? E1.4?)"},
+                                         {"PAIR/08:00/OF:C//", "S1(E1.1=08:00 E1.3? E1.4=C)"},
+                                         {"PAIR/08:00/BY:C/OF:C//", "S1(E1.1=08:00 E1.3=BY:C E1.4=C)"},
+                                         {"PAIR/08:00/OF:LONGER//", "S1(E1.1=08:00 E1.3=OF:LONGER E1.4?)"}}) {
+        std::vector<Finding> found;
+        ValidateText(message, text, {.layout = LayoutFindings::None, .values = true}, found);
+        EXPECT_EQ(Describe(found), "") << text;
+        std::string written;
+        EXPECT_EQ(Read(*catalogue, text, &written), expected) << text;
+        EXPECT_EQ(Read(*catalogue, written), expected) << written;
+    }
+    std::vector<Finding> found;
+    ValidateText(message, "PAIR/8:00//", {.values = true}, found);
+    EXPECT_EQ(Describe(found), "13 line 1 PAIR.1");
+}
+
 TEST(Markers, OfDescriptorsStandInFreeTextToo) {
     Mission::File file = CatalogueWith(
         {.fieldMarker = '/', .noDataMarker = '-', .descriptorMarker = ':', .endOfSetMarker = "//"});
