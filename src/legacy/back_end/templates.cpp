@@ -75,26 +75,9 @@ bool IsListed(const Model::MessageSettings& message, int options) {
     return isOffered && (!(options & kOnlyEnabledMessages) || message.prepare == 'Y');
 }
 
-/// Finds the messages of templates in turn. Defaults mostly stand in the order of their messages.
-class MessageFinder {
-public:
-    explicit MessageFinder(const Legacy::Catalogue& catalogue) : messages_(catalogue.Root().messages) {}
-
-    const Model::Message* Find(const Model::Template& entry) {
-        const bool isNext = next_ < messages_.all.size() && messages_.all[next_]->id == entry.messageId &&
-                            messages_.all[next_]->className == entry.className;
-        return isNext ? messages_.all[next_++].get() : messages_.Find(entry.messageId, entry.className);
-    }
-
-private:
-    const Model::Table<Model::Message>& messages_;
-    std::size_t next_ = 0;
-};
-
 /// Null for a template that the question leaves out, or whose message the catalogue does not have just now.
-std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, MessageFinder& messages,
-                                          const Model::Template& entry, const MessageIdList* wanted,
-                                          int options) {
+std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, const Model::Template& entry,
+                                          const MessageIdList* wanted, int options) {
     const std::string catalogueId(catalogue.Root().id.View());
     if (!IsWanted(wanted, catalogueId, entry)) return nullptr;
     auto listed = std::make_unique<MtfTemplateList>();
@@ -102,7 +85,7 @@ std::unique_ptr<MtfTemplateList> Describe(const Legacy::Catalogue& catalogue, Me
     listed->description = entry.description.View();
     listed->enabled = listed->state = 1;  // of one that was never saved
     if (!entry.messageId.empty()) {
-        const Model::Message* const message = messages.Find(entry);
+        const Model::Message* const message = catalogue.FindMessage(entry.messageId, entry.className);
         if (!message) return nullptr;
         const Model::MessageSettings& settings = catalogue.SettingsOf(*message);
         if (!IsListed(settings, options)) return nullptr;
@@ -143,12 +126,11 @@ LegacyBackEnd::GetMtfTemplateList(char, const MessageIdList* messages, int optio
     for (const TEXT_LIST_T* id = ids.get(); id; id = id->next) {
         Legacy::WithCatalogue("mtfss_GetMtfTemplateList", id->text, [&](const Legacy::Catalogue& catalogue) {
             const Model::Settings* const settings = catalogue.Settings();
-            MessageFinder finder(catalogue);
             for (const bool isDefault : {true, false}) {
                 if (!settings) break;
                 for (const Model::Template& entry : settings->templates) {
                     if (entry.type == 'D' || entry.IsDefault() != isDefault) continue;
-                    entries.Append(Describe(catalogue, finder, entry, messages, options));
+                    entries.Append(Describe(catalogue, entry, messages, options));
                 }
             }
             return 0;
@@ -246,8 +228,8 @@ int LegacyBackEnd::SaveMtfTemplate(const TemplateId& id, const MtfTemplate* cont
         [&](const Legacy::Catalogue& catalogue, Model::Settings& settings, Model::Template& entry) {
             const MsgId& named = content->GetMessage();  // may be empty: the message stays
             const Model::Message* const message =
-                named.mtfId.empty() ? catalogue.Root().messages.Find(entry.messageId, entry.className)
-                                    : catalogue.Root().messages.Find(named.mtfId, named.className);
+                named.mtfId.empty() ? catalogue.FindMessage(entry.messageId, entry.className)
+                                    : catalogue.FindMessage(named.mtfId, named.className);
             const MtfTemplateFile stored(std::string(TextOf(name)), std::string(entry.description), *content);
             std::optional<std::string> text;
             if (message) text = Shared::StoredTemplateText(stored, Legacy::ViewOf(catalogue, *message));
@@ -277,7 +259,7 @@ Answer<BackEnd::Templates> LegacyBackEnd::AddOwnTemplates(const std::string& cat
         std::vector<std::pair<Path, std::string>> files;
         for (const MtfTemplateFile* const added : templates) {
             const MsgId& id = added->content.GetMessage();
-            const Model::Message* const message = catalogue.Root().messages.Find(id.mtfId, id.className);
+            const Model::Message* const message = catalogue.FindMessage(id.mtfId, id.className);
             const auto isTaken = [&](const Model::Template& entry) {
                 return entry.messageId == message->id && entry.className == message->className &&
                        IsOwn(catalogue, *message, entry);

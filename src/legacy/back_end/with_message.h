@@ -15,7 +15,7 @@ namespace Dunex::Engine {
 /// `work` answers a status.
 template <class Work> int WithMessage(const char* operation, const MsgId& id, Work work) {
     return Legacy::WithCatalogue(operation, id.zoroId, [&](const Legacy::Catalogue& catalogue) {
-        const auto* const stored = catalogue.Root().messages.Find(id.mtfId, id.className);
+        const auto* const stored = catalogue.FindMessage(id.mtfId, id.className);
         return work(Legacy::OpenMessage(catalogue, Legacy::Require(stored, Status::kNoMessage)));
     });
 }

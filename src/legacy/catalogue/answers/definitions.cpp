@@ -56,9 +56,9 @@ private:
 
 /// A message with its class, as a host has asked for it.
 struct FoundMessage {
-    FoundMessage(const Model::Catalogue& root, std::string_view messageId, std::string_view className)
-        : messageClass(Require(root.classes.Find(className), Status::kNoClass)),
-          message(Require(root.messages.Find(messageId, className), Status::kNoMessage)) {}
+    FoundMessage(const Catalogue& catalogue, std::string_view messageId, std::string_view className)
+        : messageClass(Require(catalogue.Root().classes.Find(className), Status::kNoClass)),
+          message(Require(catalogue.FindMessage(messageId, className), Status::kNoMessage)) {}
 
     const Model::Class& messageClass;
     const Model::Message& message;
@@ -262,12 +262,12 @@ Owned<CLASS_DEFINITION_T> MakeClassDefinition(const Catalogue& catalogue, std::s
 
 Owned<MESSAGE_DEFINITION_T> MakeMessageDefinition(const Catalogue& catalogue, std::string_view messageId,
                                                   std::string_view className) {
-    return MessageDefinitionBuilder(catalogue, {catalogue.Root(), messageId, className}).Build();
+    return MessageDefinitionBuilder(catalogue, {catalogue, messageId, className}).Build();
 }
 
 Owned<SET_DEFINITION_LIST_T> MakeSetDefinitions(const Catalogue& catalogue, std::string_view messageId,
                                                 std::string_view className) {
-    const FoundMessage found(catalogue.Root(), messageId, className);
+    const FoundMessage found(catalogue, messageId, className);
     ListBuilder<SET_DEFINITION_LIST_T> list;
     std::set<const Model::Set*> listed;
     const auto add = [&](const Model::Set* set) {

@@ -69,7 +69,8 @@ std::vector<std::shared_ptr<const Catalogue>> AvailableCatalogues() {
 }
 
 bool IsCurrent(const Catalogue& catalogue, const Model::Message& message) {
-    return Model::IsValidNow(catalogue.SettingsOf(message));
+    return Model::IsValidNow(catalogue.SettingsOf(message)) &&
+           catalogue.FindMessage(message.id, message.className) == &message;
 }
 
 ClassIndex::ClassIndex(const Catalogue& catalogue, const Model::Catalogue& root) {

@@ -14,7 +14,7 @@ namespace Legacy {
 /// out, with a line in the log.
 std::vector<std::shared_ptr<const Catalogue>> AvailableCatalogues();
 
-/// Whether a text may be this message: hosts have not set it aside, and it is valid today.
+/// Whether a text may be this message: hosts have not set it aside, and of its forms this is that of today.
 bool IsCurrent(const Catalogue& catalogue, const Model::Message& message);
 
 /// The classes of a catalogue with the sets by which their messages are known:

@@ -1,9 +1,13 @@
 #include "legacy/catalogue/answers/lists.h"
 
+#include <set>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include <boost/make_shared.hpp>
 
+#include "legacy/catalogue/answers/identification.h"
 #include "legacy/catalogue/files/frame.h"
 #include "legacy/catalogue/files/open_catalogues.h"
 #include "legacy/catalogue/files/removal.h"
@@ -39,24 +43,52 @@ CatalogueTexts TextsOf(const Catalogue& catalogue) {
                     : CatalogueTexts{root.name, root.version, root.description};
 }
 
-/// Those messages of the entry that differ from what the catalogue has. The host may have got them before the
-/// last import, which may have dropped some.
-std::vector<const MtfMfmMessageTree*> ChangedMessages(const Catalogue& catalogue,
-                                                      const MtfMfmLmcList& entry) {
-    std::vector<const MtfMfmMessageTree*> changed;
-    for (const auto& message : entry.messages) {
-        if (!message) continue;
-        const auto* known = catalogue.Root().messages.FindExactly(message->mtfId, message->className);
-        if (known && catalogue.SettingsOf(*known) != SettingsIn(*message)) changed.push_back(message.get());
+/// The form of a message that an entry is about: hosts name none. Most leave the dates alone, and list the
+/// forms in their order. Null when the catalogue does not have the message, or no form that is not `taken`.
+const Model::Message* FindFormOf(const Catalogue& catalogue, const MtfMfmMessageTree& entry,
+                                 const std::set<const Model::Message*>& taken) {
+    const Model::MessageSettings wanted = SettingsIn(entry);
+    const Model::Message* first = nullptr;
+    for (std::size_t number = 0;
+         const auto* const form = catalogue.FindForm(entry.mtfId, entry.className, number); ++number) {
+        if (taken.contains(form)) continue;
+        const Model::MessageSettings& settings = catalogue.SettingsOf(*form);
+        if (settings.startDate == wanted.startDate && settings.expiryDate == wanted.expiryDate) return form;
+        if (!first) first = form;
     }
-    return changed;
+    return first;
 }
 
-void Save(const std::vector<const MtfMfmMessageTree*>& messages, Model::Settings& settings) {
-    for (const MtfMfmMessageTree* message : messages) {
-        Model::SavedMessage* saved = settings.messages.FindExactly(message->mtfId, message->className);
-        if (!saved) saved = &settings.messages.Add(message->mtfId, message->className);
-        saved->settings = SettingsIn(*message);
+using Changes = std::vector<std::pair<const Model::Message*, Model::MessageSettings>>;
+
+/// What the entry wants otherwise than the catalogue has it. The host may have got its messages before the
+/// last import, which may have dropped some.
+Changes ChangesIn(const MtfMfmLmcList& entry, const Catalogue& catalogue) {
+    Changes changes;
+    std::set<const Model::Message*> taken;
+    for (const auto& message : entry.messages) {
+        const Model::Message* const form = message ? FindFormOf(catalogue, *message, taken) : nullptr;
+        if (!form) continue;
+        taken.insert(form);
+        if (catalogue.SettingsOf(*form) != SettingsIn(*message))
+            changes.emplace_back(form, SettingsIn(*message));
+    }
+    return changes;
+}
+
+void Save(const Changes& changes, const Catalogue& catalogue, Model::Settings& settings) {
+    for (const auto& [changed, wanted] : changes) {
+        for (std::size_t number = 0;; ++number) {
+            const Model::Message& form = *catalogue.FindForm(changed->id, changed->className, number);
+            Model::SavedMessage* saved = settings.messages.FindExactly(form.id, form.className, number);
+            if (!saved) {
+                saved = &settings.messages.Add(form.id, form.className);
+                saved->settings = form.settings;
+            }
+            if (&form != changed) continue;
+            saved->settings = wanted;
+            break;
+        }
     }
 }
 
@@ -73,7 +105,7 @@ int SaveCatalogue(const MtfMfmLmcList& entry) {
     bool differs = false;
     const int status = WithCatalogue(kOperation, entry.zoroId, [&](const Catalogue& catalogue) {
         SaveState(catalogue.Folder(), static_cast<CatalogueState>(entry.state));
-        differs = TextsOf(catalogue) != texts || !ChangedMessages(catalogue, entry).empty();
+        differs = TextsOf(catalogue) != texts || !ChangesIn(entry, catalogue).empty();
         return 0;
     });
     if (status != 0 || !differs) return status;
@@ -82,7 +114,7 @@ int SaveCatalogue(const MtfMfmLmcList& entry) {
                               settings.name = texts.name;
                               settings.version = texts.version;
                               settings.description = texts.description;
-                              Save(ChangedMessages(catalogue, entry), settings);
+                              Save(ChangesIn(entry, catalogue), catalogue, settings);
                               return 0;
                           });
 }
@@ -145,7 +177,7 @@ Owned<MTF_MESSAGE_LIST_T> ListValidMessages(const Catalogue& catalogue) {
     ListBuilder<MTF_MESSAGE_LIST_T> list;
     for (const auto& message : catalogue.Root().messages.all) {
         const Model::MessageSettings& settings = catalogue.SettingsOf(*message);
-        if (!Model::IsValidNow(settings)) continue;
+        if (!IsCurrent(catalogue, *message)) continue;
         MTF_MESSAGE_LIST_T& listed = list.Append();
         CopyText(listed.mtf_id, message->id);
         CopyText(listed.class_name, message->className);

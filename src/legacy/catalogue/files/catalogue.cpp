@@ -1,5 +1,6 @@
 #include "legacy/catalogue/files/catalogue.h"
 
+#include <ctime>
 #include <utility>
 
 #include <boost/filesystem/operations.hpp>
@@ -63,8 +64,26 @@ const Model::Settings* Catalogue::Settings() const {
 
 const Model::MessageSettings& Catalogue::SettingsOf(const Model::Message& message) const {
     const Model::Settings* settings = Settings();
-    const auto* saved = settings ? settings->messages.FindExactly(message.id, message.className) : nullptr;
+    const Model::SavedMessage* saved =
+        settings ? settings->messages.FindExactly(message.id, message.className) : nullptr;
+    // Each form of a message has its own, in the same order.
+    for (std::size_t form = 0; saved && FindForm(message.id, message.className, form) != &message;)
+        saved = settings->messages.FindExactly(message.id, message.className, ++form);
     return saved ? saved->settings : message.settings;
+}
+
+const Model::Message* Catalogue::FindMessage(std::string_view id, std::string_view className) const {
+    const Model::Message* found = root_.messages.Find(id, className);
+    if (!found) return nullptr;
+    const auto fitness = [&](const Model::Message& form) {
+        const Model::MessageSettings& settings = SettingsOf(form);
+        return std::pair(Model::DatesCover(settings, std::time(nullptr)), settings.Is(RecordState::Active));
+    };
+    for (std::size_t number = 1; const auto* const form = FindForm(found->id, found->className, number);
+         ++number) {
+        if (fitness(*form) > fitness(*found)) found = form;
+    }
+    return found;
 }
 
 bool Catalogue::IsLatest() const {

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <cstddef>
 #include <functional>
 #include <memory>
+#include <string_view>
 
 #include <boost/filesystem/path.hpp>
 
@@ -29,6 +31,14 @@ public:
     const Model::Settings* Settings() const;
     /// Those that a host has saved since the import, else those of the mission file.
     const Model::MessageSettings& SettingsOf(const Model::Message& message) const;
+    /// The message with this id, as Table::Find knows it. It may have several forms, such as one for each
+    /// year: that of today counts, and while there is none, the first one.
+    const Model::Message* FindMessage(std::string_view id, std::string_view className) const;
+    /// All forms of it, from 0 on; null behind the last one.
+    const Model::Message* FindForm(std::string_view id, std::string_view className,
+                                   std::size_t number) const {
+        return root_.messages.FindExactly(id, className, number);
+    }
 
     /// A Derived(catalogue, object), made at first use; it goes with the catalogue.
     template <class Derived, class Object> const Derived& Get(const Object& object) const {

@@ -41,7 +41,7 @@ int WritePages(const Catalogue& catalogue, std::string_view messageId, std::stri
     const Owned<MESSAGE_DEFINITION_T> definition = DefinitionOf(catalogue, messageId, className);
     PageStore pages(catalogue.Folder(), map);
     const Model::Catalogue& root = catalogue.Root();
-    WriteMessagePage(catalogue, *root.classes.Find(className), *root.messages.Find(messageId, className),
+    WriteMessagePage(catalogue, *root.classes.Find(className), *catalogue.FindMessage(messageId, className),
                      *definition, pages);
     const std::vector<const Model::Set*> sets = SetsOf(catalogue, *definition);
     for (const Model::Set* set : sets) WriteSetPage(*set, pages);

@@ -115,18 +115,18 @@ template <class T> struct Table : Stored {
         return found == objects.end() ? nullptr : found->get();
     }
 
-    /// The one with this very id and class.
-    const T* FindExactly(std::string_view id, std::string_view className) const {
+    /// The one with this very id and class; of several, that with this number, from 0.
+    const T* FindExactly(std::string_view id, std::string_view className, std::size_t number = 0) const {
         const auto known = byId.find(StripTrailingBlanks(id));
         if (known == byId.end()) return nullptr;
         const auto found =
             std::find_if(known->second.begin(), known->second.end(), [&](const Ref<T>& object) {
-                return IdOf(*object) == id && ClassNameOf(*object) == className;
+                return IdOf(*object) == id && ClassNameOf(*object) == className && number-- == 0;
             });
         return found == known->second.end() ? nullptr : found->get();
     }
-    T* FindExactly(std::string_view id, std::string_view className) {
-        return const_cast<T*>(std::as_const(*this).FindExactly(id, className));
+    T* FindExactly(std::string_view id, std::string_view className, std::size_t number = 0) {
+        return const_cast<T*>(std::as_const(*this).FindExactly(id, className, number));
     }
 
     List<Ref<T>> all{InHeap()};

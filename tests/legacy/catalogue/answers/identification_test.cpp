@@ -33,11 +33,15 @@ TEST(Identification, LooksForMessagesThatAreValidToday) {
     Mission::File file;
     file.classes = {{.name = "ANY"}};
     file.messages = {{.id = "OLD", .className = "ANY", .startDate = 1, .expiryDate = 100'000},
-                     {.id = "NOW", .className = "ANY"},
-                     {.id = "LATER", .className = "ANY", .startDate = 4'000'000'000}};
+                     {.id = "NOW", .className = "ANY", .name = "NOW"},
+                     {.id = "LATER", .className = "ANY", .startDate = 4'000'000'000},
+                     // Of several forms one counts.
+                     {.id = "FORMS", .className = "ANY", .startDate = 1, .expiryDate = 100'000},
+                     {.id = "FORMS", .className = "ANY", .name = "NOW", .startDate = 100'000},
+                     {.id = "FORMS", .className = "ANY", .startDate = 200'000}};
     const OpenedCatalogue catalogue(file);
     for (const auto& message : catalogue->Root().messages.all)
-        EXPECT_EQ(IsCurrent(*catalogue, *message), message->id == "NOW") << message->id.View();
+        EXPECT_EQ(IsCurrent(*catalogue, *message), message->name == "NOW") << message->id.View();
 }
 
 }  // namespace

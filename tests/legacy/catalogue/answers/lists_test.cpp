@@ -90,6 +90,41 @@ TEST_F(ListsTest, SavingStoresWhatCanBeStoredAndSaysWhenSomethingFailed) {
     EXPECT_EQ(ListAvailableCatalogues()->text, id_);
 }
 
+TEST_F(ListsTest, KeepTheSettingsOfEachFormOfAMessage) {
+    Mission::File file = Variant("forms");
+    file.messages.push_back(file.messages.front());
+    Mission::Message &old = file.messages.front(), &current = file.messages.back();
+    old.startDate = 1, old.expiryDate = 100'000, old.prepare = 'N';
+    current.startDate = 100'000, current.expiryDate = 0, current.prepare = 'Y';
+    Mission::WriteMissionFile(file, folder_.GetPath() / "forms");
+    ASSERT_EQ(Import("forms"), 0);
+    const std::string id = old.id + " " + old.className;
+    EXPECT_THAT(Valid(), Contains(id + " Y").Times(1));
+
+    // Saved as they came, both keep their times.
+    auto catalogues = DescribeCatalogues();
+    catalogues.front()->name = "renamed";
+    ASSERT_EQ(SaveCatalogues(catalogues), 0);
+    EXPECT_THAT(Valid(), Contains(id + " Y").Times(1));
+
+    // An entry is about the form with its dates, also without the others.
+    auto& messages = catalogues.front()->messages;
+    messages.erase(messages.begin(), messages.end() - 1);
+    messages.front()->enabled = 'N';
+    ASSERT_EQ(SaveCatalogues(catalogues), 0);
+    EXPECT_THAT(Valid(), Contains(id + " N").Times(1));
+    const auto changed = DescribeCatalogues().front();
+    EXPECT_EQ(changed->messages.front()->validTo, 100'000);
+    EXPECT_EQ(changed->messages.back()->validFrom, 100'000);
+
+    // Where the dates are new, the first one that is left counts.
+    changed->messages.front()->validTo = 200'000;
+    changed->messages.back()->validTo = 150'000;
+    ASSERT_EQ(SaveCatalogues({changed}), 0);
+    EXPECT_EQ(DescribeCatalogues().front()->messages.front()->validTo, 200'000);
+    EXPECT_EQ(DescribeCatalogues().front()->messages.back()->validTo, 150'000);
+}
+
 TEST_F(ListsTest, LeaveOutWhatCannotBeRead) {
     fs::create_directory(root_ / "1111111111");
     WriteWholeFile(root_ / "1111111111" / "lmcver.txt", "17 1");
