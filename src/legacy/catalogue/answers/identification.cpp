@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <optional>
 #include <set>
 
 #include "legacy/catalogue/answers/message_view.h"
@@ -34,6 +35,34 @@ Names SetsOfAllMessages(const Model::Catalogue& root) {
         if (shared.empty()) break;
     }
     return shared;
+}
+
+/// Those that the message must have, once.
+Names RequiredSetsOf(const Model::Message& message) {
+    Names names;
+    int depth = 0;
+    for (const Model::Row& row : message.rows) {
+        const std::uint32_t flags = FlagsOf(row);
+        if (flags & kSegmentStart) ++depth;
+        const bool mayBeMissing = row.occurrence == 'O' || row.occurrence == 'C' || (flags & kBeginsSegment);
+        if (depth == 0 && !mayBeMissing && !(flags & kRepeats)) names.insert(row.id);
+        if (flags & kSegmentEnd) --depth;
+    }
+    return names;
+}
+
+/// See ClassIndex::Entry.
+Names SetsInPlaceOfMsgid(const Model::Catalogue& root, const Model::Class& messageClass) {
+    if (SetsOf(messageClass.rows).contains(kNamingSet)) return {};
+    std::optional<Names> shared;
+    for (const auto& message : root.messages.all) {
+        if (root.classes.Find(message->className) != &messageClass) continue;
+        if (SetsOf(message->rows).contains(kNamingSet)) return {};
+        const Names required = RequiredSetsOf(*message);
+        if (!shared) shared = required;
+        std::erase_if(*shared, [&](std::string_view name) { return !required.contains(name); });
+    }
+    return shared.value_or(Names());
 }
 
 const Model::Set* FindIn(const Store::List<Model::Row>& rows, std::string_view name) {
@@ -77,14 +106,19 @@ ClassIndex::ClassIndex(const Catalogue& catalogue, const Model::Catalogue& root)
     const Names shared = SetsOfAllMessages(root);
     for (const auto& [name, classes] : root.classes.byId) {
         const Model::Class& messageClass = *classes.front();
+        const auto definitionsOf = [&](const Names& names) {
+            Sets sets;
+            for (const std::string_view set : names) {
+                const Model::Set* const stored = FindSet(root, messageClass, set);
+                sets[set] = stored && FindSetDefinition(catalogue, *stored) ? stored : nullptr;
+            }
+            return sets;
+        };
         Names sets = SetsOf(messageClass.rows);
         sets.insert(shared.begin(), shared.end());
-        if (sets.empty()) sets.insert("MSGID");
-        Entry& entry = classes_.emplace_back(Entry{&messageClass, Model::IsBinary(messageClass), {}});
-        for (const std::string_view set : sets) {
-            const Model::Set* const stored = FindSet(root, messageClass, set);
-            entry.identifyingSets[set] = stored && FindSetDefinition(catalogue, *stored) ? stored : nullptr;
-        }
+        sets.insert(kNamingSet);
+        classes_.push_back({&messageClass, Model::IsBinary(messageClass), definitionsOf(sets),
+                            definitionsOf(SetsInPlaceOfMsgid(root, messageClass))});
     }
 }
 

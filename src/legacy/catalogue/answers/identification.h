@@ -10,6 +10,9 @@
 /// What catalogues say for the question which message a text is.
 namespace Legacy {
 
+/// It names the message, where messages have one.
+inline constexpr std::string_view kNamingSet = "MSGID";
+
 /// Those that are neither set aside nor deleted, in the order of their ids. One that cannot be read is left
 /// out, with a line in the log.
 std::vector<std::shared_ptr<const Catalogue>> AvailableCatalogues();
@@ -21,12 +24,16 @@ bool IsCurrent(const Catalogue& catalogue, const Model::Message& message);
 /// catalogue.Get<ClassIndex>(catalogue.Root()).
 class ClassIndex {
 public:
+    using Sets = std::map<std::string_view, const Model::Set*>;
     struct Entry {
         const Model::Class* messageClass;
         bool binary;
-        /// Those of the class and those that stand in all messages of the catalogue, else MSGID; null where
-        /// its messages have no such set.
-        std::map<std::string_view, const Model::Set*> identifyingSets;
+        /// MSGID, those of the class, and those that stand in all messages of the catalogue; null where its
+        /// messages have no such set.
+        Sets identifyingSets;
+        /// Where no message of the class has a MSGID: those that each of them must have, once. They say
+        /// nothing in a text with a MSGID, which is another class's.
+        Sets setsInPlaceOfMsgid;
     };
 
     ClassIndex(const Catalogue& catalogue, const Model::Catalogue& root);

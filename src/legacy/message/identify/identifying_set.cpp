@@ -84,9 +84,8 @@ std::optional<std::string> FindIdInSet(const Catalogue& catalogue, const Model::
 /// Looks for the id of a message in the sets that may hold it, as one class of messages defines them.
 class IdSearch {
 public:
-    IdSearch(const Catalogue& catalogue, const ClassIndex::Entry& messageClass)
-        : catalogue_(catalogue), class_(*messageClass.messageClass),
-          identifyingSets_(messageClass.identifyingSets) {}
+    IdSearch(const Catalogue& catalogue, const Model::Class& messageClass, const ClassIndex::Sets& sets)
+        : catalogue_(catalogue), class_(messageClass), identifyingSets_(sets) {}
 
     std::optional<std::string> FindIn(NotedSets& noted) const {
         for (std::size_t i = 0; const NotedSets::Set* const set = noted.At(i); ++i) {
@@ -147,7 +146,7 @@ private:
 
     const Catalogue& catalogue_;
     const Model::Class& class_;
-    const std::map<std::string_view, const Model::Set*>& identifyingSets_;
+    const ClassIndex::Sets& identifyingSets_;
 };
 
 }  // namespace
@@ -161,6 +160,13 @@ MessageIds::MessageIds(const Catalogue&, const Model::Catalogue& root) {
 
 NotedSets::NotedSets(std::string_view text, const Model::Class& messageClass)
     : class_(messageClass), hasEndMarker_(!messageClass.endOfSetMarker.empty()), text_(text) {}
+
+bool NotedSets::Has(std::string_view name) {
+    for (std::size_t i = 0; const Set* const set = At(i); ++i) {
+        if (set->name == name) return true;
+    }
+    return false;
+}
 
 bool NotedSets::HasMarkersOf(const Model::Class& messageClass) const {
     return messageClass.fieldMarker == class_.fieldMarker &&
@@ -220,7 +226,20 @@ bool NotedSets::ReadSet() {
 
 std::optional<std::string> FindMessageId(const Catalogue& catalogue, const ClassIndex::Entry& messageClass,
                                          NotedSets& noted) {
-    return IdSearch(catalogue, messageClass).FindIn(noted);
+    const auto findBy = [&](const ClassIndex::Sets& sets) {
+        return IdSearch(catalogue, *messageClass.messageClass, sets).FindIn(noted);
+    };
+    if (auto id = findBy(messageClass.identifyingSets)) return id;
+    if (messageClass.setsInPlaceOfMsgid.empty() || noted.Has(kNamingSet)) return std::nullopt;
+    const std::optional<std::string> id = findBy(messageClass.setsInPlaceOfMsgid);
+    // Here, ids of other classes are but values.
+    const auto isOwn = [&](const Model::Message* message) {
+        return catalogue.Root().classes.Find(message->className) == messageClass.messageClass &&
+               IsCurrent(catalogue, *message);
+    };
+    const bool isKnown =
+        id && std::ranges::any_of(catalogue.Get<MessageIds>(catalogue.Root()).WithId(*id), isOwn);
+    return isKnown ? id : std::nullopt;
 }
 
 }  // namespace Legacy

@@ -50,6 +50,7 @@ public:
 
     /// Null behind the last set.
     const Set* At(std::size_t index);
+    bool Has(std::string_view name);
     bool HasMarkersOf(const Model::Class& messageClass) const;
     bool HasEndMarker() const { return hasEndMarker_; }
 

@@ -70,4 +70,28 @@ TEST(IdentifyingSet, MayBeThatOfAnotherClassWhichRowsName) {
     }
 }
 
+TEST(IdentifyingSet, IsAnyThatAllMessagesHaveWhereNoneHasAMsgid) {
+    Mission::File file = SampleCatalogue();
+    for (Mission::Set& set : file.sets) {
+        if (set.className == "COAST" && set.id == "MSGID") set.id = "HEADER";
+    }
+    std::ranges::find(file.classes, "COAST", &Mission::Class::name)->rows = {
+        {.id = "EXER", .occurrence = 'O'}};
+    for (Mission::Message& message : file.messages) {
+        if (message.className != "COAST") continue;
+        message.rows.insert(message.rows.begin(), {.id = "HEADER", .className = "COAST", .occurrence = 'M'});
+    }
+    const OpenedCatalogue catalogue(file);
+    const ClassIndex::Entry& entry = catalogue->Get<ClassIndex>(catalogue->Root()).Classes().front();
+    ASSERT_EQ(entry.messageClass->name, "COAST");
+    for (const auto& [text, expected] :
+         {std::pair("HEADER/WEATHER/HARBOR OFFICE//", "WEATHER"),
+          {"EXER/FOG//\nHEADER/WEATHER/HARBOR OFFICE//", "WEATHER"},
+          {"HEADER/ARRIVAL/HARBOR OFFICE//", ""},  // of another class
+          {"MSGID/STORM/HARBOR OFFICE//\nHEADER/WEATHER/HARBOR OFFICE//", ""}}) {
+        NotedSets noted(text, *entry.messageClass);
+        EXPECT_EQ(FindMessageId(*catalogue, entry, noted).value_or(""), expected) << text;
+    }
+}
+
 }  // namespace
