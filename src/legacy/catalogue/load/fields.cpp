@@ -140,7 +140,7 @@ private:
             }
             field.format = &FormatOf(source.id, source.formatClassName);
         }
-        if (isFreeText) freeTextFields_.insert(source.fieldNumber);
+        if (isFreeText) freeTextFields_.insert(&field);
         LoadLegalValues(source, field);
     }
 

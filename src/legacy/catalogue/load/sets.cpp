@@ -69,7 +69,7 @@ void LoadAlternatives(const Mission::Set& source, const FreeTextFields& freeText
         Model::Alternative& alternative = set.alternatives.emplace_back(set.InHeap());
         LoadAlternative(one, catalogue, alternative);
         alternative.group = repeated.Add(one, static_cast<std::int32_t>(set.alternatives.size()));
-        hasFreeText = hasFreeText || freeTextFields.contains(one.fieldNumber);
+        hasFreeText = hasFreeText || freeTextFields.contains(alternative.field.get());
     }
     repeated.Finish();
     if (hasFreeText && set.type == 0) set.type = Model::kFreeTextSet;

@@ -22,8 +22,7 @@ void ReportMisreadings(const Mission::File& file);
 /// Logs the sets and fields that others name and the catalogue does not have.
 void ReportMissingDefinitions(const Model::Catalogue& catalogue);
 
-/// The numbers of fields that hold free text.
-using FreeTextFields = std::unordered_set<std::int32_t>;
+using FreeTextFields = std::unordered_set<const Model::Field*>;
 
 /// Loads codes, fields and formats, and links them.
 FreeTextFields LoadFields(const Mission::File& file, Model::Catalogue& catalogue);

@@ -44,7 +44,7 @@ struct FieldCode {
 };
 
 struct Field {
-    std::int32_t fieldNumber = 0;  ///< by which alternatives in sets name the field
+    std::int32_t fieldNumber = 0;  ///< says nothing: sets name the field by its id
     std::string id = {};           ///< such as "0012/003": number of the format, then of its use
     std::string className = {};
     std::string formatClassName = {};

@@ -222,9 +222,19 @@ TEST(Loading, MakesLinearSetsWithFreeTextFreeTextSets) {
     };
     for (const auto& [kind, length, type, expected] :
          {Case{'E', 68, 0, 0}, {'E', 69, 0, 1}, {'F', 5, 0, 1}, {'F', 5, 4, 4}, {'F', 5, 16, 1}}) {
-        Mission::File file = FileWith({{.fieldNumber = 7, .kind = kind, .maximumLength = length}});
-        file.sets = {{.id = "SET", .className = "ANY", .type = type, .alternatives = {{.fieldNumber = 7}}}};
-        EXPECT_EQ(LoadedCatalogue(file)->sets.Find("SET", "ANY")->type, expected) << kind << length;
+        // The numbers of fields say nothing: each class may begin anew.
+        Mission::File file = FileWith({{.fieldNumber = 7, .kind = kind, .maximumLength = length},
+                                       {.fieldNumber = 7, .id = "0002/001", .maximumLength = 5}});
+        const auto setOf = [&](const char* field) {
+            return Mission::Set{.id = field,
+                                .className = "ANY",
+                                .type = type,
+                                .alternatives = {{.fieldNumber = 7, .fieldId = field, .className = "ANY"}}};
+        };
+        file.sets = {setOf("0001/001"), setOf("0002/001")};
+        const LoadedCatalogue catalogue(file);
+        EXPECT_EQ(catalogue->sets.Find("0001/001", "ANY")->type, expected) << kind << length;
+        EXPECT_EQ(catalogue->sets.Find("0002/001", "ANY")->type, type & 15);
     }
 }
 

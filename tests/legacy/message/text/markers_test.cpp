@@ -22,8 +22,6 @@ Mission::File CatalogueWith(const Mission::Class& markers) {
 
     file.fields = {Mission::Elemental("0001/001", "WORD", 1, 5, Mission::kLetters, 'S'),
                    Mission::FreeText("0002/001", "TEXT"), below};
-    // Sets whose fields have numbers of free text would count as free text themselves.
-    for (Mission::Field& field : file.fields) field.fieldNumber = 1;
     const std::string marker(1, markers.fieldMarker);
     file.sets = {
         {.id = "PAIR",
