@@ -118,8 +118,10 @@ Answer<BackEnd::Errors> LegacyBackEnd::ValidateField(const MsgId* message, const
         if (set->setNumber == kUnrecognisedSet) return Owned<MSG_ERRORCODE_LIST_T>();
         const Shared::FieldAlternative& entry =
             Legacy::Require(set->definition->FindField(field->GetApos()), kBadFieldNumber);
+        const auto& stored =
+            Require(open.catalogue.Root().sets.Find(set->sfi, set->className), kBadSetNumber);
         return Judge(open, *set,
-                     {.field = FieldOf(open.catalogue, entry.fieldId, entry.className),
+                     {.field = *stored.alternatives[static_cast<std::size_t>(field->GetApos()) - 1].field,
                       .value = value,
                       .occurrence = entry.occurrence,
                       .fixedValue = index.ForcedValue(*set, entry, set->position),

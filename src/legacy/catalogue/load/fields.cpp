@@ -140,8 +140,35 @@ private:
             }
             field.format = &FormatOf(source.id, source.formatClassName);
         }
-        if (isFreeText) freeTextFields_.insert(&field);
         LoadLegalValues(source, field);
+        if (isFreeText)
+            freeTextFields_.emplace(&field,
+                                    HasLines(source, *messageClass->second) ? &TextOf(field) : &field);
+    }
+
+    /// Free text of another type, which needs several lines and may have any words.
+    static bool HasLines(const Mission::Field& source, const Mission::Class& messageClass) {
+        return source.kind == 'E' && source.fieldTemplate.empty() && source.codes.empty() &&
+               std::cmp_greater(source.maximumLength, messageClass.maximumLineLength) &&
+               messageClass.type != "VMF" && MayHaveBlanks(source, messageClass);
+    }
+
+    static bool MayHaveBlanks(const Mission::Field& source, const Mission::Class& messageClass) {
+        const auto& classes = messageClass.characterClasses;
+        if (source.characterMask == 0 || classes.empty()) return true;
+        for (std::size_t i = 0; i < classes.size(); ++i) {
+            if ((BitOf(messageClass, i) & source.characterMask) != 0 && classes[i].table[' '] != 0)
+                return true;
+        }
+        return false;
+    }
+
+    /// The same field as free text. Whoever asks by its id finds the first one.
+    const Model::Field& TextOf(const Model::Field& field) {
+        Model::Field& text = catalogue_.fields.Add(field.id, field.className);
+        text = field;
+        text.kind = 'F';
+        return text;
     }
 
     void LoadTemplate(const Mission::Field& source, const Mission::Class& messageClass, bool isFreeText,

@@ -73,6 +73,11 @@ void LoadAlternatives(const Mission::Set& source, const FreeTextFields& freeText
     }
     repeated.Finish();
     if (hasFreeText && set.type == 0) set.type = Model::kFreeTextSet;
+    if (hasFreeText && set.firstRepeated == 0 && IsFreeTextSet(Model::LetterOfType(set))) {
+        Model::Alternative& last = set.alternatives.back();
+        const auto text = freeTextFields.find(last.field.get());
+        if (text != freeTextFields.end()) last.field = text->second;
+    }
 }
 
 }  // namespace

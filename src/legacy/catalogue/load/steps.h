@@ -2,7 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <unordered_set>
+#include <unordered_map>
 #include <vector>
 
 #include "legacy/catalogue/mission/records.h"
@@ -22,7 +22,8 @@ void ReportMisreadings(const Mission::File& file);
 /// Logs the sets and fields that others name and the catalogue does not have.
 void ReportMissingDefinitions(const Model::Catalogue& catalogue);
 
-using FreeTextFields = std::unordered_set<const Model::Field*>;
+/// The fields that hold free text, each with what it is at the end of a set, where text keeps its lines.
+using FreeTextFields = std::unordered_map<const Model::Field*, const Model::Field*>;
 
 /// Loads codes, fields and formats, and links them.
 FreeTextFields LoadFields(const Mission::File& file, Model::Catalogue& catalogue);

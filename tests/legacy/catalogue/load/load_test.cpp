@@ -238,6 +238,36 @@ TEST(Loading, MakesLinearSetsWithFreeTextFreeTextSets) {
     }
 }
 
+TEST(Loading, LetsTextThatNeedsSeveralLinesKeepThemAtTheEndOfASet) {
+    using Change = void (*)(Mission::File&);
+    const auto kindsOf = [](Change change) {
+        Mission::File file = FileWith({{.maximumLength = 70, .characterMask = 3}});
+        file.classes[0].characterClasses[1].table[' '] = ' ';
+        const Mission::Alternative text{.fieldId = "0001/001", .className = "ANY", .position = 1};
+        file.sets = {{.id = "SET", .className = "ANY", .alternatives = {text, text, text}}};
+        file.sets[0].alternatives[1].position = file.sets[0].alternatives[2].position = 2;
+        change(file);
+        const LoadedCatalogue catalogue(file);
+        EXPECT_EQ(catalogue->fields.Find("0001/001", "ANY")->kind, file.fields[0].kind);
+        std::string kinds;
+        for (const Model::Alternative& one : catalogue->sets.Find("SET")->alternatives)
+            kinds += one.field->kind;
+        return kinds;
+    };
+    EXPECT_EQ(kindsOf([](Mission::File&) {}), "EEF");
+    EXPECT_EQ(kindsOf([](Mission::File& file) { file.fields[0].characterMask = 0; }), "EEF");
+    const Change others[] = {
+        [](Mission::File& file) { file.fields[0].maximumLength = 69; },
+        [](Mission::File& file) { file.fields[0].codes = {{1}}; },
+        [](Mission::File& file) { file.fields[0].characterMask = 1; },  // a long number
+        [](Mission::File& file) { file.classes[0].type = "VMF"; },
+        [](Mission::File& file) { file.sets[0].type = 2; },
+        [](Mission::File& file) { file.sets[0].alternatives[2].repeated = '*'; },
+    };
+    for (const Change change : others) EXPECT_EQ(kindsOf(change), "EEE") << &change - others;
+    EXPECT_EQ(kindsOf([](Mission::File& file) { file.fields[0].kind = 'C'; }), "CCC");
+}
+
 TEST(Loading, MarksTheFirstSetsOfSegments) {
     const auto rows = [](std::string_view ids, const std::string& repetitions) {
         std::vector<Mission::Row> result;
