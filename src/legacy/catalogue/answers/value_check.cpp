@@ -134,6 +134,11 @@ ValueCheck CheckRanges(const LegalValues& legal, std::string_view value, char de
     return result;
 }
 
+/// Of a class that says nothing of characters.
+bool IsOnlyZeros(std::span<const std::uint32_t> masks) {
+    return std::ranges::all_of(masks, [](std::uint32_t mask) { return mask == 0; });
+}
+
 }  // namespace
 
 ValueCheck CheckLegalValue(const Catalogue& catalogue, const Model::Field& field,
@@ -172,6 +177,8 @@ std::optional<WrongPlace> FindIllegalCharacter(std::string_view value, const Mod
                                                std::uint32_t mask, char kind, char marker, char otherMarker) {
     const CLASS_CHARACTERS_T& characters = messageClass.characters;
     const bool isFreeText = kind == 'F' || kind == 'B';
+    if (mask == 0) mask = ~0u;
+    bool hasNoLimit = false;
     WrongPlace place;
     while (!value.empty()) {
         const auto [text, code] = FirstCharacter(value);
@@ -182,7 +189,8 @@ std::optional<WrongPlace> FindIllegalCharacter(std::string_view value, const Mod
         if (!(classes & mask) && !is(messageClass.wildCard) && !(isFreeText && (is('\n') || is('\t'))) &&
             !((isFreeText || kind == 'f') && (is(marker) || is(otherMarker))) &&
             !(is(messageClass.decimalPoint) && Model::StandardOf(messageClass) == kScodaf)) {
-            return place;
+            hasNoLimit = hasNoLimit || IsOnlyZeros(characters.masks);
+            if (!hasNoLimit || code < ' ' || is(marker)) return place;
         }
         if (isFreeText && text == "\n" && !(classes & mask)) {
             ++place.line;

@@ -38,6 +38,8 @@ struct WrongPlace {
 
 /// Where a value has its first character that belongs to no class in the mask. `kind` is that of the field:
 /// free text may have line feeds and tabs, and it and those of kind 'f' may have the two markers, too.
+/// Without a mask all characters of the class may stand there, and where that has none, any but the field
+/// marker.
 std::optional<WrongPlace> FindIllegalCharacter(std::string_view value, const Model::Class& messageClass,
                                                std::uint32_t mask, char kind, char marker = 0,
                                                char otherMarker = 0);

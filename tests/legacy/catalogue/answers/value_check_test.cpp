@@ -133,6 +133,9 @@ TEST(IllegalCharacter, IsWhatNoClassInTheMaskHas) {
                                                    {"12€", 3, 'E', {}},
                                                    {"12é", 3, 'E', {{0, 2}}},
                                                    {"12\xFF", 3, 'E', {{0, 2}}},
+                                                   // of any class
+                                                   {"12%", 0, 'E', {}},
+                                                   {"12é", 0, 'E', {{0, 2}}},
                                                    // markers and lines
                                                    {"1/2", 1, 'E', {{0, 1}}},
                                                    {"1/2", 1, 'f', {}},
@@ -143,6 +146,21 @@ TEST(IllegalCharacter, IsWhatNoClassInTheMaskHas) {
         EXPECT_EQ(wrong ? std::optional(std::pair(wrong->line, wrong->column)) : std::nullopt, place)
             << value;
     }
+}
+
+TEST(IllegalCharacter, IsHardlyAnyInAClassThatSaysNothingOfThem) {
+    Mission::File file = FileWith({}, '*');
+    file.classes.front().characterClasses.clear();
+    const OpenedCatalogue catalogue(file);
+    const Model::Class& messageClass = *catalogue->Root().classes.Find("ANY");
+    for (const std::uint32_t mask : {0u, 15u}) {
+        EXPECT_FALSE(FindIllegalCharacter("08:00, Ø 5%", messageClass, mask, 'E', '/', ':'));
+        EXPECT_FALSE(FindIllegalCharacter("1/2\n3", messageClass, mask, 'F', '/', ':'));
+        for (const char* const wrong : {"A/B", "A\nB", "A\xFF"})
+            EXPECT_TRUE(FindIllegalCharacter(wrong, messageClass, mask, 'E', '/', ':')) << wrong;
+    }
+    // Hosts see what the file says.
+    EXPECT_EQ(messageClass.characters.masks['A'], 0u);
 }
 
 TEST(Characters, OfAMaskAreListedAsUtf8) {
