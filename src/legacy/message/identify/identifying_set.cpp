@@ -229,17 +229,17 @@ std::optional<std::string> FindMessageId(const Catalogue& catalogue, const Class
     const auto findBy = [&](const ClassIndex::Sets& sets) {
         return IdSearch(catalogue, *messageClass.messageClass, sets).FindIn(noted);
     };
-    if (auto id = findBy(messageClass.identifyingSets)) return id;
-    if (messageClass.setsInPlaceOfMsgid.empty() || noted.Has(kNamingSet)) return std::nullopt;
-    const std::optional<std::string> id = findBy(messageClass.setsInPlaceOfMsgid);
-    // Here, ids of other classes are but values.
-    const auto isOwn = [&](const Model::Message* message) {
-        return catalogue.Root().classes.Find(message->className) == messageClass.messageClass &&
-               IsCurrent(catalogue, *message);
-    };
-    const bool isKnown =
-        id && std::ranges::any_of(catalogue.Get<MessageIds>(catalogue.Root()).WithId(*id), isOwn);
-    return isKnown ? id : std::nullopt;
+    if (!messageClass.setsInPlaceOfMsgid.empty() && !noted.Has(kNamingSet)) {
+        // Ids of other classes are but values there.
+        const auto isOwn = [&](const Model::Message* message) {
+            return catalogue.Root().classes.Find(message->className) == messageClass.messageClass &&
+                   IsCurrent(catalogue, *message);
+        };
+        const std::optional<std::string> id = findBy(messageClass.setsInPlaceOfMsgid);
+        if (id && std::ranges::any_of(catalogue.Get<MessageIds>(catalogue.Root()).WithId(*id), isOwn))
+            return id;
+    }
+    return findBy(messageClass.identifyingSets);
 }
 
 }  // namespace Legacy
