@@ -1,11 +1,11 @@
 #include "end_to_end/host_folder.h"
 
-#include <random>
 #include <set>
 #include <vector>
 
 #include <gmock/gmock.h>
 
+#include "end_to_end/chance.h"
 #include "end_to_end/message_trips.h"
 #include "examples/catalogue/sample_catalogue.h"
 #include "support/mission_writer.h"
@@ -21,17 +21,6 @@ using testing::AllOf;
 using testing::Each;
 using testing::IsEmpty;
 using testing::Not;
-
-class Chance {
-public:
-    explicit Chance(unsigned seed) : random_(seed) {}
-
-    int Number(int from, int to) { return std::uniform_int_distribution(from, to)(random_); }
-    bool OneIn(int count) { return Number(1, count) == 1; }
-
-private:
-    std::mt19937 random_;
-};
 
 // ---- Definitions
 
