@@ -233,6 +233,8 @@ private:
     void FinishSet(const XSD::ComplexType& type) {
         VisitChildren(type, Place::Set);
         visited = type.place;
+        if (set_->identifier.empty())
+            ReportInSet("No text has a set with neither setid nor SetFormatIdentifier");
         if (set_->columnar && !set_->hasGroup) ReportInSet("A table without GroupOfFields has a single row");
         set_->NumberPositions();
         standard_.AddSetFormat(set_);

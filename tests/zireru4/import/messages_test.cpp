@@ -57,8 +57,10 @@ class MessagesStandard : public ImportedStandard {
 public:
     explicit MessagesStandard(
         std::string_view specialSets =
-            "<xsd:complexType name=\"AmplificationType\"><xsd:sequence/></xsd:complexType>"
-            "<xsd:complexType name=\"NarrativeType\"><xsd:sequence/></xsd:complexType>") {
+            "<xsd:complexType name=\"AmplificationType\"><xsd:sequence/>"
+            "<xsd:attribute name=\"setid\" fixed=\"AMPN\"/></xsd:complexType>"
+            "<xsd:complexType name=\"NarrativeType\"><xsd:sequence/>"
+            "<xsd:attribute name=\"setid\" fixed=\"NARR\"/></xsd:complexType>") {
         Fields("<xsd:simpleType name=\"FreeTextType\"><xsd:restriction base=\"xsd:string\">"
                "<xsd:length value=\"1\"/></xsd:restriction></xsd:simpleType>");
         const auto set = [](std::string_view name, std::string_view identifier) {
@@ -107,10 +109,11 @@ TEST(Messages, AreNamedByTheirFirstAppInfo) {
               "    1 LINE <Line> 1..1 C required LINE #1 F1=SOME NAME +followers\n"
               "  0  <> 0..* O required\n"
               "    995 UNRECOGNISED <Unrecognised> 0..0 O UNRECOG #995\n"
-              "    996 AMPLIFICATION <Amplification> 0..0 O  #996\n"
-              "    997 NARRATIVE <Narrative> 0..0 O  #997\n"
-              "   is NarrativeType\n"
+              "    996 AMPLIFICATION <Amplification> 0..0 O AMPN #996\n"
+              "    997 NARRATIVE <Narrative> 0..0 O NARR #997\n"
+              "  AMPN is AmplificationType\n"
               "  LINE is LineType\n"
+              "  NARR is NarrativeType\n"
               "  UNRECOG is Unrecognised\n");
 }
 

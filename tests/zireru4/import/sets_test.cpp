@@ -275,13 +275,14 @@ TEST(Sets, MarkTheSpecialOnesByTheirNames) {
                     " \"AMPLIFICATION\" AmplificationType\n");
 }
 
-TEST(Sets, TellWhichOnesHaveTheNameOfASpecialSet) {
+TEST(Sets, TellWhichOnesHaveNoNameOrThatOfASpecialSet) {
     SetsStandard standard;
     const std::string copied = AppInfo("<SetFormatName>NARRATIVE</SetFormatName>");
     standard.Sets("<xsd:complexType name=\"NarrativeType\"><xsd:sequence/></xsd:complexType>" +
                   Set(copied, Field("name=\"A\"")));
     EXPECT_THAT(standard.Reports(),
-                ElementsAre(HasSubstr("'AircraftDataType' has the SetFormatName of 'NarrativeType'")));
+                ElementsAre(HasSubstr("neither setid nor SetFormatIdentifier, in set type 'NarrativeType'"),
+                            HasSubstr("'AircraftDataType' has the SetFormatName of 'NarrativeType'")));
 }
 
 TEST(Sets, RefuseWhatIsNoSet) {
