@@ -12,6 +12,8 @@
 
 #include <boost/algorithm/string/replace.hpp>
 
+#include "end_to_end/schema_text.h"
+#include "end_to_end/words.h"
 #include "runtime/ascii.h"
 #include "runtime/characters.h"
 #include "runtime/text_padding.h"
@@ -19,7 +21,7 @@
 
 /// A message standard as large as real ones, with messages that break no rule. It is the sample standard and
 /// many field formats, sets and messages that are made by chance; the same seed makes the same ones.
-class LargeStandard {
+class LargeStandard : SchemaText {
 public:
     struct Size {
         int fields = 5000;
@@ -63,8 +65,6 @@ public:
     }
 
 private:
-    using Text = std::string;
-
     struct FieldFormat {
         Text content;  ///< of an element with this format
         std::vector<Text> values;
@@ -345,24 +345,6 @@ private:
 
     // ---- Texts of schemas
 
-    static Text Tag(const Text& name, const Text& content, const Text& attributes = "") {
-        return "<" + name + attributes + ">" + content + "</" + name + ">\n";
-    }
-    static Text Named(const Text& name, const Text& value) { return " " + name + "=\"" + value + "\""; }
-    static Text Info(const Text& info) { return Tag("xsd:annotation", Tag("xsd:appinfo", info)); }
-    static Text Facet(const Text& name, const Text& value) {
-        return Tag("xsd:" + name, "", Named("value", value));
-    }
-    static Text Fixed(const Text& name, const Text& type, const Text& value) {
-        return Tag("xsd:attribute", "",
-                   Named("name", name) + Named("type", "xsd:" + type) + Named("fixed", value));
-    }
-    static Text Extension(const Text& kind, const Text& base, const Text& content) {
-        return Tag("xsd:" + kind + "Content", Tag("xsd:extension", content, Named("base", base)));
-    }
-    static Text Rule(const Text& rule) {
-        return "<MtfStructuralRelationshipRule><![CDATA[" + rule + "]]></MtfStructuralRelationshipRule>\n";
-    }
     static Text Occurrence(bool isRequired) {
         return Tag("OccurrenceCategory", isRequired ? "Mandatory" : "Optional");
     }
@@ -393,8 +375,8 @@ private:
     // ---- Words and chance
 
     /// A new one each time, such as "Tavoru".
-    Text Word() { return WithLetters(NextWord()); }
-    Text Capitals() { return WithLetters(Ascii::ToUpper(NextWord())); }
+    Text Word() { return WithLetters(words_.Next()); }
+    Text Capitals() { return WithLetters(Ascii::ToUpper(words_.Next())); }
 
     /// "Tävörø" when the standard has other letters, too.
     Text WithLetters(Text word) const {
@@ -405,16 +387,6 @@ private:
         return word;
     }
 
-    Text NextWord() {
-        constexpr std::string_view consonants = "BDFGHJKLMNPRSTVWXYZC", vowels = "aeiou";
-        std::size_t number = ++words_ * 7919 % 1'000'000;
-        Text word;
-        for (int i = 0; i < 3; ++i, number /= 100) {
-            word += consonants[number % 20];
-            word += vowels[number / 20 % 5];
-        }
-        return word.substr(0, 1) + Ascii::ToLower(word.substr(1));
-    }
     Text Sentence() { return Word() + " " + Word() + " " + Word() + " " + Word() + "."; }
 
     std::size_t Index(std::size_t size) { return random_() % size; }
@@ -429,13 +401,14 @@ private:
     }
 
     std::mt19937 random_;
+    Words words_;
     const Text letters_;  ///< of words, as patterns write them
     StandardCopy schemas_;
     std::map<Text, Text> added_;  ///< by schema file
     std::vector<FieldFormat> fields_;
     std::vector<SetFormat> sets_;
     std::vector<MessageFormat> messages_;
-    std::size_t words_ = 0, nextSet_ = 0;
+    std::size_t nextSet_ = 0;
     int fieldNumber_ = 0, nextSetNumber_ = 0, percentOfOptions_ = 0;
     Text rules_;  ///< of the message that is being made
 };
