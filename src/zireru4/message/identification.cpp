@@ -164,11 +164,12 @@ public:
     /// The messages that the text names. Behind the set that does so others may speak of messages, too, such
     /// as the one that is answered.
     std::vector<MsgId> Find(const MessageNames& messages) const {
-        Texts names = anywhere_;
-        for (const NamesInSet& told : names_) {
-            if (messages.Find(told.names).empty()) continue;
-            names.insert(told.names.begin(), told.names.end());
-            break;
+        Texts names;
+        const IdentifyingFields* naming = nullptr;
+        for (const auto& [set, told] : names_) {
+            if (naming && set != naming) continue;
+            names.insert(told.begin(), told.end());
+            if (!set->messageName.empty() && !messages.Find(told).empty()) naming = set;
         }
         return messages.Find(names);
     }
@@ -193,6 +194,7 @@ private:
     /// False when the set is damaged.
     bool ReadFields(const IdentifyingFields& fields) {
         std::int32_t number = 0;
+        Texts& names = names_.emplace_back(&fields, Texts()).second;
         while (!tokenizer_.AtEnd() && !tokenizer_.IsAtSetEnd()) {
             if (number == 0 || tokenizer_.IsAfterField()) {
                 tokenizer_.SetScanMode(ModeOfField(fields, number + 1));
@@ -203,8 +205,7 @@ private:
 
             ++number;
             const std::string_view text = tokenizer_.TokenText();
-            if (fields.messageName.empty()) Add(text, anywhere_);
-            if (Contains(fields.messageName, number)) Add(text, NamesIn(fields));
+            if (fields.messageName.empty() || Contains(fields.messageName, number)) Add(text, names);
             if (Contains(fields.standardName, number)) Add(text, standards_);
             if (Contains(fields.version, number)) Add(text, versions_);
         }
@@ -214,21 +215,10 @@ private:
         return true;
     }
 
-    struct NamesInSet {
-        const IdentifyingFields* set;
-        Texts names;
-    };
-
-    Texts& NamesIn(const IdentifyingFields& set) {
-        const auto known = std::ranges::find(names_, &set, &NamesInSet::set);
-        return known == names_.end() ? names_.emplace_back(NamesInSet{&set, {}}).names : known->names;
-    }
-
     const SchemaData& baseline_;
     ValidationErrors errors_;
     TextTokenizer tokenizer_;
-    std::vector<NamesInSet> names_;  ///< of each set with a field for them, in the order of the text
-    Texts anywhere_;                 ///< what may be a name in the other sets
+    std::vector<std::pair<const IdentifyingFields*, Texts>> names_;  ///< that each set may tell
     Texts standards_, versions_;
     bool tellName_ = false;
     bool hasIdentifyingSet_ = false;

@@ -130,6 +130,8 @@ TEST_F(IdentificationTest, TheStandardAndVersionInATextDecideAmongMessagesOfOneN
         {"MSGID/TRIP/ROAD-1/A//\nPLAN/CARGO//\n", "found: ROAD-1 A/TRIP"},
         {"PLAN/CARGO/X/ROAD-1/A//\nMSGID/TRIP//\n", "found: ROAD-1 A/CARGO"},
         {"PLAN/PICNIC//\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP"},
+        {"MSGID/TRIP/ROAD-1/A//\nOPER/CARGO//\n", "found: ROAD-1 A/TRIP"},
+        {"OPER/CARGO//\nMSGID/TRIP/ROAD-1/A//\n", "found: ROAD-1 A/TRIP ROAD-1 A/CARGO"},
         // A name may be free text.
         {"ORDER/WAGON\nLIST/RAIL/A//\n", "found: RAIL A/WAGON LIST"},
         // Reading ends where the set is damaged.
@@ -196,8 +198,9 @@ private:
                     if (Has(fields->freeText, ++number)) tokenizer_.SetScanMode(ScanMode::Normal);
                     std::string text = Ascii::ToUpper(tokenizer_.TokenText());
                     std::erase(text, '\n');
-                    name |=
-                        (fields->messageName.empty() || Has(fields->messageName, number)) && text == name_;
+                    const bool isForName = Has(fields->messageName, number);
+                    name |= (isForName || (fields->messageName.empty() && !isNamed_)) && text == name_;
+                    isNamed_ |= isForName && IsMessage(text);
                     standard |=
                         Has(fields->standardName, number) && text == Ascii::ToUpper(baseline_.standard);
                     version |= Has(fields->version, number) && text == Ascii::ToUpper(baseline_.version);
@@ -210,6 +213,11 @@ private:
         }
         return name;
     }
+    bool IsMessage(std::string_view text) const {
+        return std::ranges::any_of(baseline_.messages, [&](const auto& message) {
+            return Ascii::EqualIgnoringCase(message->name, text);
+        });
+    }
     static bool Has(const List<std::int32_t>& numbers, std::int32_t number) {
         return std::find(numbers.begin(), numbers.end(), number) != numbers.end();
     }
@@ -219,6 +227,7 @@ private:
     ValidationErrors errors_;
     TextTokenizer tokenizer_;
     bool name = false, standard = false, version = false, isMatch_ = false;
+    bool isNamed_ = false;  ///< by a set with a field for the name: others behind it speak of messages
 };
 
 TEST_F(IdentificationTest, OneReadingFindsWhatAReadingForEachMessageFinds) {
