@@ -149,7 +149,7 @@ bool IsCutValue(const FieldEntry& entry, std::string_view text) {
 
 ParsedField ValueParser::Parse(const FieldEntry& entry, const FieldText& field, ScanMode mode,
                                bool isInTable) {
-    std::string_view text = field.text;
+    std::string_view text = mode == ScanMode::Normal ? field.text : WithWholeDescriptor(entry, field.text);
     if (mode != ScanMode::Normal && IsCutValue(entry, text)) {
         mode = ScanMode::Normal;
         text = Ascii::Trim(text);
@@ -227,6 +227,15 @@ const AssignedFieldFormat* ValueParser::Match(const Position& position, NodeLoca
         Report(ErrorCode::NotRightJustified, location);
     }
     return format;
+}
+
+/// A line end may have cut it, also in front of text that keeps its lines.
+std::string_view ValueParser::WithWholeDescriptor(const FieldEntry& entry, std::string_view text) {
+    const std::size_t end = std::min(text.find(Standard::kDescriptorSeparator), text.size());
+    const std::string_view word = Ascii::Trim(text.substr(0, end));
+    if (end == text.size() || word.find_first_of(kLineEnds) == word.npos) return text;
+    std::string whole = JoinLines(word);
+    return HasFormat(entry, whole) ? Keep(whole.append(text.substr(end))) : text;
 }
 
 std::string_view ValueParser::WithoutControls(std::string_view text, bool keepsLines) {

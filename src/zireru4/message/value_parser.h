@@ -65,6 +65,7 @@ private:
                                                  std::string_view descriptor, bool ignoreDescriptors,
                                                  ParsedField& field);
     void Report(ErrorCode code, NodeLocation location) { AddLineError(errors_, code, location); }
+    std::string_view WithWholeDescriptor(const FieldEntry& entry, std::string_view text);
     std::string_view Keep(std::string text) { return changed_ = std::move(text); }
 
     ValidationErrors& errors_;

@@ -197,7 +197,8 @@ TEST(Reading, AFieldMayHoldACodeOrElseText) {
                     {"TREE/OAK\n//\n", "S2(E2.1=OAK)", ""},
                     {"TREE/IN\nTOWN//\n", "S2(E2.2=IN\nTOWN)", ""},
                     {"ROOT/COL:GRE\nEN//\n", "S3(E3.1=GREEN)", ""},
-                    {"ROOT/SAY:NOT\nCOL:RED//\n", "S3(E3.2=NOT\nCOL:RED)", ""}});
+                    {"ROOT/SAY:NOT\nCOL:RED//\n", "S3(E3.2=NOT\nCOL:RED)", ""},
+                    {"ROOT/S\nAY:NOT\nRED//\n", "S3(E3.2=NOT\nRED)", ""}});
 }
 
 TEST(Reading, TheDescriptorOfFreeTextIsNoPartOfIt) {
@@ -207,6 +208,7 @@ TEST(Reading, TheDescriptorOfFreeTextIsNoPartOfIt) {
     const MessageFormat& format = *build.Message("LEAF", {build.Set("LEAF", {.number = 1})});
     ExpectReadings(format, {{"LEAF/SAY:FELL\nTODAY//\n", "S1(E1.1=FELL\nTODAY)", ""},
                             {"LEAF/SAY:SAY:NOTE: FELL//\n", "S1(E1.1=SAY:NOTE: FELL)", ""},
+                            {"LEAF/\nS\nAY:FELL\nTODAY//\n", "S1(E1.1=FELL\nTODAY)", ""},
                             {"LEAF/NOTE: SAY:FELL//\n", "S1(E1.1=NOTE: SAY:FELL)", ""},
                             {"LEAF/FELL//\n", "S1(E1.1=FELL)", ""}});
 }
