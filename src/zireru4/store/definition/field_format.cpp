@@ -98,9 +98,9 @@ ErrorCode JudgeElemental(const ElementalFieldFormat& format, std::string_view va
                                                                 : ErrorCode::LengthOutOfBounds;
         }
     }
+    if (IsInvalidFreeText(value) && format.format.KeepsMarkers()) return ErrorCode::NoMatch;
     switch (format.kind) {
     case FieldKind::FreeText:
-        if (IsInvalidFreeText(value)) return ErrorCode::NoMatch;
         if (!format.instructiveEntry) return ErrorCode::None;
         [[fallthrough]];
     case FieldKind::Instructive:

@@ -20,6 +20,7 @@ ValueCheck::ValueCheck(const FieldFormat& format) : format_(format) {
 void ValueCheck::ReadElemental(const ElementalFieldFormat& format) {
     minimumLength_ = format.minimumLength;
     maximumLength_ = format.maximumLength;
+    keepsMarkers_ = format.format.KeepsMarkers();
     switch (format.kind) {
     case FieldKind::FreeText:
         if (!format.instructiveEntry) return;
@@ -79,7 +80,8 @@ bool ValueCheck::IsRight(std::string_view value) const {
 
 bool ValueCheck::Fits(std::string_view value) const {
     if (content_ == Content::Other) return FitsSlowly(value);
-    if (content_ == Content::FreeText) return !IsInvalidFreeText(value) && MatchesAnyPattern(value);
+    if (keepsMarkers_ && IsInvalidFreeText(value)) return false;
+    if (content_ == Content::FreeText) return MatchesAnyPattern(value);
     const std::size_t length = CountCharacters(value);
     if (length < minimumLength_ || length > maximumLength_) return false;
     switch (content_) {

@@ -27,7 +27,7 @@ private:
     /// What there is to look at.
     enum class Content {
         Patterns,  ///< one of them matches
-        FreeText,  ///< the same, of any length and without markers that would end it
+        FreeText,  ///< the same, of any length
         Range,     ///< one of the patterns matches, and the number lies between the bounds
         List,      ///< it is one of the codes
         Elements,  ///< those of a composite whose elements all have a fixed length
@@ -49,6 +49,7 @@ private:
     const FieldFormat& format_;
     Content content_ = Content::Other;
     std::size_t minimumLength_ = 0, maximumLength_ = 0;
+    bool keepsMarkers_ = false;  ///< but none that would end the value
     std::vector<const RegularExpression*> patterns_;
     std::int64_t lowerBound_ = 0, upperBound_ = 0;  ///< in millionths
     std::vector<std::string_view> codes_;           ///< sorted

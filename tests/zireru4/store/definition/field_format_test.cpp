@@ -34,6 +34,7 @@ TEST(FieldFormat, ChecksTheLengthBeforeTheContentExceptForFreeText) {
     auto* freeText = fields.Pattern("[A-Z/ ]+", 2, 5);
     freeText->kind = FieldKind::FreeText;
     const auto* anyText = fields.Field(FieldKind::FreeText, 1, 1);
+    const auto* lines = fields.Pattern("[A-Z/ \\n]+", 2, 20);
     const auto* nothing = fields.Field(FieldKind::NoValues, 1, 1);
     const struct {
         const ElementalFieldFormat* field;
@@ -57,6 +58,8 @@ TEST(FieldFormat, ChecksTheLengthBeforeTheContentExceptForFreeText) {
         {freeText, "A1", ErrorCode::IllegalCharacters},
         {anyText, "any text 123", ErrorCode::None},
         {anyText, "/", ErrorCode::NoMatch},
+        {lines, "WEST/EAST\nBOTH", ErrorCode::None},
+        {lines, "WEST// X\nEAST", ErrorCode::NoMatch},
         {nothing, "A", ErrorCode::NoMatch},
         {nothing, "-", ErrorCode::None},
     };

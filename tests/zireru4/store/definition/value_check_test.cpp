@@ -48,6 +48,7 @@ struct Formats : FieldBuilder {
         Decimal("none", "2"),
         FreeText("[A-C /:]*"),
         FreeText(R"((://)?([A-C\n\t:]+(/|://)?)*[A-C\n\t])"),
+        &Pattern(R"([A-C/:\n]*)", 1, 4)->format,
         &Composite({Pattern("[A-C]", 1, 1), Number("01", "22")})->format,
         &Composite({Pattern("[A-C]", 1, 2), Number("01", "22")})->format,
         &Composite({Pattern("[A-C]*", 0, 0), Pattern("[A-C]", 1, 1)})->format,
