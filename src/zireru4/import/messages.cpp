@@ -182,9 +182,7 @@ private:
             const auto* const element = dynamic_cast<const XSD::Element*>(child.get());
             if (!element) continue;
             place_ = element->place;
-            if (element->children.empty())
-                errors_.ReportAndThrow(Here(), "Element '" + element->name + "' of a choice has no content.");
-            AddContent(*element, alternative);
+            AddElement(*element, alternative);
         }
     }
 

@@ -242,6 +242,10 @@ TEST(Messages, HoldSegmentsAndChoices) {
                       "    | 2 Top level segment <Other> 1..1 O\n")
             << type;
     }
+    EXPECT_EQ(StructureOf(Choice("Mutually Exclusive, One Required",
+                                 line + "<xsd:element name=\"Last\" type=\"s:LastType\"/>")),
+              "    choice of kind 2\n    | 1  <Line> 1..1 C LINE #-1" + followers +
+                  "    | 2 LAST <Last> 1..1 C LAST #998\n");
 
     // A segment may hold nothing but a choice.
     EXPECT_EQ(
@@ -271,8 +275,8 @@ TEST(Messages, RefuseWhatIsNoMessage) {
         {"<xsd:element name=\"A\"><xsd:complexType><xsd:choice/></xsd:complexType></xsd:element>",
          "bad_cast"},
         {Message("Some", name, Choice("At Least One Required", "")), "At Least One Required not supported!"},
-        {Message("Some", name, Choice("", "<xsd:element name=\"Empty\" type=\"s:LineType\"/>")),
-         "Element 'Empty' of a choice has no content."},
+        {Message("Some", name, Choice("", "<xsd:element name=\"Empty\"/>")),
+         "Element 'Empty' has no type of a set."},
         {Message("Some", name, Set("name=\"A\"", "", "first")), "bad lexical cast"},
         {Message("Some", name, Set("name=\"A\"", "", "1", "s:UnknownType")), "xmlName: UnknownType"},
         {Message("Some", name, "<xsd:element name=\"A\" type=\"s\"/>"), "Element 'A' has no type of a set."},
