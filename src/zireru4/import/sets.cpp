@@ -73,8 +73,8 @@ public:
     }
 
     void Visit(XSD::Extension& type) override {
-        if (place_ != Place::Schema || type.base != kBaseType)
-            return AddFieldFormat(type, type.name, type.base);
+        const bool isSet = type.base.substr(type.base.find(':') + 1) == kBaseType;
+        if (place_ != Place::Schema || !isSet) return AddFieldFormat(type, type.name, type.base);
         if (SetFormat* const set = StartSet(type)) {
             DescribeGroup(*set, AppInfos(type));
             FinishSet(type);

@@ -111,6 +111,11 @@ TEST(Sets, AreDescribedByTheirTypes) {
                      "<MaximumRepeatabilityForGroupOfFields>9</MaximumRepeatabilityForGroupOfFields>") +
              "<xsd:sequence/></xsd:complexType>",
          "ID \"NAME\" Plain\n"},
+        // A schema may name its own types with a prefix.
+        {"<xsd:complexType name=\"CrewType\"><xsd:complexContent><xsd:extension base=\"s:SetBaseType\">"
+         "<xsd:attribute name=\"setid\" fixed=\"CREW\"/></xsd:extension></xsd:complexContent>"
+         "</xsd:complexType>",
+         "CREW \"CREW\" CrewType\n"},
     };
     for (const auto& [type, set] : cases) {
         SetsStandard standard;
