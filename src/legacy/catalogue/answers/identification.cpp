@@ -37,11 +37,11 @@ Names SetsOfAllMessages(const Model::Catalogue& root) {
     return shared;
 }
 
-/// Those that the message must have, once.
-Names RequiredSetsOf(const Model::Message& message) {
+/// Those that must be there, once.
+Names RequiredSetsOf(const Store::List<Model::Row>& rows) {
     Names names;
     int depth = 0;
-    for (const Model::Row& row : message.rows) {
+    for (const Model::Row& row : rows) {
         const std::uint32_t flags = FlagsOf(row);
         if (flags & kSegmentStart) ++depth;
         const bool mayBeMissing = row.occurrence == 'O' || row.occurrence == 'C' || (flags & kBeginsSegment);
@@ -58,11 +58,13 @@ Names SetsInPlaceOfMsgid(const Model::Catalogue& root, const Model::Class& messa
     for (const auto& message : root.messages.all) {
         if (root.classes.Find(message->className) != &messageClass) continue;
         if (SetsOf(message->rows).contains(kNamingSet)) return {};
-        const Names required = RequiredSetsOf(*message);
+        const Names required = RequiredSetsOf(message->rows);
         if (!shared) shared = required;
         std::erase_if(*shared, [&](std::string_view name) { return !required.contains(name); });
     }
-    return shared.value_or(Names());
+    Names sets = RequiredSetsOf(messageClass.rows);
+    if (shared) sets.merge(*shared);
+    return sets;
 }
 
 const Model::Set* FindIn(const Store::List<Model::Row>& rows, std::string_view name) {

@@ -48,7 +48,7 @@ TEST(Identification, KnowsClassesByMsgidTheirOwnSetsAndThoseOfAllMessages) {
 TEST(Identification, TakesOtherSetsInPlaceOfMsgidWhereNoMessageHasOne) {
     const auto setsOf = [](const std::string& one, const std::string& other) {
         Mission::File file;
-        file.classes = {{.name = "TEXT", .type = "USMTF", .rows = Rows("EXER")}};
+        file.classes = {{.name = "TEXT", .type = "USMTF", .rows = Rows("[EXER] TITLE")}};
         file.messages = {{.id = "A", .className = "TEXT", .rows = Rows(one)},
                          {.id = "B", .className = "TEXT", .rows = Rows(other)}};
         const OpenedCatalogue catalogue(file);
@@ -58,7 +58,7 @@ TEST(Identification, TakesOtherSetsInPlaceOfMsgidWhereNoMessageHasOne) {
             names.append(name) += ' ';
         return names;
     };
-    EXPECT_EQ(setsOf("HEADER SHIP REF* [RMKS] (LOAD)", "HEADER PILOT REF* [RMKS] (LOAD)"), "HEADER ");
+    EXPECT_EQ(setsOf("HEADER SHIP REF* [RMKS] (LOAD)", "HEADER PILOT REF* [RMKS] (LOAD)"), "HEADER TITLE ");
     EXPECT_EQ(setsOf("MSGID SHIP", "HEADER SHIP"), "");
 }
 

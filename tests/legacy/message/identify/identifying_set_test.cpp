@@ -94,4 +94,23 @@ TEST(IdentifyingSet, IsAnyThatAllMessagesHaveWhereNoneHasAMsgid) {
     }
 }
 
+TEST(IdentifyingSet, OfTheClassCountsBeforeWhatMessagesSayOfOthers) {
+    Mission::File file = SampleCatalogue();
+    for (Mission::Set& set : file.sets) {
+        if (set.className == "HARBOR" && set.id == "MSGID") set.id = "HEADER";
+    }
+    std::ranges::find(file.classes, "HARBOR", &Mission::Class::name)->rows.back().id = "HEADER";
+    for (Mission::Message& message : file.messages) {
+        if (message.className == "HARBOR")
+            message.rows.insert(message.rows.begin(),
+                                {.id = "REF", .className = "HARBOR", .occurrence = 'M'});
+    }
+    const OpenedCatalogue catalogue(file);
+    const auto& classes = catalogue->Get<ClassIndex>(catalogue->Root()).Classes();
+    const auto harbor = std::ranges::find_if(
+        classes, [](const ClassIndex::Entry& entry) { return entry.messageClass->name == "HARBOR"; });
+    NotedSets noted("HEADER/BERTH ORDER/HARBOR OFFICE//\nREF/A/ARRIVAL//", *harbor->messageClass);
+    EXPECT_EQ(FindMessageId(*catalogue, *harbor, noted), "BERTH ORDER");
+}
+
 }  // namespace
