@@ -232,8 +232,8 @@ template <>
 inline constexpr auto layout<Class> = std::tuple{
     UnusedNumber{},
     &Class::name,
-    &Class::fieldMarker,
-    &Class::noDataMarker,
+    WithBlanks{&Class::fieldMarker},
+    WithBlanks{&Class::noDataMarker},
     WithBlanks{&Class::descriptorMarker},
     FixedText{3, &Class::endOfSetMarker},
     &Class::maximumLineLength,

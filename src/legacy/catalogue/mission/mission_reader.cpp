@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
+#include <utility>
 
 #include "legacy/catalogue/mission/record_reader.h"
 #include "runtime/characters.h"
@@ -97,9 +99,21 @@ void NameFormatClasses(File& file) {
 
 // What fills columns up is gone. What other blanks mean, and hyphens, depends on the member.
 
-/// A blank alone is a value.
-void Clean(Code& code) {
-    if (code.code.find_first_not_of(' ') != std::string::npos) CutBlanks(code.code);
+/// A blank alone is a value, and so is what has the length of its field only with its blanks.
+void CleanCodes(File& file) {
+    std::map<std::int32_t, const Field*> fields;
+    for (const Field& field : file.fields) {
+        for (const FieldCode& code : field.codes) fields.emplace(code.key, &field);
+    }
+    for (Code& code : file.codes) {
+        std::string text = code.code;
+        CutBlanks(text);
+        const auto field = fields.find(code.key);
+        const bool needsBlanks = field != fields.end() &&
+                                 CountCharacters(text) < field->second->minimumLength &&
+                                 CountCharacters(code.code) <= field->second->maximumLength;
+        if (!text.empty() && !needsBlanks) code.code = std::move(text);
+    }
 }
 
 /// The last column of a table is as wide as the blanks behind its head say, unless they fill up all heads
@@ -125,6 +139,10 @@ void CleanLetter(char& letter) {
 }
 
 void Clean(Class& messageClass, const std::vector<Set>& sets) {
+    if (messageClass.type == "VMF") {  // texts may have a blank between fields, or where there is no data
+        CutBlanks(messageClass.fieldMarker);
+        CutBlanks(messageClass.noDataMarker);
+    }
     CleanMark(messageClass.setContinuation);
     CleanMark(messageClass.freeTextContinuation);
     const auto hasDescriptors = [&](const Set& set) {
@@ -137,7 +155,7 @@ void Clean(Class& messageClass, const std::vector<Set>& sets) {
 }
 
 void Clean(File& file) {
-    std::ranges::for_each(file.codes, [](Code& code) { Clean(code); });
+    CleanCodes(file);
     CleanColumnHeaders(file.sets);
     for (Class& messageClass : file.classes) Clean(messageClass, file.sets);
     for (Message& message : file.messages) {

@@ -126,7 +126,8 @@ TEST(MissionReader, TakesBlanksThatFillColumnsUpForNothing) {
 
 TEST(MissionReader, KnowsWhereABlankOrAHyphenIsAnAnswer) {
     const File written{.id = "2024061501",
-                       .codes = {{.code = " "}, {.code = "A "}},
+                       .codes = {{.code = " "}, {.code = "A "}, {.key = 1, .code = "B "}},
+                       .fields = {{.minimumLength = 2, .maximumLength = 2, .codes = {{1}}}},
                        .sets = {{.id = "LIST", .columnHeader = "/NAME /AGE  "},
                                 {.id = "PAIR",
                                  .className = "WORDS",
@@ -140,11 +141,13 @@ TEST(MissionReader, KnowsWhereABlankOrAHyphenIsAnAnswer) {
                                     .freeTextContinuation = "+   ",
                                     .maximumLines = -1,
                                     .wildCard = '-'},
-                                   {.name = "NONE", .descriptorMarker = ' ', .maximumLineLength = 69}}};
+                                   {.name = "NONE", .descriptorMarker = ' ', .maximumLineLength = 69},
+                                   {.name = "TEXT", .fieldMarker = ' ', .noDataMarker = ' '},
+                                   {.name = "BITS", .fieldMarker = ' ', .noDataMarker = ' ', .type = "VMF"}}};
     const TemporaryDirectory folder;
     WriteMissionFile(written, folder.GetPath());
     const File file = ReadMissionFile(folder.GetPath());
-    EXPECT_EQ(file.codes.at(0).code + file.codes.at(1).code, " A");
+    EXPECT_EQ(file.codes.at(0).code + file.codes.at(1).code + file.codes.at(2).code, " AB ");
     EXPECT_EQ(file.sets.at(0).columnHeader, "/NAME /AGE  ");
     EXPECT_EQ(file.sets.at(1).alternatives.at(0).repeated, 0);
     EXPECT_EQ(file.sets[1].alternatives.at(1).repeated, '*');
@@ -158,6 +161,10 @@ TEST(MissionReader, KnowsWhereABlankOrAHyphenIsAnAnswer) {
     EXPECT_EQ(words.maximumLines, 0);
     EXPECT_EQ(file.classes.at(1).descriptorMarker, 0);
     EXPECT_EQ(file.classes[1].maximumLineLength, 69);
+    for (const auto& [index, marker] : {std::pair(2, ' '), {3, '\0'}}) {
+        EXPECT_EQ(file.classes.at(static_cast<std::size_t>(index)).fieldMarker, marker);
+        EXPECT_EQ(file.classes[static_cast<std::size_t>(index)].noDataMarker, marker);
+    }
 }
 
 TEST(MissionReader, GivesFieldsAFormatOfTheirOwnClassWhenTheyNameNone) {
