@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <exception>
+#include <functional>
 #include <optional>
 #include <set>
+#include <utility>
 
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/open_catalogues.h"
@@ -84,6 +86,16 @@ const Model::Set* FindSet(const Model::Catalogue& root, const Model::Class& mess
     return nullptr;
 }
 
+/// Where a set has the name of its message by definition, ids in the others are those of other messages.
+void LeaveSetsWithNames(ClassIndex::Sets& sets) {
+    const auto hasName = [](const ClassIndex::Sets::value_type& set) {
+        return set.second && std::ranges::any_of(set.second->defaults, [](const Model::FieldDefault& value) {
+                   return value.value == "MTF_ID";
+               });
+    };
+    if (std::ranges::any_of(sets, hasName)) std::erase_if(sets, std::not_fn(hasName));
+}
+
 }  // namespace
 
 std::vector<std::shared_ptr<const Catalogue>> AvailableCatalogues() {
@@ -119,8 +131,10 @@ ClassIndex::ClassIndex(const Catalogue& catalogue, const Model::Catalogue& root)
         Names sets = SetsOf(messageClass.rows);
         sets.insert(shared.begin(), shared.end());
         sets.insert(kNamingSet);
-        classes_.push_back({&messageClass, Model::IsBinary(messageClass), definitionsOf(sets),
-                            definitionsOf(SetsInPlaceOfMsgid(root, messageClass))});
+        Sets inPlaceOfMsgid = definitionsOf(SetsInPlaceOfMsgid(root, messageClass));
+        LeaveSetsWithNames(inPlaceOfMsgid);
+        classes_.push_back(
+            {&messageClass, Model::IsBinary(messageClass), definitionsOf(sets), std::move(inPlaceOfMsgid)});
     }
 }
 

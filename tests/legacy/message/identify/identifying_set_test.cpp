@@ -109,8 +109,12 @@ TEST(IdentifyingSet, OfTheClassCountsBeforeWhatMessagesSayOfOthers) {
     const auto& classes = catalogue->Get<ClassIndex>(catalogue->Root()).Classes();
     const auto harbor = std::ranges::find_if(
         classes, [](const ClassIndex::Entry& entry) { return entry.messageClass->name == "HARBOR"; });
-    NotedSets noted("HEADER/BERTH ORDER/HARBOR OFFICE//\nREF/A/ARRIVAL//", *harbor->messageClass);
-    EXPECT_EQ(FindMessageId(*catalogue, *harbor, noted), "BERTH ORDER");
+    for (const auto& [text, expected] :
+         {std::pair("HEADER/BERTH ORDER/HARBOR OFFICE//\nREF/A/ARRIVAL//", "BERTH ORDER"),
+          {"HEADER/ICE REPORT/HARBOR OFFICE//\nREF/A/ARRIVAL//", ""}}) {  // which has expired
+        NotedSets noted(text, *harbor->messageClass);
+        EXPECT_EQ(FindMessageId(*catalogue, *harbor, noted).value_or(""), expected) << text;
+    }
 }
 
 }  // namespace
