@@ -80,7 +80,7 @@ private:
         case 'F':
         case 'f':
             if (JudgeElemental(field, judged_.value, field.kind, judged_.component) && isBinary_ &&
-                CountCharacters(judged_.value) > field.maximumLength) {
+                field.maximumLength > 0 && CountCharacters(judged_.value) > field.maximumLength) {
                 Add(ErrorCode::FieldTooLong);
             }
             return true;

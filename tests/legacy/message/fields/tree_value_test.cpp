@@ -76,4 +76,22 @@ TEST_F(TreeValues, MayLackTheTextOfALineButNotSaySo) {
     }
 }
 
+TEST_F(TreeValues, OfFreeTextInBinaryMessagesHaveNoLimitWhenTheFieldNamesNone) {
+    for (const auto& [longest, expected] : {std::pair(0u, ""), {3u, ""}, {2u, "16 line 0 "}}) {
+        Mission::File file = SampleCatalogue();
+        file.fields.push_back({.id = "0099/001",
+                               .className = "VMF-6017B",
+                               .kind = 'F',
+                               .maximumLength = longest,
+                               .characterMask = 15});
+        const OpenedCatalogue catalogue(file);
+        const OpenMessage message = Open("K01.3", "VMF-6017B", catalogue);
+        std::vector<Finding> found;
+        JudgeTreeValue({message.catalogue, *message.grammar.MessageClass()}, "K01.3",
+                       {.field = *catalogue->Root().fields.Find("0099/001", "VMF-6017B"), .value = "FOG"},
+                       found);
+        EXPECT_EQ(Describe(found), expected) << longest;
+    }
+}
+
 }  // namespace
