@@ -37,6 +37,11 @@ constexpr bool IsFreeTextSet(char type) {
 /// It may fill its member, which has no NUL behind it then.
 std::string_view EndOfSetMarkerOf(const CLASS_DEFINITION_T& messageClass);
 
+/// What stands between a descriptor and its value: a colon in classes that name no marker for it.
+constexpr char BehindDescriptors(char descriptorMarker) {
+    return descriptorMarker ? descriptorMarker : ':';
+}
+
 /// The text is nothing but this character; 0 stands for none.
 constexpr bool IsOnly(char marker, std::string_view text) {
     return marker != 0 && text.size() == 1 && text.front() == marker;

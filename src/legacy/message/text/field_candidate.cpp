@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "legacy/text/legacy_text.h"
+
 namespace Legacy {
 
 namespace {
@@ -49,8 +51,9 @@ Candidate JudgeEntry(const ValueRules& rules, const SetGrammar& set, const Parse
     Candidate result{.entry = entry};
     const std::string_view known = set.Entry(entry).descriptor;
     std::string_view value = field.ValueAs(set.Entry(entry).kind);
+    const char marker = BehindDescriptors(rules.messageClass.descriptorMarker);
     const bool standsInValue = field.descriptor.empty() && !known.empty() && value.starts_with(known) &&
-                               value.substr(known.size()).starts_with(rules.messageClass.descriptorMarker);
+                               value.substr(known.size()).starts_with(marker);
     if (standsInValue) {
         result.descriptor = known.size();
         value.remove_prefix(known.size() + 1);

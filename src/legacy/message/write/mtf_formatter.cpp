@@ -275,7 +275,7 @@ private:
     /// What stands in front of the value, with its marker.
     std::string DescriptorOf(const Shared::FieldAlternative& field, const std::string& value) const {
         if (field.descriptor.empty() || value.empty() || value == NoData()) return {};
-        return std::string(field.descriptor) + index_.classDefinition.descriptor_marker;
+        return std::string(field.descriptor) + BehindDescriptors(index_.classDefinition.descriptor_marker);
     }
 
     std::string ContentOf(const Shared::FieldAlternative& field, const std::string& value) const {

@@ -290,6 +290,18 @@ TEST(Markers, OfDescriptorsStandInFreeTextToo) {
     }
 }
 
+TEST(Markers, OfDescriptorsAreColonsInClassesThatNameNone) {
+    Mission::File file = CatalogueWith({.fieldMarker = '/', .noDataMarker = '-', .endOfSetMarker = "//"});
+    for (Mission::Set& set : file.sets) {
+        if (set.id == "MORE") set.alternatives.back().descriptor = "ON";
+    }
+    const OpenedCatalogue catalogue(file);
+    const std::string text = "PAIR/A/OF:B//\nMORE/ON:SOME TEXT//";
+    std::string written;
+    EXPECT_EQ(Read(*catalogue, text, &written), "S1(E1.1=A E1.2=B) S996(E996.1=SOME TEXT)");
+    EXPECT_EQ(written, text);
+}
+
 TEST(Markers, OfColumnsLeaveOpenOnWhichSideValuesStand) {
     Mission::File file = CatalogueWith({.fieldMarker = '/', .noDataMarker = '-', .endOfSetMarker = "//"});
     for (const char side : {'\0', ' ', 'X'}) {
