@@ -124,6 +124,7 @@ Answer<BackEnd::Errors> LegacyBackEnd::ValidateField(const MsgId* message, const
                      {.field = *stored.alternatives[static_cast<std::size_t>(field->GetApos()) - 1].field,
                       .value = value,
                       .occurrence = entry.occurrence,
+                      .leavesGap = Legacy::LeavesGap(*set->definition, entry),
                       .fixedValue = index.ForcedValue(*set, entry, set->position),
                       .number = NumberOf(*field)});
     }));

@@ -135,6 +135,7 @@ private:
             .value = value,
             .components = node.GetKind() == MtfNodeKind::CompositeField ? &parts : nullptr,
             .occurrence = field.occurrence,
+            .leavesGap = LeavesGap(*set_.definition, field),
             .fixedValue =
                 value.empty() && IsLeftOut(node, field)
                     ? std::nullopt

@@ -38,7 +38,8 @@ ContentFit FitValue(const ValueRules& rules, const SetGrammar& set, int entry, s
     const char noData = rules.messageClass.noDataMarker;
     const bool isNoData = noData ? IsOnly(noData, value) : value.empty();
     if (isNoData) {
-        const bool isMarkerOfField = !definition.noDataMarker.empty() && !value.empty();
+        const bool isMarkerOfField =
+            !definition.noDataMarker.empty() && !value.empty() && !LeavesGap(set.Definition(), definition);
         if (set.Occurrence(entry) == 'R' || isMarkerOfField)
             fit.code = ErrorCode::IllegalValue;
         else if (set.Occurrence(entry) == 'M' && value.empty())

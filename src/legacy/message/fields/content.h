@@ -23,6 +23,11 @@ const Model::Class& ClassOfField(const ValueRules& rules, std::string_view class
 std::optional<WrongPlace> FindWrongCharacter(const ValueRules& rules, const Model::Class& fieldClass,
                                              std::string_view value, std::uint32_t mask, char kind);
 
+/// Left out, the field needs a marker in its place, since others follow in its set.
+inline bool LeavesGap(const Shared::SetDefinition& set, const Shared::FieldAlternative& field) {
+    return !Shared::IsRequired(field.occurrence) && field.position < set.positionCount;
+}
+
 /// How well a text fits an entry of a set definition.
 struct ContentFit {
     ErrorCode code{};  ///< 0 when it fits

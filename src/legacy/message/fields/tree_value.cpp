@@ -57,7 +57,8 @@ public:
     void Judge() {
         const std::size_t before = found_.size();
         if (HasNoData()) {
-            const bool isMarkerOfField = judged_.field.id == kTextOfLineField && !judged_.value.empty();
+            const bool isMarkerOfField =
+                judged_.field.id == kTextOfLineField && !judged_.value.empty() && !judged_.leavesGap;
             if (judged_.occurrence == 'R' || isMarkerOfField) return Add(ErrorCode::IllegalValue);
         } else {
             if (!JudgeByKind() || found_.size() != before) return;

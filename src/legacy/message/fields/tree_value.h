@@ -17,6 +17,7 @@ struct JudgedValue {
     /// Of a composite field whose tree has a node for each component; else null.
     const std::vector<std::string_view>* components = nullptr;
     char occurrence = 'O';                            ///< 'R': it must have data
+    bool leavesGap = false;                           ///< a marker may hold its place
     std::optional<std::string_view> fixedValue = {};  ///< a text, or a word for one, such as "MTF_ID"
     int number = 0, component = 0;                    ///< which field of the set, which part: for findings
 };

@@ -1,3 +1,4 @@
+#include <dunex/functions.h>
 #include <gtest/gtest.h>
 
 #include "api/plain/error_codes.h"
@@ -299,6 +300,31 @@ TEST(Markers, OfDescriptorsAreColonsInClassesThatNameNone) {
     const std::string text = "PAIR/A/OF:B//\nMORE/ON:SOME TEXT//";
     std::string written;
     EXPECT_EQ(Read(*catalogue, text, &written), "S1(E1.1=A E1.2=B) S996(E996.1=SOME TEXT)");
+    EXPECT_EQ(written, text);
+}
+
+TEST(Markers, ForNoDataHoldThePlaceOfFreeTextInFrontOfOtherFields) {
+    Mission::File file = CatalogueWith({.fieldMarker = '/', .noDataMarker = '-', .endOfSetMarker = "//"});
+    file.fields.push_back(Mission::FreeText("999/001", "TEXT OF A LINE"));
+    file.fields.back().className = "TEST";
+    for (const char* const id : {"TABLE", "NOTE"}) {
+        Mission::Set& set = *std::ranges::find(file.sets, id, &Mission::Set::id);
+        set.alternatives[0].fieldId = "999/001";
+        set.alternatives[0].occurrence = 'O';
+        set.alternatives[1].fieldId = "0001/001";
+        set.alternatives[1].occurrence = 'O';
+    }
+    const OpenedCatalogue catalogue(file);
+    const OpenMessage message(*catalogue, *catalogue->Root().messages.Find("TRY", "TEST"));
+    const std::string text = "PAIR/A//\nTABLE\n/LEFT /RIGHT\n/-    /    B//\nNOTE/-/B//";
+    std::vector<Finding> found;
+    OwnedTree tree;
+    ParseText(message, text, {.reportWarnings = true}, found, tree);
+    ASSERT_TRUE(tree) << Describe(found);
+    ValidateTree(message, tree.get(), kCheckStructure | kCheckValues, 0, 0, 0, found);
+    EXPECT_EQ(Describe(found), "");
+    std::string written;
+    FormatText(message.grammar, tree.get(), false, written);
     EXPECT_EQ(written, text);
 }
 
