@@ -116,14 +116,32 @@ void CleanCodes(File& file) {
     }
 }
 
+/// How many characters a field can have, with its descriptor.
+std::size_t LongestValue(const Alternative& one, const std::vector<Field>& fields) {
+    const auto field = std::ranges::find_if(fields, [&](const Field& known) {
+        return known.id == one.fieldId && known.className == one.className;
+    });
+    if (field == fields.end()) return 0;
+    return field->maximumLength + (one.descriptor.empty() ? 0 : CountCharacters(one.descriptor) + 1);
+}
+
 /// The last column of a table is as wide as the blanks behind its head say, unless they fill up all heads
-/// alike.
-void CleanColumnHeaders(std::vector<Set>& sets) {
+/// alike. Then values at its right side tell: it is as wide as the longest one.
+void CleanColumnHeaders(File& file) {
     const auto width = [](const Set& set) { return CountCharacters(set.columnHeader); };
-    const bool areFilledUp =
-        std::ranges::all_of(sets, [&](const Set& set) { return width(set) == width(sets.front()); });
+    const bool areFilledUp = std::ranges::all_of(
+        file.sets, [&](const Set& set) { return width(set) == width(file.sets.front()); });
     if (!areFilledUp) return;
-    for (Set& set : sets) CutBlanks(set.columnHeader);
+    for (Set& set : file.sets) {
+        std::string& header = set.columnHeader;
+        const std::size_t filledUp = header.size();
+        CutBlanks(header);
+        if (header.empty() || set.alternatives.empty() || set.alternatives.back().justification != 'R')
+            continue;
+        const std::size_t lastHead = header.rfind(header.front()) + 1;
+        const std::size_t end = lastHead + LongestValue(set.alternatives.back(), file.fields);
+        header.resize(std::clamp(end, header.size(), filledUp), ' ');
+    }
 }
 
 /// "+ " is a mark, and a single "+" may be filled up.
@@ -156,7 +174,7 @@ void Clean(Class& messageClass, const std::vector<Set>& sets) {
 
 void Clean(File& file) {
     CleanCodes(file);
-    CleanColumnHeaders(file.sets);
+    CleanColumnHeaders(file);
     for (Class& messageClass : file.classes) Clean(messageClass, file.sets);
     for (Message& message : file.messages) {
         for (Row& row : message.rows) CleanLetter(row.sequence);

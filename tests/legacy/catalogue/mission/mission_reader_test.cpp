@@ -124,6 +124,32 @@ TEST(MissionReader, TakesBlanksThatFillColumnsUpForNothing) {
     }
 }
 
+TEST(MissionReader, MakesALastColumnWhoseHeadIsFilledUpAsWideAsItsLongestValue) {
+    const auto table = [](const char* id, const char* header, char side, const char* descriptor = "") {
+        return Set{
+            .id = id,
+            .type = 2,
+            .columnHeader = header,
+            .alternatives = {
+                {.fieldId = "0001/001", .justification = 'L', .position = 1},
+                {.fieldId = "0002/001", .justification = side, .position = 2, .descriptor = descriptor}}};
+    };
+    File written{.id = "2024061501",
+                 .fields = {{.id = "0001/001", .maximumLength = 30}, {.id = "0002/001", .maximumLength = 4}},
+                 .sets = {table("A", "/FOOD/KG", 'R'),
+                          table("B", "/FOOD/KILOGRAMS", 'R'),
+                          table("C", "/FOOD/KG", 'L'),
+                          table("D", "/FOOD/KG", 'R', "KG"),
+                          {.id = "E"}}};
+    for (Set& set : written.sets) set.columnHeader.resize(40, ' ');
+    const TemporaryDirectory folder;
+    WriteMissionFile(written, folder.GetPath());
+    std::vector<std::string> headers;
+    for (const Set& set : ReadMissionFile(folder.GetPath()).sets) headers.push_back(set.columnHeader);
+    EXPECT_THAT(headers,
+                testing::ElementsAre("/FOOD/KG  ", "/FOOD/KILOGRAMS", "/FOOD/KG", "/FOOD/KG     ", ""));
+}
+
 TEST(MissionReader, KnowsWhereABlankOrAHyphenIsAnAnswer) {
     const File written{.id = "2024061501",
                        .codes = {{.code = " "}, {.code = "A "}, {.key = 1, .code = "B "}},
