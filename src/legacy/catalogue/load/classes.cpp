@@ -1,5 +1,6 @@
 #include "legacy/catalogue/load/steps.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "legacy/catalogue/mission/mission_file_error.h"
@@ -50,8 +51,11 @@ void LoadSetName(const std::string& id, const std::string& className, Model::Set
 }  // namespace
 
 std::uint32_t BitOf(const Mission::Class& messageClass, std::size_t number) {
-    const auto bit = static_cast<std::uint32_t>(messageClass.characterClasses[number].bit);
-    return std::has_single_bit(bit) ? bit : 1u << number;
+    const auto& classes = messageClass.characterClasses;
+    std::int32_t count = 0;
+    const bool areCounted = std::ranges::all_of(classes, [&](const auto& one) { return one.bit == ++count; });
+    const auto bit = static_cast<std::uint32_t>(classes[number].bit);
+    return !areCounted && std::has_single_bit(bit) ? bit : 1u << number;
 }
 
 void LoadClasses(const std::vector<Mission::Class>& classes, Model::Catalogue& catalogue) {

@@ -35,7 +35,8 @@ void LoadEncodings(const std::vector<Mission::FieldEncoding>& encodings, Model::
 
 // ---- What several of them need
 
-/// The bit by which fields name a class of characters. Where the file gives none its place decides.
+/// The bit by which fields name a class of characters. Where the file gives none, or just counts the classes,
+/// its place decides.
 std::uint32_t BitOf(const Mission::Class& messageClass, std::size_t number);
 
 /// Adds a row and links its set. Repetition is for the caller: classes and messages understand it

@@ -360,6 +360,15 @@ TEST(Loading, TurnsClassesOfCharactersIntoMasks) {
     EXPECT_EQ(named.last_only, 1u);
     EXPECT_EQ(std::string_view(named.letters, 4), std::string_view("N\0\0A", 4));
     EXPECT_EQ(other->fields.Find("0001/001", "ANY")->elements[0].characterMask, 8u);
+
+    // Or just count them.
+    file.fields.clear();
+    file.classes[0].characterClasses = {{.bit = 1}, {.bit = 2}, {.bit = 3}, {.bit = 4}};
+    for (unsigned char place = 0; place < 4; ++place)
+        file.classes[0].characterClasses[place].table['A' + place] = 'A' + place;
+    const LoadedCatalogue counted(file);
+    EXPECT_EQ(counted->classes.Find("ANY")->characters.masks['C'], 4u);
+    EXPECT_EQ(counted->classes.Find("ANY")->characters.masks['D'], 8u);
 }
 
 TEST(Loading, RefusesFilesThatContradictThemselves) {
