@@ -7,9 +7,11 @@
 #include <utility>
 #include <vector>
 
+#include "legacy/catalogue/language/ranges.h"
 #include "legacy/catalogue/load/steps.h"
 #include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
+#include "runtime/characters.h"
 #include "runtime/log.h"
 
 // What the log of an import tells authors: whatever a mission file says is either done, or named there.
@@ -74,11 +76,19 @@ void RemarkOnForm(const Model::Catalogue& catalogue, const Model::Set& set, Rema
                             "BINENC.FIL lacks it, and binary messages with it cannot be read");
         }
     } else if (Model::LetterOfType(set) == 'C') {
+        const std::string owner = "Set " + NameOf(set.id, set.className);
         const std::string_view header = set.columnHeader;
-        const std::size_t heads = SplitColumnHeads(header, setClass->fieldMarker).size();
-        if (!header.starts_with(setClass->fieldMarker) || !std::cmp_equal(heads, set.positionCount))
-            remarks.Add("Set " + NameOf(set.id, set.className),
-                        "a table needs a header with a head for each column, behind a field marker each");
+        const std::vector<std::string_view> heads = SplitColumnHeads(header, setClass->fieldMarker);
+        if (!header.starts_with(setClass->fieldMarker) || !std::cmp_equal(heads.size(), set.positionCount))
+            return remarks.Add(
+                owner, "a table needs a header with a head for each column, behind a field marker each");
+        for (const Model::Alternative& one : set.alternatives) {
+            const auto head = static_cast<std::size_t>(one.position) - 1;
+            const bool hasWidth = one.position < set.positionCount || one.justification == 'R';
+            if (!hasWidth || head >= heads.size() || !one.field || IsFreeTextField(one.field->kind)) continue;
+            if (std::cmp_greater(one.field->maximumLength, CountCharacters(heads[head])))
+                remarks.Add(owner, "a column is as wide as its head, and has no room for longer values");
+        }
     }
 }
 
@@ -137,6 +147,11 @@ private:
             if (!StripTrailingBlanks(id).empty() && StripTrailingBlanks(className).empty())
                 remarks_.Add(owner, id + " does not count, since its class is missing");
         }
+        const bool hasConditions = one.type == "ADFORM";
+        if (!hasConditions && !one.acnConditions.empty())
+            remarks_.Add(owner, "its conditions do not count, since its type is not ADFORM");
+        if (hasConditions && !one.rules.empty())
+            remarks_.Add(owner, "its rules do not count, since its type is ADFORM");
         LookAtRows(owner, one.rows);
         for (const Mission::Row& row : one.rows) {
             if (row.repetition == 'R') remarks_.Add(owner, "in the rows of a class only * repeats, not R");
@@ -164,6 +179,11 @@ private:
         if (isBehindOthers && !one.defaults.empty() && !one.rows.empty() && one.rows.front().position == 1)
             remarks_.Add(owner,
                          "its rows are counted from 1, but default values count those of its class, too");
+        const auto isFirst = [&](const Mission::Row& row) {
+            return row.id == one.rows.front().id && row.occurrence == 'M' && !Contains("*R", row.repetition);
+        };
+        if (isBehindOthers && !one.rows.empty() && std::ranges::any_of(messageClass->rows, isFirst))
+            remarks_.Add(owner, "its first set stands in the rows of its class, too, and is needed twice");
     }
 
     void LookAt(const Mission::Field& one) {
@@ -275,6 +295,12 @@ void ReportMissingDefinitions(const Model::Catalogue& catalogue) {
         if (one->IsComposite() && one->format && one->format->components.empty())
             remarks.Add("Field " + NameOf(one->id, one->className),
                         "FFIRNDEF.FIL lacks the parts of its format");
+        const auto isWrong = [](std::string_view range) {
+            return ParseRange(range).kind == RangeSpecification::Kind::Wrong;
+        };
+        if (Contains("RB", one->legalValuesType) && std::ranges::any_of(one->ranges, isWrong))
+            remarks.Add("Field " + NameOf(one->id, one->className),
+                        "a range of legal values cannot be read, and may allow any value");
     }
     remarks.Write();
 }

@@ -539,6 +539,13 @@ TEST(Loading, LogsWhatIsReadInAnotherWayThanItIsWritten) {
              file.messages[0].rows = {{"(START)", "ANY", 2, 'M', 'J'}, file.messages[0].rows[0], {"(END)"}};
          },
          "Message M of class ANY: a segment with an unknown mark repeats"},
+        {[](File& file) { file.classes[0].acnConditions = "#US1 SHIP is present;"; },
+         "Class ANY: its conditions do not count, since its type is not ADFORM"},
+        {[](File& file) {
+             file.classes[0].type = "ADFORM";
+             file.classes[0].rules = "(1)M\n";
+         },
+         "Class ANY: its rules do not count, since its type is ADFORM"},
         {[](File& file) { file.classes[0].rows[0].repetition = 'R'; },
          "Class ANY: in the rows of a class only * repeats, not R"},
         {[](File& file) {
@@ -555,6 +562,8 @@ TEST(Loading, LogsWhatIsReadInAnotherWayThanItIsWritten) {
          },
          "Message M of class ANY: its rows are counted from 1, but default values count those of its class, "
          "too"},
+        {[](File& file) { file.classes[0].rows[0].repetition = '-'; },
+         "Message M of class ANY: its first set stands in the rows of its class, too, and is needed twice"},
         {[](File& file) { file.sets[0].type = 2; },
          "Set SHIP of class ANY: a table needs a header with a head for each column, behind a field marker "
          "each"},
@@ -569,6 +578,22 @@ TEST(Loading, LogsWhatIsReadInAnotherWayThanItIsWritten) {
              file.sets[0].columnHeader = "/NAME/AGE";
          },
          nullptr},
+        {[](File& file) {
+             file.sets[0].type = 2;
+             file.sets[0].columnHeader = "/NO/AGE";
+         },
+         "Set SHIP of class ANY: a column is as wide as its head, and has no room for longer values"},
+        {[](File& file) {  // the last one ends with the value
+             file.sets[0].type = 2;
+             file.sets[0].columnHeader = "/NAME/NO";
+         },
+         nullptr},
+        {[](File& file) {
+             file.codes = {{1, "THROUGH TRAIN"}};
+             file.fields[0].codes = {{.key = 1}};
+             file.fields[0].maximumLength = 13;
+         },
+         "Field 0001/001 of class ANY: a range of legal values cannot be read, and may allow any value"},
         {[](File& file) { file.classes[0].messageInformation = "RMKS"; },
          "Class ANY: RMKS does not count, since its class is missing"},
         {[](File& file) {
