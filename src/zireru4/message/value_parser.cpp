@@ -232,10 +232,11 @@ const AssignedFieldFormat* ValueParser::Match(const Position& position, NodeLoca
 /// A line end may have cut it, also in front of text that keeps its lines.
 std::string_view ValueParser::WithWholeDescriptor(const FieldEntry& entry, std::string_view text) {
     const std::size_t end = std::min(text.find(Standard::kDescriptorSeparator), text.size());
-    const std::string_view word = Ascii::Trim(text.substr(0, end));
+    const std::string_view word = text.substr(0, end);
     if (end == text.size() || word.find_first_of(kLineEnds) == word.npos) return text;
-    std::string whole = JoinLines(word);
-    return HasFormat(entry, whole) ? Keep(whole.append(text.substr(end))) : text;
+    std::string whole = JoinLines(Ascii::Trim(word));
+    const bool isDescriptor = !whole.empty() && HasFormat(entry, whole);
+    return isDescriptor ? Keep(whole.append(text.substr(end))) : text;
 }
 
 std::string_view ValueParser::WithoutControls(std::string_view text, bool keepsLines) {

@@ -196,9 +196,10 @@ TEST(Reading, AFieldMayHoldACodeOrElseText) {
                     // Of words in two lines nobody knows that they are one.
                     {"TREE/OAK\n//\n", "S2(E2.1=OAK)", ""},
                     {"TREE/IN\nTOWN//\n", "S2(E2.2=IN\nTOWN)", ""},
+                    {"TREE/\n: IN TOWN//\n", "S2(E2.2=\n: IN TOWN)", ""},
                     {"ROOT/COL:GRE\nEN//\n", "S3(E3.1=GREEN)", ""},
                     {"ROOT/SAY:NOT\nCOL:RED//\n", "S3(E3.2=NOT\nCOL:RED)", ""},
-                    {"ROOT/S\nAY:NOT\nRED//\n", "S3(E3.2=NOT\nRED)", ""}});
+                    {"ROOT/S\nAY\n:NOT\nRED//\n", "S3(E3.2=NOT\nRED)", ""}});
 }
 
 TEST(Reading, TheDescriptorOfFreeTextIsNoPartOfIt) {
