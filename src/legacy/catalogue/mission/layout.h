@@ -26,8 +26,7 @@ template <class T> struct Unused {};
 /// In a list of codes each key may be followed by the code itself, which stands in the list of codes anyway.
 struct UnusedCode {};
 
-/// A member in which each blank counts. Others may come from a database whose columns have a fixed width:
-/// there blanks at the end only fill them up, and a blank in place of a letter is none.
+/// A member in which blanks may count; see filled_columns.h.
 template <class Member> struct WithBlanks { Member member; };
 template <class Member> WithBlanks(Member) -> WithBlanks<Member>;
 

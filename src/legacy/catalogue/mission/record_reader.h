@@ -2,19 +2,11 @@
 
 #include <string>
 
+#include "legacy/catalogue/mission/filled_columns.h"
 #include "legacy/catalogue/mission/layout.h"
 #include "legacy/catalogue/mission/sources.h"
 
 namespace Legacy::Mission {
-
-/// Takes off what only fills up a column; see WithBlanks.
-inline void CutBlanks(std::string& text) {
-    text.resize(text.find_last_not_of(' ') + 1);
-}
-inline void CutBlanks(char& letter) {
-    if (letter == ' ') letter = 0;
-}
-template <class T> void CutBlanks(T&) {}  // numbers and lists have none
 
 /// Reads the members of a record one after the other, as their layout says. Source is BinarySource or
 /// TextSource.
