@@ -11,6 +11,9 @@ namespace Legacy {
 
 // Small rules of legacy message processing that differ from what one would expect of them.
 
+/// As the value that a field must or may have: the identifier of its message.
+inline constexpr std::string_view kMessageIdWord = "MTF_ID";
+
 /// Without white space at the end. Of a text of white space alone only a first character stays that is no
 /// blank.
 std::string_view StripTrailingBlanks(std::string_view text);

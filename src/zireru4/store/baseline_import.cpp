@@ -218,8 +218,9 @@ std::set<std::string> OfferedImports(const fs::path& baselineFolder) {
     const auto waiting = OpenStore<SchemaData>(WaitingStore(baselineFolder));
     if (!waiting) return {};
     std::set<std::string> offered = FoldersOf(waiting->FindRoot<SchemaData>()->imports);
-    if (!fs::exists(AcceptedStore(baselineFolder)) && !fs::exists(baselineFolder / kImportOrderFile))
-        return offered;
+    const bool hasCounted =
+        fs::exists(AcceptedStore(baselineFolder)) || fs::exists(baselineFolder / kImportOrderFile);
+    if (!hasCounted) return offered;  // the order would be that of all folders
     for (const ListedImport& import : ReadImportOrder(baselineFolder)) offered.erase(import.folder);
     return offered;
 }

@@ -10,6 +10,7 @@
 #include "legacy/catalogue/answers/message_view.h"
 #include "legacy/catalogue/files/open_catalogues.h"
 #include "legacy/catalogue/files/root_folder.h"
+#include "legacy/text/legacy_text.h"
 #include "runtime/log.h"
 
 namespace Legacy {
@@ -87,10 +88,10 @@ const Model::Set* FindSet(const Model::Catalogue& root, const Model::Class& mess
 }
 
 /// Where a set has the name of its message by definition, ids in the others are those of other messages.
-void LeaveSetsWithNames(ClassIndex::Sets& sets) {
+void KeepSetsWithNames(ClassIndex::Sets& sets) {
     const auto hasName = [](const ClassIndex::Sets::value_type& set) {
         return set.second && std::ranges::any_of(set.second->defaults, [](const Model::FieldDefault& value) {
-                   return value.value == "MTF_ID";
+                   return value.value == kMessageIdWord;
                });
     };
     if (std::ranges::any_of(sets, hasName)) std::erase_if(sets, std::not_fn(hasName));
@@ -132,7 +133,7 @@ ClassIndex::ClassIndex(const Catalogue& catalogue, const Model::Catalogue& root)
         sets.insert(shared.begin(), shared.end());
         sets.insert(kNamingSet);
         Sets inPlaceOfMsgid = definitionsOf(SetsInPlaceOfMsgid(root, messageClass));
-        LeaveSetsWithNames(inPlaceOfMsgid);
+        KeepSetsWithNames(inPlaceOfMsgid);
         classes_.push_back(
             {&messageClass, Model::IsBinary(messageClass), definitionsOf(sets), std::move(inPlaceOfMsgid)});
     }

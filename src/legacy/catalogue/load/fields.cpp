@@ -94,9 +94,9 @@ public:
         for (const Mission::Code& code : file_.codes) LoadCode(code);
         for (const Mission::Field& field : file_.fields) LoadField(field);
         for (const Mission::FieldFormat& format : file_.formats) LoadFormat(format);
-        // Parts may be composite, too.
-        while (std::ranges::count_if(catalogue_.fields.all,
-                                     [](auto& field) { return CompleteLengths(*field); }) != 0) {
+        for (bool mayKnowMore = true; mayKnowMore;) {  // parts may be composite, too
+            mayKnowMore = false;
+            for (const auto& field : catalogue_.fields.all) mayKnowMore |= CompleteLengths(*field);
         }
         return std::move(freeTextFields_);
     }

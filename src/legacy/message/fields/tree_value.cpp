@@ -196,7 +196,7 @@ private:
     void JudgeFixedValue() {
         if (!judged_.fixedValue || ForcesNothing(*judged_.fixedValue)) return;
         const std::string_view fixed = Ascii::Trim(*judged_.fixedValue);
-        if (judged_.value != (fixed == "MTF_ID" ? messageId_ : fixed)) Add(ErrorCode::IllegalValue);
+        if (judged_.value != (fixed == kMessageIdWord ? messageId_ : fixed)) Add(ErrorCode::IllegalValue);
     }
 
     /// A value of a binary message must have the form that its bits ask for, and fit them.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "legacy/text/legacy_text.h"
 #include "runtime/ascii.h"
 
 namespace Legacy {
@@ -31,7 +32,7 @@ std::vector<ForcedValue> ForcedValuesOf(const Shared::DefinitionIndex& index, co
         const std::optional<std::string_view> forced = index.ForcedValue(row, field, row.position);
         if (!forced || ForcesNothing(*forced)) continue;
         const std::string_view value = Ascii::Trim(*forced);
-        values.push_back({field.position, std::string(value == "MTF_ID" ? index.messageId : value)});
+        values.push_back({field.position, std::string(value == kMessageIdWord ? index.messageId : value)});
     }
     // Behind a repeated run nobody counts positions, unless a value of the run itself is forced.
     const bool isInRun =

@@ -64,8 +64,8 @@ void CopyStylesheets(const fs::path& source, const fs::path& work, const std::st
                        source % work.parent_path()));
 }
 
-/// The host learns of a stylesheet that does not mark its pages as it should. Only composites may be missing
-/// in a standard.
+/// For a stylesheet that does not mark its pages as it should. A standard may lack composites, and their
+/// pages.
 void ReportMissingPages(const fs::path& schema, const fs::path& stylesheet) {
     const std::string name = schema.filename().string();
     if (name == "composites.xsd" && ReadFileContents(schema).find("complexType") == std::string::npos) return;
